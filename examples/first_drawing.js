@@ -1,0 +1,1 @@
+console.log(Object.keys(require('Qv2DNode')).length, 'exports');

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// The engine's log: one file a day, written by a thread of its own. Texts are UTF-8.
+namespace Qv {
+
+enum LogType : int32_t { kLogError = 1, kLogWarn = 2, kLogInfo = 3, kLogAlways = 4, kLogImportant = 5 };
+
+// Queues a record, if its type passes the level: by default 1, 4 and 5 do.
+void writeLog(const std::string& text, LogType type);
+
+// Writes a record at once from the calling thread, whatever the level.
+void directWriteLog(const std::string& text, LogType type);
+
+}  // namespace Qv
+
+// Starts the writer's thread; does nothing while it runs.
+void startLogWriter();
+// Returns when every queued record is in the file. Direct records still reach it afterwards.
+void stopLogWriter();
+void setLogPath(const std::string& folder, const std::string& filePrefix);
+void writeLogBanner(const std::string& text);

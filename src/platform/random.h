@@ -1,0 +1,11 @@
+#pragma once
+
+#include <cstddef>
+
+namespace platform {
+
+// Bytes of the system's random source, for names that must be unique. Random numbers that shape a result
+// come from the engine's own generator instead.
+void randomBytes(void* bytes, size_t count);
+
+}  // namespace platform
