@@ -1,0 +1,19 @@
+#pragma once
+
+// What start-up and release of the kernel do in later rooms, one operation a step, in the order of the calls.
+// The engine's facade installs the steps that do something.
+class KernelSteps {
+ public:
+  // Both make their manager, if there is none, and load its default fonts.
+  virtual void startShxFonts() {}
+  virtual void startTrueTypeFonts() {}
+
+  virtual void releaseShxFonts() {}
+  virtual void releaseTrueTypeFonts() {}
+  virtual void releaseShxBuffers() {}
+  virtual void releaseSystemEventReactors() {}
+  virtual void releaseRendererObjects() {}
+};
+
+inline KernelSteps emptyKernelSteps;
+inline KernelSteps* kernelSteps = &emptyKernelSteps;
