@@ -3,10 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
-#include <string_view>
 
-// Files and folders of the machine. Paths are UTF-8 and go to the system unchanged; sizes and positions
-// have 64 bits.
+// Files and folders of the machine. Paths are UTF-8; sizes and positions have 64 bits.
 namespace platform {
 
 enum class PathKind { missing, file, folder, other };
@@ -14,10 +12,13 @@ enum class PathKind { missing, file, folder, other };
 // What the path leads to, links followed. "other" is a device, a pipe or a socket.
 PathKind pathKind(const std::string& path);
 
-// The path itself, or, when it names nothing and holds backslashes, the path with "/" in their place if
-// that one exists: scripts written elsewhere keep working.
-std::string existingPath(const std::string& path);
+// The path as it goes to the system; every function here applies it. A path is taken as it stands, but when
+// it names nothing, holds backslashes, and "/" in their place leads into a folder that is there, it is taken
+// that way: scripts written elsewhere keep working. A path with a zero in it becomes empty, which names
+// nothing.
+std::string systemPath(const std::string& path);
 
+// True when the folder stands there afterwards.
 bool makeFolder(const std::string& path);
 // Makes the missing parents too.
 bool makeFolders(const std::string& path);
@@ -33,7 +34,7 @@ class File {
     read,
     readWrite,        // an existing file
     append,           // creates it when missing; never through a final link
-    replace,          // creates or empties it; reading is allowed
+    replace,          // creates or empties it
     createExclusive,  // fails when the name is taken; only the user may read it
   };
 
@@ -58,34 +59,11 @@ class File {
   bool seek(int64_t position);
 
  private:
+  friend class ReplacingWriter;
   int descriptor_ = -1;
 };
 
 // The whole file; `content` is untouched after a failure.
 ReadFailure readWholeFile(const std::string& path, std::string& content);
-
-// Writes beside the target and renames over it when everything is written and closed, so that the old
-// content stays until then. Links are followed first and the old file's mode is kept. A target that is no
-// regular file, or whose folder takes no new file, is written directly.
-class ReplacingWriter {
- public:
-  explicit ReplacingWriter(const std::string& path);
-  // Without a commit the target stays as it was.
-  ~ReplacingWriter();
-  ReplacingWriter(const ReplacingWriter&) = delete;
-  ReplacingWriter& operator=(const ReplacingWriter&) = delete;
-
-  bool write(const void* bytes, size_t count);
-  // True only when every write, the closing and the renaming worked.
-  bool commit();
-
- private:
-  std::string target_;
-  std::string beside_;  // empty when the target is written directly
-  File file_;
-  bool sound_ = false;
-};
-
-bool replaceFile(const std::string& path, std::string_view content);
 
 }  // namespace platform

@@ -1,0 +1,156 @@
+#include "platform/replacing_writer.h"
+
+#include <fcntl.h>
+#include <limits.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cinttypes>
+#include <cstdio>
+
+#include "platform/random.h"
+
+namespace platform {
+
+namespace {
+
+// Where links lead, also when nothing is there yet; empty when they run in a circle. A link below /proc
+// stands for an open file, so there it ends.
+std::string followLinks(std::string path) {
+  for (int links = 0; links < 40; ++links) {
+    char next[PATH_MAX];
+    const ssize_t length = path.starts_with("/proc/") ? -1 : readlink(path.c_str(), next, sizeof next);
+    if (length < 0) return path;
+    path.resize(next[0] == '/' ? 0 : path.rfind('/') + 1);
+    path.append(next, static_cast<size_t>(length));
+  }
+  return {};
+}
+
+// The names for the files beside a target. They don't contain its own, which may fill a whole name by itself;
+// but they follow from it, so that the next save finds what a killed one has left.
+std::string sideStem(const std::string& target) {
+  const size_t nameStart = target.rfind('/') + 1;
+  uint64_t hash = 0xcbf29ce484222325;
+  for (size_t i = nameStart; i < target.size(); ++i) {
+    hash = (hash ^ static_cast<unsigned char>(target[i])) * 0x100000001b3;
+  }
+  char stem[24];
+  std::snprintf(stem, sizeof stem, ".%016" PRIx64 "-", hash);
+  return target.substr(0, nameStart) + stem;
+}
+
+constexpr int kSideNames = 8;
+
+std::string sideName(const std::string& stem, int number) {
+  return stem + std::to_string(number) + ".saving";
+}
+
+// Whoever writes a side file holds its lock. A file system without locks refuses with another error.
+bool lock(int descriptor) { return flock(descriptor, LOCK_EX | LOCK_NB) == 0; }
+
+bool leadsTo(const std::string& name, int descriptor) {
+  struct stat named, opened;
+  return lstat(name.c_str(), &named) == 0 && fstat(descriptor, &opened) == 0 &&
+         named.st_ino == opened.st_ino && named.st_dev == opened.st_dev;
+}
+
+void removeAbandoned(const std::string& sideName) {
+  const int descriptor = open(sideName.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+  if (descriptor < 0) return;
+  // Between opening and locking it may have become the target of a save that is complete.
+  if (lock(descriptor) && leadsTo(sideName, descriptor)) unlink(sideName.c_str());
+  close(descriptor);
+}
+
+void takeOwnerAndMode(int descriptor, const struct stat& old) {
+  const bool sameGroup = fchown(descriptor, old.st_uid, old.st_gid) == 0 ||
+                         fchown(descriptor, static_cast<uid_t>(-1), old.st_gid) == 0;
+  mode_t mode = old.st_mode & 0777;
+  // Another group may do no more than everybody.
+  if (!sameGroup) mode = (mode & 0707) | (mode & 07) << 3;
+  fchmod(descriptor, mode);
+}
+
+// Some file systems report only at a close that a write has failed.
+bool reportsNoLateFailure(int descriptor) {
+  const int second = dup(descriptor);
+  return second >= 0 && close(second) == 0;
+}
+
+}  // namespace
+
+ReplacingWriter::ReplacingWriter(const std::string& path, ClosedFolder closedFolder)
+    : target_(followLinks(systemPath(path))) {
+  struct stat old;
+  const bool exists = stat(target_.c_str(), &old) == 0;
+  if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) return;
+  bool inPlace = exists && (!S_ISREG(old.st_mode) || target_.starts_with("/proc/"));
+  if (!inPlace) {
+    sound_ = openBeside(exists ? 0600 : 0666);
+    inPlace = !sound_ && closedFolder == ClosedFolder::writeInPlace && (errno == EACCES || errno == EPERM);
+  }
+  if (inPlace) {
+    // A pipe that nobody reads is refused instead of waited for; after that, writing may wait.
+    file_.descriptor_ = ::open(target_.c_str(), O_WRONLY | O_TRUNC | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
+    sound_ = file_.isOpen() && fcntl(file_.descriptor_, F_SETFL, 0) == 0;
+  }
+}
+
+ReplacingWriter::~ReplacingWriter() {
+  if (file_.isOpen() && leadsTo(beside_, file_.descriptor_)) unlink(beside_.c_str());
+}
+
+bool ReplacingWriter::openBeside(unsigned mode) {
+  if (target_.empty() || target_.back() == '/') return false;
+  const std::string stem = sideStem(target_);
+  for (int i = 0; i < kSideNames; ++i) removeAbandoned(sideName(stem, i));
+  for (int i = 0; i < kSideNames; ++i) {
+    if (claim(sideName(stem, i), mode)) return true;
+  }
+  return claim(stem + randomName() + ".saving", mode);
+}
+
+bool ReplacingWriter::claim(const std::string& sideName, unsigned mode) {
+  file_.descriptor_ = ::open(sideName.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+  if (!file_.isOpen()) return false;
+  // Until it is locked, another save may take the new file for an abandoned one and remove it.
+  if ((lock(file_.descriptor_) || errno != EWOULDBLOCK) && leadsTo(sideName, file_.descriptor_)) {
+    beside_ = sideName;
+    return true;
+  }
+  file_.close();
+  return false;
+}
+
+bool ReplacingWriter::write(const void* bytes, size_t count) {
+  sound_ = sound_ && file_.write(bytes, count);
+  return sound_;
+}
+
+bool ReplacingWriter::commit() {
+  if (!sound_) return false;
+  sound_ = false;
+  return (beside_.empty() || takeTheTargetsPlace()) && file_.close();
+}
+
+bool ReplacingWriter::takeTheTargetsPlace() {
+  const int descriptor = file_.descriptor_;
+  struct stat old;
+  if (stat(target_.c_str(), &old) == 0) {
+    takeOwnerAndMode(descriptor, old);
+    // After a power failure the name must not lead to a file whose bytes never reached the disk.
+    if (fdatasync(descriptor) != 0) return false;
+  }
+  return reportsNoLateFailure(descriptor) && leadsTo(beside_, descriptor) &&
+         rename(beside_.c_str(), target_.c_str()) == 0;
+}
+
+bool replaceFile(const std::string& path, std::string_view content) {
+  ReplacingWriter writer(path, ReplacingWriter::ClosedFolder::writeInPlace);
+  return writer.write(content.data(), content.size()) && writer.commit();
+}
+
+}  // namespace platform
