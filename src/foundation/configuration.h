@@ -50,6 +50,6 @@ class QvInIData {
 
  protected:
   QvInIData() = default;
-  // Applies the text of the file.
-  bool initSet(const std::string& text);
+  // Applies the text of the file. `fault` says what could not be used, also when the rest was applied.
+  bool initSet(const std::string& text, std::string& fault);
 };

@@ -8,10 +8,10 @@ namespace Qv {
 
 enum LogType : int32_t { kLogError = 1, kLogWarn = 2, kLogInfo = 3, kLogAlways = 4, kLogImportant = 5 };
 
-// Queues a record, if its type passes the level: by default 1, 4 and 5 do.
+// Queues a record of type 1, 4 or 5; others leave no line.
 void writeLog(const std::string& text, LogType type);
 
-// Writes a record at once from the calling thread, whatever the level.
+// Writes a record of any type at once, from the calling thread.
 void directWriteLog(const std::string& text, LogType type);
 
 }  // namespace Qv
