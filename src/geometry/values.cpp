@@ -61,11 +61,6 @@ KyGeVector3d& KyGeVector3d::rotateBy(double angle, const KyGeVector3d& axis) {
   return transformBy(KyGeMatrix3d::rotation(angle, axis));
 }
 
-double KyGeVector3d::scaledLength() const {
-  const double largest = std::max({std::abs(x), std::abs(y), std::abs(z)});
-  return largest == 0 ? 0 : largest * std::sqrt((*this / largest).lengthSqrd());
-}
-
 double KyGeVector3d::normalizeGetLength(double limit) {
   const double before = length();
   if (!(before > limit)) return 0;

@@ -248,10 +248,9 @@ class KyGeVector3d : public KyGe::Coordinates<KyGeVector3d, KyGeVector3d, KyGeMa
   // Right even where the square of the length is too large for a number.
   double length() const {
     const double squared = lengthSqrd();
-    return squared <= 1e300 ? std::sqrt(squared) : scaledLength();
+    return squared > 1e300 ? scaledLength() : std::sqrt(squared);
   }
-  // The length by way of the largest coordinate, so that no square gets too large.
-  double scaledLength() const;
+  double scaledLength() const { return std::hypot(std::hypot(x, y), z); }
   // Of unit length; the zero vector when this one is shorter than 1e-10, whatever `gTol` says.
   KyGeVector3d normal() const { return length() <= KyGe::kNoLength ? KyGeVector3d() : *this / length(); }
   KyGeVector3d& normalize() { return *this = normal(); }
