@@ -61,6 +61,8 @@ KyGeVector3d& KyGeVector3d::rotateBy(double angle, const KyGeVector3d& axis) {
   return transformBy(KyGeMatrix3d::rotation(angle, axis));
 }
 
+double KyGeVector3d::scaledLength() const { return std::hypot(std::hypot(x, y), z); }
+
 double KyGeVector3d::normalizeGetLength(double limit) {
   const double before = length();
   if (!(before > limit)) return 0;
@@ -128,6 +130,7 @@ KyGeMatrix2d KyGeMatrix2d::inverse() const {
 }
 
 KyGeMatrix2d KyGeMatrix2d::rotation(double angle, const KyGePoint2d& center) {
+  if (!std::isfinite(angle)) return {};
   const double c = std::cos(angle), s = std::sin(angle);
   return {c, -s, center.x - center.x * c + center.y * s, s, c, center.y - center.x * s - center.y * c};
 }

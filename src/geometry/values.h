@@ -152,7 +152,10 @@ class KyGeVector2d : public KyGe::Coordinates<KyGeVector2d, KyGeVector2d, KyGeMa
   constexpr double lengthSqrd() const { return dotProduct(*this); }
   double length() const { return std::sqrt(lengthSqrd()); }
   // Of unit length; the zero vector when this one is shorter than 1e-10, whatever `gTol` says.
-  KyGeVector2d normal() const { return length() <= KyGe::kNoLength ? KyGeVector2d() : *this / length(); }
+  KyGeVector2d normal() const {
+    const double now = length();
+    return now <= KyGe::kNoLength ? KyGeVector2d() : *this / now;
+  }
   KyGeVector2d& normalize() { return *this = normal(); }
 
   // Counter-clockwise from the X axis, from 0 up to 2 pi; 0 for the zero vector.
@@ -250,9 +253,12 @@ class KyGeVector3d : public KyGe::Coordinates<KyGeVector3d, KyGeVector3d, KyGeMa
     const double squared = lengthSqrd();
     return squared > 1e300 ? scaledLength() : std::sqrt(squared);
   }
-  double scaledLength() const { return std::hypot(std::hypot(x, y), z); }
+  double scaledLength() const;
   // Of unit length; the zero vector when this one is shorter than 1e-10, whatever `gTol` says.
-  KyGeVector3d normal() const { return length() <= KyGe::kNoLength ? KyGeVector3d() : *this / length(); }
+  KyGeVector3d normal() const {
+    const double now = length();
+    return now <= KyGe::kNoLength ? KyGeVector3d() : *this / now;
+  }
   KyGeVector3d& normalize() { return *this = normal(); }
   // The length before. A vector not longer than `limit` stays as it is and gives 0.
   double normalizeGetLength(double limit);
@@ -313,7 +319,7 @@ class KyGePoint3d : public KyGe::Coordinates<KyGePoint3d, KyGeVector3d, KyGeMatr
   }
 
   constexpr double lengthSqrd() const { return asVector().lengthSqrd(); }
-  double distanceTo(const KyGePoint3d& p) const { return (*this - p).length(); }
+  double distanceTo(const KyGePoint3d& p) const { return std::sqrt((*this - p).lengthSqrd()); }
   bool isEqualTo(const KyGePoint3d& p, const KyGeTol& tol) const {
     return KyGe::isWithin(distanceTo(p), tol.equalPoint());
   }
@@ -515,8 +521,8 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
   // An affine matrix by its columns: where the three axes and the origin go.
   constexpr KyGeMatrix3d(const KyGeVector3d& x, const KyGeVector3d& y, const KyGeVector3d& z,
                          const KyGePoint3d& origin)
-      : SquareMatrix(x.x, y.x, z.x, origin.x, x.y, y.y, z.y, origin.y, x.z, y.z, z.z, origin.z,  //
-                     0.0, 0.0, 0.0, 1.0) {}
+      : SquareMatrix(x.x, y.x, z.x, origin.x, x.y, y.y, z.y, origin.y, x.z, y.z, z.z, origin.z, 0.0, 0.0, 0.0,
+                     1.0) {}
   constexpr double* operator[](int row) { return entries_ + 4 * row; }
   constexpr const double* operator[](int row) const { return entries_ + 4 * row; }
 

@@ -192,6 +192,7 @@ TEST(Matrices, RotationsKeepToTheirAxisHoweverFarOut) {
                    KyGeMatrix3d({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {}), 1e-16));
 
   // Nothing to turn about, or by.
+  EXPECT_TRUE(same(KyGeMatrix2d::rotation(notANumber, {1, 2}), KyGeMatrix2d(), 0));
   for (const auto& [angle, axis] :
        {std::pair(1.0, KyGeVector3d()), std::pair(notANumber, KyGeVector3d::kZAxis),
         std::pair(1e11, KyGeVector3d::kZAxis), std::pair(1e-17, KyGeVector3d::kZAxis),
