@@ -12,8 +12,8 @@ constexpr uint32_t rgbWord(int red, int green, int blue) { return red | green <<
 
 // From 10 on 24 hues a step of 15 degrees apart, each in five brightnesses, full and pale in turn.
 constexpr Palette makeStandardColors() {
-  Palette colors{rgbWord(0, 0, 0),       rgbWord(255, 0, 0), rgbWord(255, 255, 0), rgbWord(0, 255, 0),
-                 rgbWord(0, 255, 255),   rgbWord(0, 0, 255), rgbWord(255, 0, 255), rgbWord(255, 255, 255),
+  Palette colors{rgbWord(0, 0, 0),       rgbWord(255, 0, 0),    rgbWord(255, 255, 0), rgbWord(0, 255, 0),
+                 rgbWord(0, 255, 255),   rgbWord(0, 0, 255),    rgbWord(255, 0, 255), rgbWord(255, 255, 255),
                  rgbWord(128, 128, 128), rgbWord(192, 192, 192)};
   // How much of a component a hue has, in quarters, by the number of steps from that component's own hue.
   constexpr auto share = [](int steps) { return std::clamp(8 - std::min(steps, 24 - steps), 0, 4); };
@@ -41,9 +41,8 @@ int nearestIndex(const Palette& colors, int red, int green, int blue) {
     return std::abs(int(color & 0xFF) - red) + std::abs(int(color >> 8 & 0xFF) - green) +
            std::abs(int(color >> 16 & 0xFF) - blue);
   };
-  const auto nearest = std::min_element(colors.begin() + 1, colors.end(), [&](uint32_t a, uint32_t b) {
-    return distance(a) < distance(b);
-  });
+  const auto nearest = std::min_element(colors.begin() + 1, colors.end(),
+                                        [&](uint32_t a, uint32_t b) { return distance(a) < distance(b); });
   return static_cast<int>(nearest - colors.begin());
 }
 
@@ -82,7 +81,9 @@ uint16_t KyCmColor::colorIndex() const {
   return Qv::kyedRGB2Index(rgbWord(red_, green_, blue_), true);
 }
 
-KwColor KyCmColor::getKwColor() const { return {red_ / 255.f, green_ / 255.f, blue_ / 255.f, alpha_ / 255.f}; }
+KwColor KyCmColor::getKwColor() const {
+  return {red_ / 255.f, green_ / 255.f, blue_ / 255.f, alpha_ / 255.f};
+}
 
 void KwColor::SetFromColorIndex(int index) {
   const uint32_t rgb = colorAt(kStandardColors, index);

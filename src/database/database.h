@@ -1,0 +1,262 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "database/color.h"
+#include "database/object.h"
+#include "database/seams.h"
+#include "geometry/values.h"
+
+class KyApDocument;
+class KyDbBlockTable;
+class KyDbDatabaseImp;
+class KyDbDictionary;
+class KyDbDimStyleTable;
+class KyDbHandleTable;
+class KyDbLayerTable;
+class KyDbLinetypeTable;
+class KyDbRegAppTable;
+class KyDbSymbolTable;
+class KyDbTextStyleTable;
+class KyDbViewportTable;
+class QvDabebaseSystemVariable;
+
+// Told of variables that change and of a drawing that starts anew. Not owned by the drawing.
+class KyDbDatabaseReactor {
+ public:
+  virtual ~KyDbDatabaseReactor() = default;
+  virtual void headerSysVarWillChange(const char*) {}
+  virtual void headerSysVarChanged(const char*, bool) {}
+  virtual void databaseReInit() {}
+};
+
+// A drawing. It is never empty: a new one holds the default layer, linetypes, styles and model space.
+class KyDbDatabase : public KyDbObject {
+ public:
+  KY_ABSTRACT_CLASS(KyDbDatabase)
+  KyDbDatabase();
+  ~KyDbDatabase() override;
+
+  // Everything goes and the default drawing is built again; ids from before are dead.
+  void ReInit();
+  KyDbDatabaseImp* GetInteriorData() const { return data_.get(); }
+  KyDbDatabase* clone() const override { return nullptr; }
+
+  // The drawing owns the object from then on and leaves it open for write.
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object);
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list);
+  Kyad::ErrorStatus addKyDbObject(KyDbObject* object);
+  // The null id and eNotInList when nobody has the handle.
+  Kyad::ErrorStatus getAcDbObjectId(KyDbObjectId& id, bool createIfNotFound, const KyDbHandle& handle,
+                                    uint32_t xrefId = 0) const;
+
+  void addReactor(KyDbDatabaseReactor* reactor);
+  void removeReactor(KyDbDatabaseReactor* reactor);
+  KyApDocument* GetDocument() const;
+  int32_t getIdIndex() const;
+  bool isModifyed() const;
+  void setModifyed(bool modified);
+  // Undo and redo of this drawing; null where the services aren't there.
+  QvUndo* undoController() const;
+
+  KyDbObjectId blockTableId() const;
+  KyDbObjectId layerTableId() const;
+  KyDbObjectId linetypeTableId() const;
+  KyDbObjectId textStyleTableId() const;
+  KyDbObjectId dimStyleTableId() const;
+  KyDbObjectId viewportTableId() const;
+  KyDbObjectId regAppTableId() const;
+  KyDbObjectId namedObjectsDictionaryId() const;
+  KyDbObjectId groupDictionaryId() const;
+  KyDbObjectId layoutDictionaryId() const;
+  KyDbObjectId mLStyleDictionaryId() const;
+  KyDbObjectId modelSpace() const;
+  KyDbObjectId zeroLayerId() const;
+  KyDbObjectId getBackgroundObjectId() const;
+  KyDbObjectId currentLayoutId() const;
+  KyDbObjectId getCurrentViewportId() const;
+  KyDbObjectId currentSpaceId() const;
+  bool isCurrentModelSpace() const;
+  KyDbObjectId modelSpaceLayoutId() const;
+
+  // The caller closes what it gets; null with the status of a failure.
+  Kyad::ErrorStatus getSymbolTable(KyDbBlockTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbLayerTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbLinetypeTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbTextStyleTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbDimStyleTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbViewportTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbRegAppTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getNamedObjectsDictionary(KyDbDictionary*& dictionary,
+                                              KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getGroupDictionary(KyDbDictionary*& dictionary,
+                                       KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getLayoutDictionary(KyDbDictionary*& dictionary,
+                                        KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getMLStyleDictionary(KyDbDictionary*& dictionary,
+                                         KyDb::OpenMode mode = KyDb::kForRead) const;
+
+  // Header variables. Setters tell the reactors; they differ in whether an equal value counts as a change.
+  KyDbObjectId clayer() const;
+  Kyad::ErrorStatus setClayer(KyDbObjectId layer);
+  KyDbObjectId celtype() const;
+  Kyad::ErrorStatus setCeltype(KyDbObjectId linetype);
+  KyDbObjectId textstyle() const;
+  Kyad::ErrorStatus setTextstyle(KyDbObjectId style);
+  KyDbObjectId dimstyle() const;
+  Kyad::ErrorStatus setDimstyle(KyDbObjectId style);
+  KyCmColor cecolor() const;
+  Kyad::ErrorStatus setCecolor(const KyCmColor& color);
+  KyDb::LineWeight celweight() const;
+  Kyad::ErrorStatus setCelweight(KyDb::LineWeight weight);
+  double celtscale() const;
+  Kyad::ErrorStatus setCeltscale(double scale);
+  double ltscale() const;
+  Kyad::ErrorStatus setLtscale(double scale);
+  KyGePoint3d insbase() const;
+  Kyad::ErrorStatus setInsbase(const KyGePoint3d& point);
+  int32_t getCodePage() const;
+  const KyGeMatrix3d* getUcsMatrix() const;
+  void setUcsMatrix(const KyGeMatrix3d& matrix);
+
+  // USERI1 to USERI5 and so on, counted from 1.
+  int16_t useri(int number) const;
+  Kyad::ErrorStatus setUseri(int number, int16_t value);
+  double userr(int number) const;
+  Kyad::ErrorStatus setUserr(int number, double value);
+  QvStringA users(int number) const;
+  Kyad::ErrorStatus setUsers(int number, const char* value);
+
+  // All groups that hold the entity: their members and names. False when the id set stays empty.
+  bool getEntitiesInTheGroup(KyDbObjectId entity, std::set<KyDbObjectId>& ids, std::set<QvStringA>& names,
+                             bool onlySelectable) const;
+
+ private:
+  std::unique_ptr<KyDbDatabaseImp> data_;
+};
+
+// What a drawing is made of. Its services are replaced by each re-initialisation, so nobody keeps a pointer
+// to one.
+class KyDbDatabaseImp {
+ public:
+  explicit KyDbDatabaseImp(KyDbDatabase& database);
+  ~KyDbDatabaseImp();
+
+  void InitOpt();
+  void ClearOpt();
+  void ReInit();
+
+  // With a handle to take over, or to learn the new one.
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list, KyDbHandle* handle);
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, KyDbHandle* handle);
+
+  KyDbHandle AllocHandle();
+  void EraseHandle(const KyDbHandle& handle);
+  uint64_t GetCurrentMaxHandle() const;
+  void SetCurrentMaxHandle(uint64_t value);
+
+  KyDbDatabase& database() const { return database_; }
+  QvDabebaseSystemVariable* SysVar() const { return variables_.get(); }
+  QvIdList* GetIdList() const { return objects_.get(); }
+  KyDbHandleTable* getHandleTable() const { return handles_.get(); }
+  // The last record slot taken, shared by the lists of all blocks.
+  uint32_t& lastSlot() { return lastSlot_; }
+  ChangeRecorder& recorder() const { return *recorder_; }
+  ChangeShare& share() const { return *share_; }
+
+  // The process-wide number of this drawing's present contents, never used again. `living` finds the drawing
+  // from it, or null.
+  uint64_t birthNumber() const { return birthNumber_; }
+  static KyDbDatabase* living(uint64_t birthNumber);
+
+  // The window and the document that show this drawing; not owned.
+  DrawingWindow* window() const { return window_; }
+  void setWindow(DrawingWindow* window) { window_ = window; }
+
+  bool IsAutoUpdateGraphics() const { return autoUpdateGraphics_; }
+  void SetAutoUpdateGraphics(bool on) { autoUpdateGraphics_ = on; }
+  bool building() const { return building_; }  // the default drawing
+  bool IsModifyed() const { return modified_; }
+  void SetModifyed(bool modified);
+  bool IsMainDatabase() const { return main_; }
+  void SetMainDatabase(bool main) { main_ = main; }
+  int32_t getIdIndex() const { return index_; }
+  uint16_t getCount() const { return initialisations_; }
+  bool freeJsObject();
+  bool IsEnableUndo() const { return recorder_ && recorder_->recording(); }
+  bool isHaveTzEntity() const { return hasTzEntity_; }
+  void setHaveTzEntity(bool has) { hasTzEntity_ = has; }
+  bool isHaveCustomEntity() const { return hasCustomEntity_; }
+  void setHaveCustomEntity(bool has) { hasCustomEntity_ = has; }
+
+  // Layers or linetypes that changed since someone looked.
+  bool isDirtyLayerState() const { return dirtyLayers_; }
+  void SetLayerState(bool dirty) { dirtyLayers_ = dirty; }
+  bool isDirtyLineTypeState() const { return dirtyLinetypes_; }
+  void SetLineTypeState(bool dirty) { dirtyLinetypes_ = dirty; }
+  void ClearDirtyState() { dirtyLayers_ = dirtyLinetypes_ = false; }
+
+  // Rises whenever an entity inside a block definition changed, so that cached boxes of blocks grow stale.
+  uint32_t blockEdits() const { return blockEdits_; }
+  void noteBlockEdit() { ++blockEdits_; }
+
+  void FireHeaderSysVarWillChange(const char* name);
+  void FireHeaderSysVarChanged(const char* name, bool succeeded);
+  void FireReInit();
+  // Objects added or erased, gathered until someone fires them.
+  bool AddFireobjectAddOrErase(KyDbObjectId id, int32_t kind);
+  bool FireobjectAddOrErase(const char* reason);
+  void ClearObjectModifiedData();
+
+  // Entities that wait to be drawn, without doubles.
+  std::vector<KyDbObjectId>& waitingForDisplay() { return waitingForDisplay_; }
+
+  // Asked for each added object: may give it another handle.
+  using AddObjectProc = std::function<void(KyDbObject*, KyDbHandle*)>;
+  AddObjectProc SetAddOBjectProc(AddObjectProc proc) {
+    return std::exchange(addObjectProc_, std::move(proc));
+  }
+  void initCreateBackgroundObject(std::function<KyDbEntity*()> create) {
+    createBackground_ = std::move(create);
+  }
+
+  // The objects that every drawing has.
+  struct FixedIds {
+    KyDbObjectId self, blockTable, layerTable, linetypeTable, textStyleTable, viewportTable, dimStyleTable,
+        regAppTable, namedObjects, groups, layouts, mlineStyles, sysVarUndo, continuousLinetype, modelSpace,
+        background, blockEditLayout;
+  };
+  const FixedIds& ids() const { return ids_; }
+
+ private:
+  friend class QvDabebaseTempForbiddenReactors;
+  friend class QvDefaultDrawing;
+
+  KyDbDatabase& database_;
+  FixedIds ids_;
+  std::unique_ptr<QvDabebaseSystemVariable> variables_;
+  std::unique_ptr<QvIdList> objects_;
+  std::unique_ptr<KyDbHandleTable> handles_;
+  std::unique_ptr<ChangeRecorder> recorder_;
+  std::unique_ptr<ChangeShare> share_;
+  DrawingWindow* window_ = nullptr;
+  std::set<KyDbDatabaseReactor*> reactors_;
+  std::vector<std::pair<KyDbObjectId, int32_t>> addedOrErased_;
+  std::set<KyDbObjectId> addedOrErasedIds_;
+  std::vector<KyDbObjectId> waitingForDisplay_;
+  AddObjectProc addObjectProc_;
+  std::function<KyDbEntity*()> createBackground_;
+  uint64_t birthNumber_ = 0;
+  uint32_t lastSlot_ = 0;
+  uint32_t blockEdits_ = 0;
+  int32_t index_ = 0;
+  uint16_t initialisations_ = 0;
+  bool reactorsSuspended_ = false, hasTzEntity_ = false, hasCustomEntity_ = false, autoUpdateGraphics_ = true,
+       building_ = false, modified_ = false, main_ = false, dirtyLayers_ = false, dirtyLinetypes_ = false,
+       recordUndo_ = false;
+};

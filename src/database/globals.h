@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <utility>
+
+class IQvDwg;
+class IQvFile;
+class IQvTgbFile;
+class KyRxDictionary;
+class QvFreeJsObjectManager;
+
+// Switches and shared objects of the whole process. Guards set a switch for the length of a block; nobody
+// sets one by hand. Made on first use and never destroyed, since late objects still ask it.
+struct ArxData {
+  bool assertWrite = true;
+  bool assertRead = true;
+  bool readingFile = false;         // new dimensions aren't marked for recomputation
+  bool alignTexts = true;           // texts align themselves when closed
+  bool defaultsOnAdd = true;        // new entities get the current layer, linetype ...
+  bool closeOption = true;          // closing sends its events
+  bool forbidModifiedMark = false;  // closing leaves the drawing's modified flag alone
+  bool forbidModifyEvents = false;
+  bool customEntityRelation = false;
+  bool dimensionTransform = false;
+  bool interiorOperation = false;
+  bool fastIntersection = false;
+  bool trueTypeText = true;
+  bool enableUndo = false;  // for drawings made inside CSetEnableRecordUndo
+  bool recordUndoInNewDatabases = false;
+  uint8_t addOrEraseEvents = 0;  // 0 off, 1 additions and erasures, 2 every written object
+  bool firstRead = true;
+  int32_t firstReadValue = -1;
+  uint16_t osmodeExtra = 0;
+  int32_t osmode = 16383;  // of new drawings
+  int32_t preferredModule = 0;
+  uint32_t flags = 0;
+  int32_t hatchLimit = 8000;
+  std::pair<int32_t, int32_t> dimensionDrag{0, 1};
+  int32_t dragEntityLimit = 500;
+  int32_t dragEntities = 0;
+  bool countDragEntities = false;
+  std::function<bool()> fastIntersectionCallback;
+
+  // Interfaces of the file room and of outside modules; null while there is none.
+  IQvFile* file = nullptr;
+  IQvTgbFile* tgbFile = nullptr;
+  IQvDwg* dwg = nullptr;
+
+  KyRxDictionary& systemRegistry();
+  QvFreeJsObjectManager& freeJsObjects();
+};
+
+ArxData& getArxData();
+
+// Gives a variable another value for the length of a block.
+template <class T>
+class Scoped {
+ public:
+  Scoped(T& place, T value) : place_(place), old_(std::exchange(place, std::move(value))) {}
+  ~Scoped() { place_ = std::move(old_); }
+  Scoped(const Scoped&) = delete;
+  Scoped& operator=(const Scoped&) = delete;
+
+ private:
+  T& place_;
+  T old_;
+};

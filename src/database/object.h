@@ -1,0 +1,197 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "database/filer.h"
+#include "database/handle.h"
+#include "database/id_list.h"
+#include "database/object_id.h"
+#include "database/result_buffer.h"
+#include "database/runtime_class.h"
+#include "database/status.h"
+
+class KyDbCloneIdMapping;
+class KyDbDatabase;
+class KyDbObjectImp;
+class KyGiWorldDraw;
+
+// Everything that lives in a drawing. An object without an id belongs to whoever holds it.
+class KyDbObject : public KyRxObject {
+ public:
+  KY_ABSTRACT_CLASS(KyDbObject)
+  KyDbObject();
+  ~KyDbObject() override;
+  KyDbObject(const KyDbObject&) = delete;
+  KyDbObject& operator=(const KyDbObject&) = delete;
+
+  KyDbObjectId objectId() const;
+  KyDbObjectId ownerId() const;
+  KyDbDatabase* database() const;
+  void getAcDbHandle(KyDbHandle& handle) const;
+  int32_t getIndexId() const;
+  // Without a database it is found by walking the owners.
+  Kyad::ErrorStatus setOwnerId(KyDbObjectId owner, KyDbDatabase* database = nullptr);
+
+  bool isNewObject() const;  // in no drawing yet
+  bool isErased() const;     // true also for an object in no drawing
+  bool isWriteEnabled() const;
+  bool isReadEnabled() const;
+  bool isClose() const;
+  bool isModifyState(bool (*isExempt)(KyDbDatabase*)) const;
+
+  // What every setter calls first. Throws std::logic_error when the object isn't open for write. The switches
+  // say what the coming change needs: an undo snapshot, a new display, the modified mark, dropping what is
+  // displayed now, the `modified` notification, dropping ready-made drawing data.
+  void assertWriteEnabled(bool undo = true, bool display = true, bool modified = true, bool redraw = true,
+                          bool notify = true, bool geometry = true);
+  void assertWriteEnabledEx(uint32_t flags, bool notify);
+  void assertReadEnabled() const {}
+
+  Kyad::ErrorStatus upgradeOpen();
+  Kyad::ErrorStatus close();
+
+  // The whole object, with the filer told which one it is.
+  Kyad::ErrorStatus dwgIn(KyDbDwgFiler* filer);
+  Kyad::ErrorStatus dwgOut(KyDbDwgFiler* filer) const;
+
+  KyDbObject* clone() const override;
+  // Erased objects stay in the drawing and can be brought back.
+  virtual Kyad::ErrorStatus erase(bool erasing = true);
+  virtual Kyad::ErrorStatus clear();
+  virtual Kyad::ErrorStatus copyFrom(const KyRxObject* source);
+  virtual Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
+  virtual Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const;
+  // The copy is in no drawing; `mapping` owns it until it is added to one.
+  virtual Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const;
+  virtual Kyad::ErrorStatus applyPartialUndo(KyDbDwgFiler* filer, KyRxClass* itsClass);
+  // False when the object drew nothing of its own.
+  virtual bool worldDraw(KyGiWorldDraw* draw);
+
+  // What the object is told of itself.
+  virtual void OnCoordinateEvent(void*) {}
+  virtual void OnObjectCloseEvent() {}
+  virtual void OnObjectAttributeModiftEvent(uint32_t) {}
+  virtual void objectClose(const KyDbObject*) {}
+  virtual void erased(const KyDbObject*, bool) {}
+  virtual void goodbye(const KyDbObject*) {}
+  virtual void modified(const KyDbObject*) {}
+
+  // Extended data, by application name in any letter case.
+  virtual Kyad::ErrorStatus setXData(const resbuf* chain);
+  // A copy that the caller releases; all applications' data without a name.
+  virtual resbuf* xData(const char* application = nullptr) const;
+  const resbuf* getConstXData(const char* application) const;
+  bool isHaveExData(const char* application) const;
+  Kyad::ErrorStatus delXData(const QvStringA& application);
+  const QvExtendedData* GetInnerExData() const;
+  void SetInnerExData(QvExtendedData data);
+  // Texts of any length, stored in pieces.
+  bool SegmentedWritingStringxData(const QvStringA& application, const QvStringA& text);
+  bool SegmentedReadStringxData(const QvStringA& application, QvStringA& text) const;
+  bool isAnnotativeByXdata() const;
+
+  KyDbObjectId extensionDictionary() const;
+  Kyad::ErrorStatus createExtensionDictionary();
+
+  // The implementation, for the engine's own rooms.
+  KyDbObjectImp* imp() const { return imp_.get(); }
+
+ protected:
+  explicit KyDbObject(std::unique_ptr<KyDbObjectImp> imp);
+
+ private:
+  std::unique_ptr<KyDbObjectImp> imp_;
+};
+
+// An object's identity and state.
+class KyDbObjectImp {
+ public:
+  // Every bit of the flag word, for all rooms.
+  enum Flag : uint16_t {
+    kInClose = 0x0001,
+    kInOpenedForModify = 0x0002,
+    kInUnappended = 0x0004,
+    kInGoodbye = 0x0008,
+    kInErased = 0x0010,
+    kInModified = 0x0020,
+    kEdited = 0x0040,
+    kSimplifiedDrawing = 0x0080,  // the ready-made drawing data is in its small form
+    kInvisible = 0x0100,
+    kExtendedData = 0x0200,
+    kExtensionDictionary = 0x0400,
+    kClosedPolyline = 0x0800,
+    kValidBlockExtents = 0x1000,
+  };
+
+  explicit KyDbObjectImp(KyDbObject* object = nullptr) : object_(object) {}
+  virtual ~KyDbObjectImp();
+  KyDbObjectImp(const KyDbObjectImp&) = delete;
+  KyDbObjectImp& operator=(const KyDbObjectImp&) = delete;
+
+  KyDbObject* object() const { return object_; }
+  void setObject(KyDbObject* object) { object_ = object; }
+  KyDbObjectId objectId() const { return id_; }
+  void SetId(KyDbObjectId id) { id_ = id; }
+  KyDbObjectId ownerId() const { return owner_; }
+  void setOwner(KyDbObjectId owner) { owner_ = owner; }
+  Kyad::ErrorStatus setOwnerId(KyDbObjectId owner, KyDbDatabase* database);
+  KyDbDatabase* database() const { return database_; }
+  void SetDatabase(KyDbDatabase* database) { database_ = database; }
+  KyDbHandle handle() const { return handle_; }
+  void setAcDbHandle(KyDbHandle handle) { handle_ = handle; }
+  int32_t idIndex() const { return idIndex_; }
+  void SetIdIndex(int32_t index) { idIndex_ = index; }
+
+  bool has(uint16_t mask) const { return (flags_ & mask) != 0; }
+  void set(uint16_t mask, bool on) {
+    flags_ = on ? static_cast<uint16_t>(flags_ | mask) : static_cast<uint16_t>(flags_ & ~mask);
+  }
+
+  // The running number of undo at the last snapshot: one snapshot for each.
+  uint32_t undoNumber() const { return undoNumber_; }
+  void setUndoNumber(uint32_t number) { undoNumber_ = number; }
+
+  void assertWriteEnabled(bool undo, bool display, bool modified, bool redraw, bool notify, bool geometry,
+                          bool share = true);
+  void assertWriteEnabledEx(uint32_t flags, bool notify);
+  // False only without an id.
+  bool getOpenStatus(KyDb::OpenMode& mode) const;
+  // `eraseAllFrom` is the list of objects that are being deleted in bulk.
+  Kyad::ErrorStatus close(QvIdList* eraseAllFrom = nullptr);
+  Kyad::ErrorStatus coordinateWriteClose(bool added);
+  Kyad::ErrorStatus erase(bool erasing);
+
+  // Each does nothing and answers false while it runs already.
+  bool Notifyerased(bool erasing);
+  bool Notifygoodbye();
+  bool Notifymodified();
+  bool NotifyobjectClose();
+
+  // Extended data and extension dictionary. Most objects have neither and pay for one pointer.
+  const QvExtendedData* extendedData() const;
+  QvExtendedData& extendedDataForWrite();
+  void setMapExData(QvExtendedData data);
+  void FreeXdata();
+  KyDbObjectId extensionDictionary() const;
+  // With the handle, when one is given.
+  Kyad::ErrorStatus createExtensionDictionary(KyDbHandle* handle);
+  bool clearDictionary();
+  bool copyDictionary(const KyDbObjectImp& source);
+
+ private:
+  struct Extras {
+    QvExtendedData data;
+    KyDbObjectId dictionary;
+  };
+  void checkWrite(uint32_t flags, bool share);
+
+  KyDbObject* object_;
+  KyDbObjectId id_, owner_;
+  KyDbDatabase* database_ = nullptr;
+  KyDbHandle handle_;
+  std::unique_ptr<Extras> extras_;
+  uint32_t undoNumber_ = 0;
+  int32_t idIndex_ = 0;
+  uint16_t flags_ = 0;
+};

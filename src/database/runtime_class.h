@@ -1,0 +1,127 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <type_traits>
+
+#include "foundation/drawing_text.h"
+
+class KyRxClass;
+
+// The root of every class that is recognised at run time.
+class KyRxObject {
+ public:
+  KyRxObject() = default;
+  KyRxObject(const KyRxObject&) = default;
+  KyRxObject& operator=(const KyRxObject&) = default;
+  virtual ~KyRxObject() = default;
+
+  static KyRxClass* desc();
+  virtual KyRxClass* isA() const;
+  // A new object of the same class with the same contents, in no drawing. The caller owns it.
+  virtual KyRxObject* clone() const;
+
+  bool isKindOf(const KyRxClass* base) const;
+  bool isKindOf(const char* className) const;
+
+  // Any object is one of these, so nothing is tested.
+  static KyRxObject* cast(KyRxObject* object) { return object; }
+  static const KyRxObject* cast(const KyRxObject* object) { return object; }
+
+  // Small objects come from large chunks, see object_memory.h of the machine layer.
+  static void* operator new(size_t size);
+  static void operator delete(void* memory, size_t size);
+};
+
+// What the engine knows of one class. Records live as long as the process, so a pointer to one never dangles.
+class KyRxClass {
+ public:
+  using Creator = KyRxObject* (*)();
+
+  KyRxObject* create() const { return create_ ? create_() : nullptr; }
+  const char* name() const { return name_.c_str(); }
+  const char* DXF0() const { return dxfName_.c_str(); }
+  const char* App() const { return displayName_.c_str(); }
+  int32_t FileVar() const { return fileVar_; }
+  int32_t Var() const { return var_; }
+  int32_t ProxyFlags() const { return proxyFlags_; }
+  int16_t GetFileId() const { return number_; }
+  int16_t getEntityVersion() const { return entityVersion_; }
+  bool IsSystemEntity() const { return system_; }
+  bool IsSetModifyFlag() const { return marksModified_; }
+  bool isUpgrade() const { return upgrade_; }
+  bool isBackgroundEntity() const { return background_; }
+  bool isDynamicRegen() const { return dynamicRegen_; }
+  int32_t getDynmainRegenType() const { return dynamicRegenType_; }
+  void setDynmainRegenType(int32_t type) { dynamicRegenType_ = type; }
+
+  KyRxClass* GetParent() const { return parent_; }
+  KyRxClass* GetChild() const { return firstChild_; }
+  KyRxClass* GetSibling() const { return nextSibling_; }
+
+  // Whether this class is `base` or derives from it.
+  bool isDerivedFrom(const KyRxClass* base) const {
+    return base && base->first_ <= first_ && first_ <= base->last_;
+  }
+
+  // Objects that extend a class. `addX` keeps an extension that is there and answers it; `delX` hands the
+  // object back; `queryX` also asks the parents.
+  KyRxObject* addX(const KyRxClass* key, KyRxObject* extension);
+  KyRxObject* delX(const KyRxClass* key);
+  KyRxObject* queryX(const KyRxClass* key) const;
+
+ private:
+  friend class ArxClassHierarchy;
+  friend void setRxClassUpgrade(KyRxClass*);
+  KyRxClass() = default;
+
+  KyRxClass* parent_ = nullptr;
+  KyRxClass* firstChild_ = nullptr;
+  KyRxClass* nextSibling_ = nullptr;
+  QvStringA name_, dxfName_, displayName_;
+  Creator create_ = nullptr;
+  int32_t fileVar_ = 500, var_ = 201, proxyFlags_ = 3071, dynamicRegenType_ = 0;
+  int16_t number_ = -2, entityVersion_ = 1;
+  bool system_ = false, marksModified_ = true, upgrade_ = false, background_ = false, dynamicRegen_ = false;
+  // Depth-first numbers: a class's descendants lie between its two. Renewed after a registration.
+  int32_t first_ = 0, last_ = 0;
+  std::map<const KyRxClass*, KyRxObject*> extensions_;
+};
+
+// How a class makes itself known: one static entry for each, chained while the program loads. The list of
+// class_list.cpp decides number, names and order; a class that isn't linked in is simply not registered.
+struct KyRxClassEntry {
+  KyRxClassEntry(const char* className, KyRxClass::Creator creator);
+
+  const char* name;
+  KyRxClass::Creator create;  // null for classes that nobody may create by name
+  KyRxClassEntry* next;
+  KyRxClass* record = nullptr;
+
+  // Registers all classes first, if that hasn't happened yet.
+  KyRxClass* find();
+};
+
+template <class T>
+KyRxObject* createRxObject() {
+  return new T;
+}
+
+// The members of every registered class. The first form is for classes that can be created by name.
+#define KY_RUNTIME_CLASS(Class) KY_RUNTIME_CLASS_MEMBERS(Class, &createRxObject<Class>)
+#define KY_ABSTRACT_CLASS(Class) KY_RUNTIME_CLASS_MEMBERS(Class, nullptr)
+
+#define KY_RUNTIME_CLASS_MEMBERS(Class, creator)                                                       \
+  static KyRxClass* desc() { return classEntry_.record ? classEntry_.record : classEntry_.find(); }    \
+  KyRxClass* isA() const override { return desc(); }                                                   \
+  static Class* cast(KyRxObject* object) {                                                             \
+    return object && object->isKindOf(desc()) ? static_cast<Class*>(object) : nullptr;                 \
+  }                                                                                                    \
+  static const Class* cast(const KyRxObject* object) { return cast(const_cast<KyRxObject*>(object)); } \
+                                                                                                       \
+ private:                                                                                              \
+  static inline KyRxClassEntry classEntry_{#Class, creator};                                           \
+                                                                                                       \
+ public:

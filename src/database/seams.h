@@ -1,0 +1,150 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "database/object_id.h"
+#include "database/status.h"
+#include "foundation/drawing_text.h"
+#include "geometry/array.h"
+#include "geometry/values.h"
+
+class KyApDocument;
+class KyDbDatabase;
+class KyDbAbstractViewTableRecord;
+class KyDbEntity;
+class KyDbHandle;
+class KyDbLayoutImp;
+class KyRxClass;
+class QvFiledValues;
+class QvIdList;
+class QvTransactionProcess;
+class QvUndo;
+
+// What later rooms do for the drawing core. Each class works by itself, doing nothing useful but nothing
+// wrong; the rooms above put theirs into `coreSeams()` when the engine starts.
+
+// Undo and redo of one drawing.
+class ChangeRecorder {
+ public:
+  virtual ~ChangeRecorder() = default;
+  virtual bool recording() const { return false; }
+  virtual bool setRecording(bool) { return false; }  // answers the old value
+  // Objects take one snapshot for each number.
+  virtual uint32_t mark() const { return 0; }
+  virtual void added(KyDbObjectId) {}
+  virtual void edited(KyDbObjectId, QvFiledValues&&) {}
+  // An erased object leaves its record for good. Whoever wants to bring it back keeps the record; the default
+  // frees it at once.
+  virtual void goneForGood(QvIdRecord* record, const KyDbHandle& handle, KyDbObjectId owner,
+                           QvFiledValues snapshot, const KyRxClass* itsClass);
+  virtual void clear() {}
+  virtual void restartTransactions() {}
+  virtual QvUndo* undo() { return nullptr; }
+  virtual QvTransactionProcess* transactions() { return nullptr; }
+};
+
+// Collaboration on one drawing.
+class ChangeShare {
+ public:
+  virtual ~ChangeShare() = default;
+  virtual bool enabled() const { return false; }
+  virtual bool setEnabled(bool) { return false; }  // answers the old value
+  virtual void added(KyDbObjectId) {}
+  virtual void edited(KyDbObjectId) {}
+  virtual void clear() {}
+};
+
+// The display of single entities.
+class EntityDisplay {
+ public:
+  virtual ~EntityDisplay() = default;
+  // Before an attribute changes; `flags` as assertWriteEnabled hands them on.
+  virtual void changed(KyDbEntity&, uint32_t) {}
+  virtual void closed(KyDbEntity&) {}
+  virtual void refresh(KyDbEntity&) {}
+  virtual void released(KyDbEntity&) {}
+};
+
+// The window that shows one drawing; set together with the drawing's document.
+class DrawingWindow {
+ public:
+  virtual ~DrawingWindow() = default;
+  virtual KyApDocument* document() const { return nullptr; }
+  virtual void clear() {}
+  virtual Kyad::ErrorStatus showLayout(KyDbObjectId, bool) { return Kyad::eUnsupported; }
+  virtual Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord&) { return Kyad::eUnsupported; }
+};
+
+// How a layout is shown: its display, its viewport record and its two backgrounds.
+class QvLayoutViewportComponent {
+ public:
+  virtual ~QvLayoutViewportComponent() = default;
+  virtual void CreateDisplayHandle() {}
+  virtual void ClearDisplayHandle() {}
+  virtual void ReCreateDisplayHandle() {}
+  virtual void* DisplayHandle() const { return nullptr; }
+  virtual KyDbObjectId ActiveViewRecordId() const { return {}; }
+  virtual KyDbObjectId LayoutBackgroundId() const { return {}; }
+  virtual KyDbObjectId DwgBackgroundId() const { return {}; }
+  virtual KyDbObjectId getBlockTableRecordId() const { return {}; }
+  virtual KyDbObjectId GeLayoutId() const { return {}; }
+};
+
+// The drawing that functions work on when they are given none.
+class WorkingDrawing {
+ public:
+  virtual ~WorkingDrawing() = default;
+  virtual KyDbDatabase* database() const { return nullptr; }
+};
+
+// Drawings that others refer to.
+class ReferencedDrawings {
+ public:
+  virtual ~ReferencedDrawings() = default;
+  virtual KyDbDatabase* readDatabase(const QvStringA&) { return nullptr; }
+  virtual void clear() {}
+};
+
+class ShapeFonts {
+ public:
+  virtual ~ShapeFonts() = default;
+  virtual QvStringA defaultText() const { return "txt.shx"; }
+  virtual QvStringA defaultBigText() const { return "hztxt.shx"; }
+  virtual bool load(const QvStringA&) { return false; }
+  virtual int32_t shapeNumber(const QvStringA&, const QvStringA&) const { return 0; }
+};
+
+// Geometry between entities of several kinds.
+class EntityGeometry {
+ public:
+  virtual ~EntityGeometry() = default;
+  virtual Kyad::ErrorStatus intersect(const KyDbEntity&, const KyDbEntity&, int32_t, KyArray<KyGePoint3d>&,
+                                      int64_t, int64_t, int32_t) const {
+    return Kyad::eInvalidInput;
+  }
+  virtual bool explodeTessellated(const KyDbEntity&, KyArray<void*>&, const KyGeMatrix3d*, bool, bool) const {
+    return false;
+  }
+};
+
+struct CoreSeams {
+  // One for each drawing.
+  std::function<std::unique_ptr<ChangeRecorder>(KyDbDatabase&, bool recording)> makeRecorder;
+  std::function<std::unique_ptr<ChangeShare>(KyDbDatabase&)> makeShare;
+  // Layout, viewport record, layout background, drawing background.
+  std::function<std::unique_ptr<QvLayoutViewportComponent>(KyDbLayoutImp&, KyDbObjectId, KyDbObjectId,
+                                                           KyDbObjectId)>
+      makeLayoutViewport;
+
+  // One for the process; never null.
+  EntityDisplay* display;
+  WorkingDrawing* working;
+  ReferencedDrawings* referenced;
+  ShapeFonts* fonts;
+  EntityGeometry* geometry;
+};
+
+CoreSeams& coreSeams();

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+
+// The status that every operation on a drawing answers with. Numbers reach scripts, logs and other modules,
+// so they are fixed; no bare number stands in the code.
+namespace Kyad {
+
+enum ErrorStatus : int32_t {
+  eOk = 0,
+  eNotImplementedYet = 1,
+  eNotApplicable = 2,
+  eInvalidInput = 3,
+  eOutOfMemory = 4,
+  eInvalidOpenState = 5,
+  eNotInList = 9,          // a close of an object that stands in no drawing; a handle that nobody has
+  eNothingOpened = 10,     // an object pointer that never had anything to open
+  eNoObject = 11,          // a null id, or one whose object is gone
+  eKeyNotFound = 15,       // no entry of that name or key
+  eNotSupportedText = 17,  // updating a shared text in place
+  eAlreadyInDatabase = 19,
+  eWrongClass = 34,
+  eErased = 47,
+  eOpenForWrite = 50,
+  eMemberNotOpened = 55,  // a group's member that can't be opened
+  eNoDatabase = 57,
+  eAtEnd = 59,          // an iterator past its last item
+  eUnsupported = 69,    // the object has no such thing, or nothing was done
+  eDataShort = 72,      // the data ended before the value
+  eIteratorAlive = 74,  // a table can't change under a living iterator
+  eAlreadyCloned = 3001,
+};
+
+}  // namespace Kyad
+
+namespace KyDb {
+
+enum OpenMode : int32_t { kForRead = 0, kForWrite = 1 };
+
+enum Visibility : int32_t { kVisible = 0, kInvisible = 1 };
+
+// Hundredths of a millimetre, or one of the three named values.
+enum LineWeight : int32_t { kLnWtByLayer = -1, kLnWtByBlock = -2, kLnWtByLwDefault = -3 };
+
+// Which of two operands an intersection may extend.
+enum Intersect : int32_t { kOnBothOperands = 0, kExtendThis = 1, kExtendArg = 2, kExtendBoth = 3 };
+
+// What a filer is for; objects file less or more by it.
+enum FilerType : int32_t {
+  kFileFiler = 0,
+  kCopyFiler = 1,
+  kUndoFiler = 2,
+  kDeepCloneFiler = 6,
+  kSkipFiler = 10,
+  kShareFiler = 13,
+};
+
+// The layout of entity records: fields were added as it grew.
+using KyDbQvEntityFileVersion = int32_t;
+inline constexpr KyDbQvEntityFileVersion kCurrentEntityFileVersion = 15;
+
+}  // namespace KyDb
