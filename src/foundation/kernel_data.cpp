@@ -1,5 +1,6 @@
 #include "foundation/kernel_data.h"
 
+#include "foundation/file_type.h"
 #include "foundation/log.h"
 #include "foundation/seams.h"
 #include "platform/paths.h"
@@ -23,6 +24,7 @@ void releaseKernel() {
   kernelSteps->releaseTrueTypeFonts();
   kernelSteps->releaseShxBuffers();
   kernelSteps->releaseSystemEventReactors();
+  getFileNameMaps() = {};
   stopLogWriter();
   kernelSteps->releaseRendererObjects();
 }

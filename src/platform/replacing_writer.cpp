@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cinttypes>
 #include <cstdio>
+#include <system_error>
 
 #include "platform/random.h"
 
@@ -84,23 +85,34 @@ bool reportsNoLateFailure(int descriptor) {
 
 ReplacingWriter::ReplacingWriter(const std::string& path, ClosedFolder closedFolder)
     : target_(followLinks(systemPath(path))) {
-  struct stat old;
-  const bool exists = stat(target_.c_str(), &old) == 0;
-  if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) return;
-  bool inPlace = exists && (!S_ISREG(old.st_mode) || target_.starts_with("/proc/"));
-  if (!inPlace) {
-    sound_ = openBeside(exists ? 0600 : 0666);
-    inPlace = !sound_ && closedFolder == ClosedFolder::writeInPlace && (errno == EACCES || errno == EPERM);
-  }
-  if (inPlace) {
-    // A pipe that nobody reads is refused instead of waited for; after that, writing may wait.
-    file_.descriptor_ = ::open(target_.c_str(), O_WRONLY | O_TRUNC | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
-    sound_ = file_.isOpen() && fcntl(file_.descriptor_, F_SETFL, 0) == 0;
-  }
+  remember(open(closedFolder));
 }
 
 ReplacingWriter::~ReplacingWriter() {
   if (file_.isOpen() && leadsTo(beside_, file_.descriptor_)) unlink(beside_.c_str());
+}
+
+bool ReplacingWriter::remember(bool success) {
+  if (!success) error_ = errno;
+  return success;
+}
+
+std::string ReplacingWriter::failure() const { return std::generic_category().message(error_); }
+
+bool ReplacingWriter::open(ClosedFolder closedFolder) {
+  struct stat old;
+  const bool exists = stat(target_.c_str(), &old) == 0;
+  if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) return false;
+  if (exists && (!S_ISREG(old.st_mode) || target_.starts_with("/proc/"))) return openInPlace();
+  if (openBeside(exists ? 0600 : 0666)) return true;
+  const bool folderIsClosed = errno == EACCES || errno == EPERM;
+  return exists && folderIsClosed && closedFolder == ClosedFolder::writeInPlace && openInPlace();
+}
+
+bool ReplacingWriter::openInPlace() {
+  // A pipe that nobody reads is refused instead of waited for; after that, writing may wait.
+  file_.descriptor_ = ::open(target_.c_str(), O_WRONLY | O_TRUNC | O_NONBLOCK | O_CLOEXEC | O_NOCTTY);
+  return file_.isOpen() && fcntl(file_.descriptor_, F_SETFL, 0) == 0;
 }
 
 bool ReplacingWriter::openBeside(unsigned mode) {
@@ -126,14 +138,12 @@ bool ReplacingWriter::claim(const std::string& sideName, unsigned mode) {
 }
 
 bool ReplacingWriter::write(const void* bytes, size_t count) {
-  sound_ = sound_ && file_.write(bytes, count);
-  return sound_;
+  return error_ == 0 && remember(file_.write(bytes, count));
 }
 
 bool ReplacingWriter::commit() {
-  if (!sound_) return false;
-  sound_ = false;
-  return (beside_.empty() || takeTheTargetsPlace()) && file_.close();
+  if (error_ != 0 || !file_.isOpen()) return false;
+  return remember((beside_.empty() || takeTheTargetsPlace()) && file_.close());
 }
 
 bool ReplacingWriter::takeTheTargetsPlace() {
@@ -146,11 +156,6 @@ bool ReplacingWriter::takeTheTargetsPlace() {
   }
   return reportsNoLateFailure(descriptor) && leadsTo(beside_, descriptor) &&
          rename(beside_.c_str(), target_.c_str()) == 0;
-}
-
-bool replaceFile(const std::string& path, std::string_view content) {
-  ReplacingWriter writer(path, ReplacingWriter::ClosedFolder::writeInPlace);
-  return writer.write(content.data(), content.size()) && writer.commit();
 }
 
 }  // namespace platform

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
 #include "platform/files.h"
 
@@ -24,8 +23,13 @@ class ReplacingWriter {
   bool write(const void* bytes, size_t count);
   // True only when every write, the closing and the renaming worked.
   bool commit();
+  // What the system said to the first step that failed.
+  std::string failure() const;
 
  private:
+  bool remember(bool success);
+  bool open(ClosedFolder closedFolder);
+  bool openInPlace();
   bool openBeside(unsigned mode);
   bool claim(const std::string& sideName, unsigned mode);
   bool takeTheTargetsPlace();
@@ -33,10 +37,7 @@ class ReplacingWriter {
   std::string target_;
   std::string beside_;  // empty when the target is written directly
   File file_;
-  bool sound_ = false;
+  int error_ = 0;  // the system's number for the first failure
 };
-
-// For texts and images: where the folder takes no new file, the old one is written in place.
-bool replaceFile(const std::string& path, std::string_view content);
 
 }  // namespace platform

@@ -12,7 +12,6 @@
 
 #include "platform/temporary_folder.h"
 
-using platform::replaceFile;
 using platform::ReplacingWriter;
 
 namespace {
@@ -26,9 +25,14 @@ int inAnotherProcess(const std::function<bool()>& work) {
   return status;
 }
 
-bool save(const std::string& path, const std::string& content) {
-  ReplacingWriter writer(path);
+bool save(const std::string& path, const std::string& content,
+          ReplacingWriter::ClosedFolder closedFolder = ReplacingWriter::ClosedFolder::fail) {
+  ReplacingWriter writer(path, closedFolder);
   return writer.write(content.data(), content.size()) && writer.commit();
+}
+
+bool saveText(const std::string& path, const std::string& content) {
+  return save(path, content, ReplacingWriter::ClosedFolder::writeInPlace);
 }
 
 size_t filesIn(const TemporaryFolder& folder) {
@@ -80,7 +84,7 @@ TEST(ReplacingWriter, LinksStayAndTheirTargetIsWritten) {
   for (const std::string& path :
        {folder / "circle", folder.path(), folder / "none/file", folder / "new/", std::string()}) {
     EXPECT_FALSE(save(path, "x")) << path;
-    EXPECT_FALSE(replaceFile(path, "x")) << path;
+    EXPECT_FALSE(saveText(path, "x")) << path;
   }
 }
 
@@ -99,7 +103,7 @@ TEST(ReplacingWriter, AFailedWriteKeepsTheOldFile) {
   EXPECT_EQ(inAnotherProcess([&] {
               const rlimit limit{50'000, 50'000};
               signal(SIGXFSZ, SIG_IGN);
-              return setrlimit(RLIMIT_FSIZE, &limit) == 0 && !save(path, large) && !replaceFile(path, large);
+              return setrlimit(RLIMIT_FSIZE, &limit) == 0 && !save(path, large) && !saveText(path, large);
             }),
             0);
   EXPECT_EQ(contentOf(path), "old");
@@ -112,7 +116,7 @@ TEST(ReplacingWriter, AFullDiskKeepsTheOldFile) {
     GTEST_SKIP() << "needs the right to mount";
   const std::string path = folder.file("file", "old"), large(100'000, 'x');
   EXPECT_FALSE(save(path, large));
-  EXPECT_FALSE(replaceFile(path, large));
+  EXPECT_FALSE(saveText(path, large));
   EXPECT_EQ(contentOf(path), "old");
   EXPECT_EQ(filesIn(folder), 1u);
   EXPECT_EQ(umount(folder.path().c_str()), 0);
@@ -126,8 +130,8 @@ TEST(ReplacingWriter, OnlyTextsGoIntoTheOldFileOfAClosedFolder) {
   chmod(folder.path().c_str(), 0555);
   EXPECT_EQ(inAnotherProcess([&] {
               if (geteuid() == 0 && setuid(65534) != 0) return false;
-              return !save(path, "drawing") && contentOf(path) == "old" && replaceFile(path, "text") &&
-                     !replaceFile(locked, "text") && !replaceFile(folder / "new", "text");
+              return !save(path, "drawing") && contentOf(path) == "old" && saveText(path, "text") &&
+                     !saveText(locked, "text") && !saveText(folder / "new", "text");
             }),
             0);
   EXPECT_EQ(contentOf(path), "text");
