@@ -71,7 +71,7 @@ bool readFileBytes(const std::string& path, std::string& bytes);
 // The file up to its first zero byte; empty when it can't be read.
 std::string readFileToString(const std::string& path);
 std::string& readFileText(std::string& text, const std::string& path);
-// Writes bytes of any kind. The old file stays when it fails.
+// Writes bytes of any kind. The old file stays when that fails, unless its folder takes no new file.
 bool writeTextFile(const std::string& path, std::string_view text);
 
 // Ends with a separator.
