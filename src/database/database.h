@@ -164,8 +164,8 @@ class KyDbDatabaseImp {
   QvDabebaseSystemVariable* SysVar() const { return variables_.get(); }
   QvIdList* GetIdList() const { return objects_.get(); }
   KyDbHandleTable* getHandleTable() const { return handles_.get(); }
-  // The last record slot taken, shared by the lists of all blocks.
-  uint32_t& lastSlot() { return lastSlot_; }
+  // For the lists of all blocks.
+  QvDrawingRecords& records() { return records_; }
   ChangeRecorder& recorder() const { return *recorder_; }
   ChangeShare& share() const { return *share_; }
 
@@ -239,6 +239,7 @@ class KyDbDatabaseImp {
 
   KyDbDatabase& database_;
   FixedIds ids_;
+  QvDrawingRecords records_;  // outlives everything below
   std::unique_ptr<QvDabebaseSystemVariable> variables_;
   std::unique_ptr<QvIdList> objects_;
   std::unique_ptr<KyDbHandleTable> handles_;
@@ -252,7 +253,6 @@ class KyDbDatabaseImp {
   AddObjectProc addObjectProc_;
   std::function<KyDbEntity*()> createBackground_;
   uint64_t birthNumber_ = 0;
-  uint32_t lastSlot_ = 0;
   uint32_t blockEdits_ = 0;
   int32_t index_ = 0;
   uint16_t initialisations_ = 0;

@@ -8,24 +8,41 @@ class KyDbDatabase;
 class KyDbHandleTable;
 class KyRxClass;
 
-// Takes records out of the range and gives them back. Within one drawing ids rise in the order of creation,
-// whatever the process did before.
 namespace QvIdRecordStore {
 
-// A record for an object of a drawing: the lowest free one above `lastSlot`, which moves on. Null when the
-// range is full.
-QvIdRecord* take(uint32_t& lastSlot);
-
-// Raises the serial number and frees the record. One that stood in a drawing waits in `retired` until that
-// drawing ends, because groups, references and snapshots hold plain ids.
+// Raises the serial number: kept ids of the record's object lead nowhere from here on. Undo puts this off for
+// objects that it may bring back.
 void release(QvIdRecord* record);
 
 }  // namespace QvIdRecordStore
+
+// The records of one drawing, shared by the lists of its blocks. Their ids rise in the order of creation,
+// whatever the process did before.
+class QvDrawingRecords {
+ public:
+  QvDrawingRecords() = default;
+  ~QvDrawingRecords() { clear(); }
+  QvDrawingRecords(const QvDrawingRecords&) = delete;
+  QvDrawingRecords& operator=(const QvDrawingRecords&) = delete;
+
+  // Null when the range is full.
+  QvIdRecord* take();
+  // Sets a record aside whose object is gone. Nobody else gets it before `clear`, because groups, references
+  // and snapshots hold plain ids.
+  void retire(QvIdRecord* record);
+  // When the drawing ends, after its lists and its undo.
+  void clear();
+
+ private:
+  uint32_t lastSlot_ = 0;
+  QvIdRecord* retired_ = nullptr;
+};
 
 // Ids made before their object exists, and those of selection sets. Words are the addresses of records; one
 // that isn't such an address is refused.
 class QvIdListInternal {
  public:
+  // 0 when the range is full.
   static uint64_t NewObjectId();
   // Leaves a record alone that stands in a drawing.
   static void FreeObjectId(uint64_t word);
@@ -37,46 +54,46 @@ class QvIdListInternal {
 // The objects of a drawing, or of one of its blocks, newest first. Destroying it deletes them.
 class QvIdList {
  public:
-  // `lastSlot` is shared by a drawing and the lists of its blocks.
-  explicit QvIdList(uint32_t& lastSlot) : lastSlot_(lastSlot) {}
+  explicit QvIdList(QvDrawingRecords& records) : records_(records) {}
   ~QvIdList();
   QvIdList(const QvIdList&) = delete;
   QvIdList& operator=(const QvIdList&) = delete;
 
   QvIdRecord* first() const { return first_; }
 
-  // Gives the object an id, a handle and an id index, and leaves it open for write. A handle in `handle` is
-  // taken over when it is free, else replaced.
-  Kyad::ErrorStatus add(KyDbObjectId& id, KyDbObject* object, KyDbHandleTable* handles, KyDbHandle* handle,
-                        int32_t* idIndex);
-
-  // Puts a record back that `unlink` took out, keeping its id.
-  void link(QvIdRecord* record);
-  static void unlink(QvIdRecord* record);
+  // Gives the object an id, an id index and, with a table, a handle: the wanted one when it is free. The
+  // object is open for write afterwards.
+  Kyad::ErrorStatus add(KyDbObject* object, KyDbHandleTable* handles, KyDbHandle wanted = {});
+  // The same for an object that comes back into the record of its predecessor.
+  void restore(QvIdRecord* record, KyDbObject* object, KyDbHandleTable* handles, KyDbHandle wanted);
+  // Deletes an object of this list for good. Its record is set aside.
+  void destroy(QvIdRecord* record);
 
  private:
   QvIdRecord* first_ = nullptr;
-  uint32_t& lastSlot_;
+  QvDrawingRecords& records_;
 };
 
 // Opens are not counted: one close ends them all. While an object is open for write no other open works.
-Kyad::ErrorStatus idRecordOpen(KyDbObject*& object, KyDbObjectId id, KyDb::OpenMode mode, bool openErased);
+namespace Qv {
+
+Kyad::ErrorStatus kydbOpenKyDbObject(KyDbObject*& object, KyDbObjectId id, KyDb::OpenMode mode,
+                                     bool openErased = false);
+
+// The name of an entity or a selection set, as result buffers hold it: its record's slot and serial number,
+// zeros for none. The id is null when the object is gone. Both always succeed.
+Kyad::ErrorStatus kydbGetAdsName(int32_t (&name)[2], KyDbObjectId id);
+Kyad::ErrorStatus kydbGetObjectId(KyDbObjectId& id, const int32_t (&name)[2]);
+
+}  // namespace Qv
+
 Kyad::ErrorStatus idRecordUpgradeOpen(KyDbObjectId id);
-// The last step of closing: tells undo and collaboration what changed. With `eraseAllFrom`, an object that
-// is erased and cleared is deleted.
-Kyad::ErrorStatus idRecordClose(KyDbObject* object, KyDbDatabase* databaseOverride, QvIdList* eraseAllFrom);
+// The last step of closing: tells undo and collaboration what changed. With the object's list in
+// `eraseAllFrom`, an object that is erased and cleared is deleted.
+Kyad::ErrorStatus idRecordClose(KyDbObject* object, QvIdList* eraseAllFrom = nullptr);
 
 // What a close has to report: 0 a change, 1 an erased object, 2 a new one.
 int idRecordAddEraseState(KyDbObjectId id);
-
-namespace Qv {
-
-inline Kyad::ErrorStatus kydbOpenKyDbObject(KyDbObject*& object, KyDbObjectId id, KyDb::OpenMode mode,
-                                            bool openErased = false) {
-  return idRecordOpen(object, id, mode, openErased);
-}
-
-}  // namespace Qv
 
 // Reads an object without opening it. A closed record counts as open for read meanwhile.
 class KyDbDirectRead {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "database/filer.h"
 #include "database/handle.h"
@@ -15,6 +16,20 @@ class KyDbCloneIdMapping;
 class KyDbDatabase;
 class KyDbObjectImp;
 class KyGiWorldDraw;
+
+namespace KyDb {
+
+// What a change needs, as write checks hand it on.
+enum ChangeFlag : uint32_t {
+  kChangesAttribute = 0x01,  // what is displayed stays until the object is closed
+  kChangesDisplay = 0x02,    // what is displayed goes at once
+  kChangeUndoes = 0x04,      // needs a snapshot for undo
+  kChangeUnmarked = 0x08,    // doesn't count as a modification
+  kChangesGeometry = 0x10,   // ready-made drawing data goes
+  kChangeShared = 0x20,      // goes to collaborators
+};
+
+}  // namespace KyDb
 
 // Everything that lives in a drawing. An object without an id belongs to whoever holds it.
 class KyDbObject : public KyRxObject {
@@ -42,7 +57,7 @@ class KyDbObject : public KyRxObject {
 
   // What every setter calls first. Throws std::logic_error when the object isn't open for write. The switches
   // say what the coming change needs: an undo snapshot, a new display, the modified mark, dropping what is
-  // displayed now, the `modified` notification, dropping ready-made drawing data.
+  // displayed now, the `modified` notification, dropping ready-made drawing data. `flags` are ChangeFlags.
   void assertWriteEnabled(bool undo = true, bool display = true, bool modified = true, bool redraw = true,
                           bool notify = true, bool geometry = true);
   void assertWriteEnabledEx(uint32_t flags, bool notify);
@@ -67,6 +82,9 @@ class KyDbObject : public KyRxObject {
   virtual Kyad::ErrorStatus applyPartialUndo(KyDbDwgFiler* filer, KyRxClass* itsClass);
   // False when the object drew nothing of its own.
   virtual bool worldDraw(KyGiWorldDraw* draw);
+  // Whole documents that an object carries; files keep them apart from its fields.
+  virtual std::vector<kds_binary> GetInnerAryBinData() const { return {}; }
+  virtual void SetInnerAryBinData(std::vector<kds_binary>) {}
 
   // What the object is told of itself.
   virtual void OnCoordinateEvent(void*) {}

@@ -18,9 +18,14 @@ struct QvIdRecord {
   uint16_t flags;
   uint8_t openMode;
   uint8_t shareBits;  // kShareChanged
-  uint32_t serial;    // rises when the record changes hands
+  uint32_t serial;    // rises when the object is gone for good
 
-  enum OpenMode : uint8_t { kClosed = 0, kOpenForWrite = 1, kOpenForRead = 2 };
+  enum OpenMode : uint8_t {
+    kClosed = 0,
+    kOpenForWrite = 1,
+    kOpenForRead = 2,
+    kLookedAt = 3,  // closed, but a direct read goes on
+  };
 
   enum Flag : uint16_t {
     kErased = 0x0001,
