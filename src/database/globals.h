@@ -2,17 +2,16 @@
 
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <utility>
 
+class IKdDwg;
 class IQvDwg;
+class IQvDxf;
 class IQvFile;
 class IQvTgbFile;
-class KyRxDictionary;
-class QvFreeJsObjectManager;
 
-// Switches and shared objects of the whole process. Guards set a switch for the length of a block; nobody
-// sets one by hand. Made on first use and never destroyed, since late objects still ask it.
+// Switches of the whole process. Guards set a switch for the length of a block; nobody sets one by hand. Made
+// on first use and never destroyed, since late objects still ask it.
 struct ArxData {
   bool assertWrite = true;
   bool assertRead = true;
@@ -30,8 +29,6 @@ struct ArxData {
   bool enableUndo = false;  // for drawings made inside CSetEnableRecordUndo
   bool recordUndoInNewDatabases = false;
   uint8_t addOrEraseEvents = 0;  // 0 off, 1 additions and erasures, 2 every written object
-  bool firstRead = true;
-  int32_t firstReadValue = -1;
   uint16_t osmodeExtra = 0;
   int32_t osmode = 16383;  // of new drawings
   int32_t preferredModule = 0;
@@ -47,9 +44,8 @@ struct ArxData {
   IQvFile* file = nullptr;
   IQvTgbFile* tgbFile = nullptr;
   IQvDwg* dwg = nullptr;
-
-  KyRxDictionary& systemRegistry();
-  QvFreeJsObjectManager& freeJsObjects();
+  IQvDxf* dxf = nullptr;
+  IKdDwg* kdDwg = nullptr;
 };
 
 ArxData& getArxData();
@@ -67,3 +63,11 @@ class Scoped {
   T& place_;
   T old_;
 };
+
+namespace Qv {
+
+// The core's part in the engine's start and stop; both may come again. Switches keep their values.
+void InitArx();
+void UnInitArx();
+
+}  // namespace Qv

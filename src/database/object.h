@@ -146,6 +146,8 @@ class KyDbObjectImp {
   virtual ~KyDbObjectImp();
   KyDbObjectImp(const KyDbObjectImp&) = delete;
   KyDbObjectImp& operator=(const KyDbObjectImp&) = delete;
+  static void* operator new(size_t size) { return KyRxObject::operator new(size); }
+  static void operator delete(void* memory, size_t size) { KyRxObject::operator delete(memory, size); }
 
   KyDbObject* object() const { return object_; }
   void setObject(KyDbObject* object) { object_ = object; }

@@ -130,6 +130,16 @@ class EntityGeometry {
   }
 };
 
+// The file room: our own format, and the outside module for others.
+class FileModules {
+ public:
+  virtual ~FileModules() = default;
+  virtual void loadDwgModule() {}
+  virtual void unloadDwgModule() {}
+  // See `Qv::decode_encode_bin_data`.
+  virtual bool codeBytes(const char*, uint32_t, char*&, uint32_t&, int) const { return false; }
+};
+
 struct CoreSeams {
   // One for each drawing.
   std::function<std::unique_ptr<ChangeRecorder>(KyDbDatabase&, bool recording)> makeRecorder;
@@ -145,6 +155,7 @@ struct CoreSeams {
   ReferencedDrawings* referenced;
   ShapeFonts* fonts;
   EntityGeometry* geometry;
+  FileModules* files;
 };
 
 CoreSeams& coreSeams();

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstdint>
+#include <set>
+#include <string>
+
+#include "foundation/drawing_text.h"
+
+// Drawings whose script objects are to be released, by their index.
+class QvFreeJsObjectManager {
+ public:
+  void addFreeDatabaseidIndex(int32_t index) { indices_.insert(index); }
+  void freeDatabaseidIndex() { indices_.clear(); }
+  const std::set<int32_t>& indices() const { return indices_; }
+
+ private:
+  std::set<int32_t> indices_;
+};
+
+// What a host sets and asks for the whole process. A switch changes only what happens afterwards.
+namespace Qv {
+
+// For drawings made inside CSetEnableRecordUndo.
+bool IsEnableUndo();
+void SetIsEnableUndo(bool on);
+
+// The option word; bit 1 gives block references the grips of their box. The setter answers the old word.
+int32_t GetArxDataFlag();
+int32_t SetArxDataFlag(int32_t bits, bool on);
+
+// Kept for the host. The setter answers the old value.
+uint16_t GetOsmodExParam();
+uint16_t SetOsmodExParam(uint16_t value);
+
+// Which outside module reads a DWG or DXF file: 1 prefers the DXF module, 2 the second DWG module, and bit 4
+// sets the main DWG module aside.
+void SetPriorityDwgDxfLib(int32_t preference);
+// Off: every text is drawn with its shape font.
+void SetSupportTrueTypeFont(bool on);
+// 0 off, 1 for additions and erasures, 2 for every change; only the low byte counts.
+void SetEnableEntityAddOrEraseEvent(int32_t mode);
+
+// Whether an outside module is there.
+bool IsValidDwgModule();
+bool IsValidDxfModule();
+bool IsValidKdDwgModule();
+
+QvFreeJsObjectManager* GetFreeJsObjectManager();
+
+std::string GetVersionDateString();
+// Stands in the head of every drawing file.
+std::string GetVersionStringForWriteQvWebFile();
+
+// Where the outside converter is or should be; 0 when it is there, else 1.
+int GetDwg2TgbExe(QvStringA& path);
+
+// Mode 0 compresses, any other uncompresses. The caller frees `out`. False, with the outputs untouched, for
+// no data, for bad data and without the file room.
+bool decode_encode_bin_data(const char* data, uint32_t size, char*& out, uint32_t& outSize, int mode);
+
+}  // namespace Qv

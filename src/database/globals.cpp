@@ -1,0 +1,31 @@
+#include "database/globals.h"
+
+#include "database/class_list.h"
+#include "database/engine_switches.h"
+#include "database/seams.h"
+#include "database/system_registry.h"
+
+ArxData& getArxData() {
+  static ArxData& data = *new ArxData;
+  return data;
+}
+
+namespace Qv {
+
+KyRxDictionary* kyrxSysRegistry() {
+  static KyRxDictionary* registry = new KyRxDictionary;
+  return registry;
+}
+
+void InitArx() {
+  registerRxClasses();
+  coreSeams().files->loadDwgModule();
+}
+
+void UnInitArx() {
+  coreSeams().files->unloadDwgModule();
+  kyrxSysRegistry()->clear();
+  GetFreeJsObjectManager()->freeDatabaseidIndex();
+}
+
+}  // namespace Qv
