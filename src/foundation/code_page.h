@@ -40,7 +40,7 @@ class QvCodePageTable {
   explicit QvCodePageTable(int32_t codePage);
 
   void addLeadBytes(uint8_t first, uint8_t last);
-  // In both directions the first entry stays.
+  // In both directions the first entry stays. The lead byte has to be known.
   void add(uint16_t code, char16_t unit);
 
   char16_t toUnicode(uint16_t code) const { return units_[code]; }
@@ -75,7 +75,8 @@ class QvIconv {
   // Tables taken from the instance end with it; the next one knows no pages.
   static void releaseInstance();
 
-  // Reads which pages the file has; does nothing when pages are known already. False when there are none.
+  // Reads which pages the file has, unless pages are known already. False when none are known then; the log
+  // says why a file that is there can't be used.
   bool loadTableFile(const std::string& path);
 
   // A page that the file lacks maps ASCII alone; only page 39 is always there.
@@ -104,10 +105,10 @@ class QvIconv {
 // Text in any code page, the default one for 0 and 46. An empty result gives false and leaves `out` alone.
 bool codePageToWide(const QvStringA& text, std::u16string& out, int32_t codePage, bool decodeEscapes = true);
 bool wideToCodePage(std::u16string_view text, QvStringA& out, int32_t codePage);
-std::u16string codePageToWideString(const char* text, int32_t codePage);
-QvStringA wideToCodePageString(const char16_t* text, int32_t codePage);
+std::u16string codePageToWideString(const QvStringA& text, int32_t codePage);
+QvStringA wideToCodePageString(std::u16string_view text, int32_t codePage);
 
 // UTF-8 and UTF-16. A lone surrogate takes three bytes and comes back. False when a byte was no part of a
 // character; such bytes become units of their own value.
-bool utf8ToWide(std::string_view utf8, std::u16string& out);
+bool utf8ToWide(std::string_view utf8, std::u16string& wide);
 std::string wideToUtf8(std::u16string_view text);
