@@ -46,8 +46,7 @@ class LogWriter {
   void stop();
   void setPath(const std::string& folder, const std::string& prefix);
   void queue(Record record);
-  // Opens and closes the day's file, so that it is always complete. A record that can't be written is
-  // dropped.
+  // Opens and closes the day's file, so that it is always complete. Drops a record that can't be written.
   void write(const Record& record);
 
  private:
