@@ -69,8 +69,7 @@ LogWriter& writer() {
 
 void LogWriter::start() {
   // Node.js ends a process by `exit` in every case but a crash, so no queued record is lost.
-  static const int registered = std::atexit(stopLogWriter);
-  (void)registered;
+  [[maybe_unused]] static const int registered = std::atexit(stopLogWriter);
   const std::lock_guard lock(mutex_);
   if (worker_.joinable()) return;
   stopping_ = false;
