@@ -33,7 +33,7 @@ TEST(ListText, Items) {
       // Quotes inside a text, also in a nested list, which is read once more.
       {R"("a\"b" "6\"")", {"a\"b", "6\""}},
       {R"((("T=6\"" 1) 2))", {R"(("T=6\"" 1))", "2"}},
-      // Characters whose second byte looks like a backslash or a parenthesis.
+      // Characters whose second byte looks like a backslash.
       {"(\"\x95\x5C\" 1)", {"\x95\x5C", "1"}},
       {"\"\xB1\x5C\" 2", {"\xB1\x5C", "2"}},
   };
