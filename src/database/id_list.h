@@ -95,20 +95,16 @@ Kyad::ErrorStatus idRecordClose(KyDbObject* object, QvIdList* eraseAllFrom = nul
 // What a close has to report: 0 a change, 1 an erased object, 2 a new one.
 int idRecordAddEraseState(KyDbObjectId id);
 
-// Reads an object without opening it. A closed record counts as open for read meanwhile.
+// Looks at an object without opening it.
 class KyDbDirectRead {
  public:
-  explicit KyDbDirectRead(KyDbObjectId id);
-  ~KyDbDirectRead() { Close(); }
-  KyDbDirectRead(const KyDbDirectRead&) = delete;
-  KyDbDirectRead& operator=(const KyDbDirectRead&) = delete;
+  explicit KyDbDirectRead(KyDbObjectId id) : object_(id.peek()) {}
 
   KyDbObject* GetObjectA() const { return object_; }
-  void Close();
+  void Close() { object_ = nullptr; }
 
  private:
-  QvIdRecord* record_ = nullptr;  // only when its mode must be put back
-  KyDbObject* object_ = nullptr;
+  KyDbObject* object_;
 };
 using QvIdListDirectReadObject = KyDbDirectRead;
 
@@ -124,6 +120,6 @@ class QvIdListDirectWriteObject {
   void Close();
 
  private:
-  QvIdRecord* record_ = nullptr;
+  QvIdRecord* record_ = nullptr;  // only when this one switched the checks off
   KyDbObject* object_ = nullptr;
 };

@@ -31,6 +31,9 @@ enum ChangeFlag : uint32_t {
 
 }  // namespace KyDb
 
+// Later versions append groups of bytes to the fields of an object. Those we don't know are passed over.
+void skipLaterFields(KyDbDwgFiler& filer);
+
 // Everything that lives in a drawing. An object without an id belongs to whoever holds it.
 class KyDbObject : public KyRxObject {
  public:
@@ -104,7 +107,7 @@ class KyDbObject : public KyRxObject {
   Kyad::ErrorStatus delXData(const QvStringA& application);
   const QvExtendedData* GetInnerExData() const;
   void SetInnerExData(QvExtendedData data);
-  // Texts of any length, stored in pieces.
+  // Texts of any length, stored in pieces. The caller has checked that it may write.
   bool SegmentedWritingStringxData(const QvStringA& application, const QvStringA& text);
   bool SegmentedReadStringxData(const QvStringA& application, QvStringA& text) const;
   bool isAnnotativeByXdata() const;
@@ -190,9 +193,10 @@ class KyDbObjectImp {
 
   // Extended data and extension dictionary. Most objects have neither and pay for one pointer.
   const QvExtendedData* extendedData() const;
-  QvExtendedData& extendedDataForWrite();
   void setMapExData(QvExtendedData data);
-  void FreeXdata();
+  void FreeXdata() { setMapExData({}); }
+  // Under a name in capitals. Without a chain the application's data goes.
+  void setExtendedData(const QvStringA& application, QvResbufChain chain);
   KyDbObjectId extensionDictionary() const;
   // With the handle, when one is given.
   Kyad::ErrorStatus createExtensionDictionary(KyDbHandle* handle);
@@ -204,7 +208,13 @@ class KyDbObjectImp {
     QvExtendedData data;
     KyDbObjectId dictionary;
   };
-  void checkWrite(uint32_t flags, bool share);
+  void checkWrite(QvIdRecord& record, uint32_t flags);
+  void keepSnapshot(QvIdRecord& record);
+  void markDrawingModified();
+  void reportAddOrErase(int32_t state);
+  template <class Notify>
+  bool notifyOnce(Flag guard, Notify notify);
+  Extras& extras();
 
   KyDbObject* object_;
   KyDbObjectId id_, owner_;

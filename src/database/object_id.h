@@ -20,12 +20,7 @@ struct QvIdRecord {
   uint8_t shareBits;  // kShareChanged
   uint32_t serial;    // rises when the object is gone for good
 
-  enum OpenMode : uint8_t {
-    kClosed = 0,
-    kOpenForWrite = 1,
-    kOpenForRead = 2,
-    kLookedAt = 3,  // closed, but a direct read goes on
-  };
+  enum OpenMode : uint8_t { kClosed = 0, kOpenForWrite = 1, kOpenForRead = 2 };
 
   enum Flag : uint16_t {
     kErased = 0x0001,
@@ -52,6 +47,25 @@ struct QvIdRecord {
     flags = on ? static_cast<uint16_t>(flags | mask) : static_cast<uint16_t>(flags & ~mask);
   }
   bool isListed() const { return object && previousLink; }
+
+  void linkAt(QvIdRecord*& first) {
+    next = first;
+    previousLink = &first;
+    linkNeighbours();
+  }
+  // Does nothing for a record in no list.
+  void unlink() {
+    if (!previousLink) return;
+    *previousLink = next;
+    if (next) next->previousLink = previousLink;
+    next = nullptr;
+    previousLink = nullptr;
+  }
+  // Makes the record's neighbours lead here.
+  void linkNeighbours() {
+    *previousLink = this;
+    if (next) next->previousLink = &next;
+  }
 };
 static_assert(sizeof(QvIdRecord) == 40);
 
@@ -158,6 +172,11 @@ class QvKeptId {
   KyDbObjectId id() const {
     const QvIdRecord* record = QvIdRange::at(slot_);
     return record && record->serial == serial_ && record->object ? KyDbObjectId(record) : KyDbObjectId();
+  }
+  // Unlike an object that undo may bring back.
+  bool isGoneForGood() const {
+    const QvIdRecord* record = QvIdRange::at(slot_);
+    return !record || record->serial != serial_;
   }
   uint32_t slot() const { return slot_; }
   uint32_t serial() const { return serial_; }

@@ -1,23 +1,9 @@
 #include "foundation/kernel_data.h"
 
-#include "foundation/code_page.h"
-#include "foundation/data_file.h"
 #include "foundation/file_type.h"
 #include "foundation/log.h"
 #include "foundation/seams.h"
-#include "foundation/text.h"
 #include "platform/paths.h"
-
-namespace {
-
-void loadCodePages() {
-  const std::string path = findDataFile("qviconv.data");
-  if (QvIconv::getInstance().loadTableFile(path)) return;
-  QvT::Bug(path.c_str());
-  QvT::Bug("qv: load qviconv failed!");
-}
-
-}  // namespace
 
 // Never destroyed: scripts' objects and the log may still ask while the process ends.
 KernelData& getKernelData() {
@@ -28,7 +14,6 @@ KernelData& getKernelData() {
 void initKernel() {
   if (getDataDirectory().empty()) getDataDirectory() = getModuleDirectory();
   startLogWriter();
-  loadCodePages();
   countFontLoad();
   kernelSteps->startShxFonts();
   kernelSteps->startTrueTypeFonts();
@@ -41,7 +26,6 @@ void releaseKernel() {
   kernelSteps->releaseSystemEventReactors();
   getFileNameMaps() = {};
   stopLogWriter();
-  QvIconv::releaseInstance();
   kernelSteps->releaseRendererObjects();
 }
 

@@ -46,7 +46,8 @@ class LogWriter {
   void stop();
   void setPath(const std::string& folder, const std::string& prefix);
   void queue(Record record);
-  // Opens and closes the day's file, so that it is always complete. Drops a record that can't be written.
+  // Opens and closes the day's file, so that it is always complete. A record that can't be written is
+  // dropped.
   void write(const Record& record);
 
  private:
@@ -69,7 +70,8 @@ LogWriter& writer() {
 
 void LogWriter::start() {
   // Node.js ends a process by `exit` in every case but a crash, so no queued record is lost.
-  [[maybe_unused]] static const int registered = std::atexit(stopLogWriter);
+  static const int registered = std::atexit(stopLogWriter);
+  (void)registered;
   const std::lock_guard lock(mutex_);
   if (worker_.joinable()) return;
   stopping_ = false;

@@ -17,7 +17,8 @@ void BugEx(const char* pattern, ...) __attribute__((format(printf, 1, 2)));
 // A new decimal name; no two calls of a process give the same.
 std::string CreateGUID();
 
-// The first or last `count` bytes. A negative count gives all of them on the left, none on the right.
+// The first or last `count` bytes; a negative count gives the whole text on the left and nothing on the
+// right.
 std::string left(const std::string& text, int32_t count);
 std::string right(const std::string& text, int32_t count);
 

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/code_page.h"
 #include "foundation/data_file.h"
 #include "foundation/seams.h"
 #include "platform/paths.h"
@@ -59,14 +58,4 @@ TEST_F(Kernel, StartAndReleaseTakeTheirStepsInOrderAndRepeat) {
   initKernel();
   releaseKernel();
   EXPECT_EQ(getDataDirectory(), "somewhere");
-}
-
-TEST_F(Kernel, CodePagesAreKnownFromStartToRelease) {
-  setModuleDirectory(DATA_FOLDER);
-  for (int round = 0; round < 2; ++round) {
-    initKernel();
-    EXPECT_EQ(QvIconv::getInstance().charToUnicode(0x82A0, CodePage::kJapanese), u'\u3042');
-    releaseKernel();
-    EXPECT_EQ(QvIconv::getInstance().charToUnicode(0x82A0, CodePage::kJapanese), 0);
-  }
 }

@@ -1,0 +1,194 @@
+#include "database/id_list.h"
+
+#include <memory>
+#include <utility>
+
+#include "database/database.h"
+#include "database/handle_table.h"
+#include "database/id_index_table.h"
+#include "database/memory_filer.h"
+
+namespace {
+
+KyDbDatabaseImp* drawingOf(const KyDbObject* object) {
+  const KyDbDatabase* database = object->database();
+  return database ? database->GetInteriorData() : nullptr;
+}
+
+// What undo needs to bring the object back as it was before it was opened. Empty when nothing was recorded.
+QvFiledValues takeSnapshot(QvIdRecord* record) {
+  const std::unique_ptr<KyDbUndoFiler> filer(std::exchange(record->snapshot, nullptr));
+  return filer ? filer->releaseValues() : QvFiledValues();
+}
+
+void reportChange(KyDbDatabaseImp& drawing, QvIdRecord* record, QvFiledValues snapshot) {
+  const KyDbObjectId id(record);
+  const bool isNew = record->has(QvIdRecord::kNew);
+  if (isNew && record->has(QvIdRecord::kErased)) return;
+
+  ChangeRecorder& recorder = drawing.recorder();
+  if (recorder.recording()) {
+    if (isNew) {
+      recorder.added(id);
+    } else if (!snapshot.isEmpty()) {
+      recorder.edited(id, std::move(snapshot));
+    }
+  }
+  ChangeShare& share = drawing.share();
+  if (share.enabled()) {
+    if (isNew) {
+      share.added(id);
+    } else if (record->shareBits & QvIdRecord::kShareChanged) {
+      share.edited(id);
+    }
+  }
+}
+
+void deleteForGood(QvIdList& list, QvIdRecord* record, QvFiledValues snapshot) {
+  const KyDbObject* object = record->object;
+  KyDbDatabaseImp* drawing = drawingOf(object);
+  const bool canComeBack = drawing && !record->has(QvIdRecord::kNew) && drawing->recorder().recording();
+  const KyDbHandle handle = object->imp()->handle();
+  const KyDbObjectId owner = object->ownerId();
+  const KyRxClass* itsClass = object->isA();
+  list.destroy(record);
+  if (canComeBack) {
+    drawing->recorder().goneForGood(record, handle, owner, std::move(snapshot), itsClass);
+  } else {
+    QvIdRecordStore::release(record);
+  }
+}
+
+}  // namespace
+
+QvIdList::~QvIdList() {
+  while (QvIdRecord* record = first_) {
+    destroy(record);
+    QvIdRecordStore::release(record);
+  }
+}
+
+Kyad::ErrorStatus QvIdList::add(KyDbObject* object, KyDbHandleTable* handles, KyDbHandle wanted) {
+  if (!object || object->objectId().isValid()) return Kyad::eInvalidInput;
+  QvIdRecord* record = records_.take();
+  if (!record) return Kyad::eOutOfMemory;
+  restore(record, object, handles, wanted);
+  return Kyad::eOk;
+}
+
+void QvIdList::restore(QvIdRecord* record, KyDbObject* object, KyDbHandleTable* handles, KyDbHandle wanted) {
+  record->unlink();
+  record->linkAt(first_);
+  record->object = object;
+  record->flags = QvIdRecord::kNew;
+  record->openMode = QvIdRecord::kOpenForWrite;
+
+  const KyDbObjectId id(record);
+  KyDbObjectImp& imp = *object->imp();
+  imp.SetId(id);
+  imp.SetIdIndex(KyDbIdIndexTable::getInstance().add(id));
+  if (handles) {
+    while (!handles->addHandle(wanted, id)) wanted = handles->allocHandle();
+    imp.setAcDbHandle(wanted);
+  }
+  if (KyDbDatabaseImp* drawing = drawingOf(object); drawing && drawing->share().enabled()) {
+    drawing->share().added(id);
+  }
+}
+
+void QvIdList::destroy(QvIdRecord* record) {
+  KyDbObject* object = record->object;
+  const KyDbObjectId id(record);
+  const bool isOwned = !record->has(QvIdRecord::kNotOwned);
+  takeSnapshot(record);
+
+  // Before the object goes, so that no destructor is led to an object that is half gone.
+  records_.retire(record);
+  if (KyDbDatabaseImp* drawing = drawingOf(object)) {
+    KyDbHandleTable* handles = drawing->getHandleTable();
+    const KyDbHandle handle = object->imp()->handle();
+    if (handles && handles->findObjectId(handle) == id) handles->eraseHandle(handle);
+  }
+  if (isOwned) {
+    delete object;
+  } else {
+    object->imp()->SetId({});
+  }
+}
+
+Kyad::ErrorStatus Qv::kydbOpenKyDbObject(KyDbObject*& object, KyDbObjectId id, KyDb::OpenMode mode,
+                                         bool openErased) {
+  if (!id.isValid()) return Kyad::eNoObject;
+  QvIdRecord* record = id.record();
+  if (!openErased && record->has(QvIdRecord::kErased)) return Kyad::eErased;
+  if (record->openMode == QvIdRecord::kOpenForWrite) return Kyad::eOpenForWrite;
+  if (mode != KyDb::kForRead && mode != KyDb::kForWrite) return Kyad::eInvalidInput;
+  record->openMode = mode == KyDb::kForWrite ? QvIdRecord::kOpenForWrite : QvIdRecord::kOpenForRead;
+  object = record->object;
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus Qv::kydbGetAdsName(int32_t (&name)[2], KyDbObjectId id) {
+  const QvKeptId kept(id);
+  name[0] = static_cast<int32_t>(kept.slot());
+  name[1] = static_cast<int32_t>(kept.serial());
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus Qv::kydbGetObjectId(KyDbObjectId& id, const int32_t (&name)[2]) {
+  id = QvKeptId(static_cast<uint32_t>(name[0]), static_cast<uint32_t>(name[1])).id();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus idRecordUpgradeOpen(KyDbObjectId id) {
+  if (id.isNull()) return Kyad::eInvalidInput;
+  if (!id.isValid() || id.isObjectEraseSataus()) return Kyad::eErased;
+  QvIdRecord* record = id.record();
+  if (record->openMode == QvIdRecord::kOpenForWrite) return Kyad::eOpenForWrite;
+  record->openMode = QvIdRecord::kOpenForWrite;
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus idRecordClose(KyDbObject* object, QvIdList* eraseAllFrom) {
+  const KyDbObjectId id = object->objectId();
+  if (!id.isValid()) return Kyad::eNotInList;
+  QvIdRecord* record = id.record();
+  if (record->openMode == QvIdRecord::kClosed) return Kyad::eOk;
+
+  QvFiledValues snapshot = takeSnapshot(record);
+  if (record->openMode == QvIdRecord::kOpenForWrite) {
+    record->set(QvIdRecord::kValidExtents, false);
+    if (eraseAllFrom && record->has(QvIdRecord::kErased) && record->has(QvIdRecord::kCleared)) {
+      deleteForGood(*eraseAllFrom, record, std::move(snapshot));
+      return Kyad::eOk;
+    }
+    if (KyDbDatabaseImp* drawing = drawingOf(object)) reportChange(*drawing, record, std::move(snapshot));
+  }
+  record->openMode = QvIdRecord::kClosed;
+  record->set(QvIdRecord::kNew | QvIdRecord::kModified, false);
+  record->shareBits &= static_cast<uint8_t>(~QvIdRecord::kShareChanged);
+  return Kyad::eOk;
+}
+
+int idRecordAddEraseState(KyDbObjectId id) {
+  if (!id.isValid()) return 0;
+  const QvIdRecord* record = id.record();
+  if (record->openMode != QvIdRecord::kOpenForWrite) return 0;
+  if (record->has(QvIdRecord::kErased)) return 1;
+  return record->has(QvIdRecord::kNew) ? 2 : 0;
+}
+
+QvIdListDirectWriteObject::QvIdListDirectWriteObject(KyDbObjectId id) {
+  if (!id.isValid()) return;
+  QvIdRecord* record = id.record();
+  object_ = record->object;
+  if (record->has(QvIdRecord::kDirectWrite)) return;
+  record->set(QvIdRecord::kDirectWrite, true);
+  record_ = record;
+}
+
+void QvIdListDirectWriteObject::Close() {
+  if (record_) record_->set(QvIdRecord::kDirectWrite, false);
+  record_ = nullptr;
+  object_ = nullptr;
+}

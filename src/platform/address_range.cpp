@@ -1,0 +1,38 @@
+#include "platform/address_range.h"
+
+#include <sys/mman.h>
+
+#include <algorithm>
+
+namespace platform {
+
+namespace {
+
+// Also the size of a huge page: touching a range for the first time then costs next to nothing.
+constexpr uint64_t kStep = uint64_t{2} << 20;
+
+uint64_t roundUp(uint64_t value) { return (value + kStep - 1) / kStep * kStep; }
+
+}  // namespace
+
+AddressRange::AddressRange(uint64_t size, uint64_t least) {
+  for (; size >= least; size /= 2) {
+    void* place = mmap(nullptr, size + kStep, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (place == MAP_FAILED) continue;
+    begin_ = roundUp(reinterpret_cast<uint64_t>(place));
+    size_ = size;
+    return;
+  }
+}
+
+bool AddressRange::grow(uint64_t size) {
+  if (size > size_) return false;
+  const uint64_t target = std::min(roundUp(size), size_);
+  void* place = reinterpret_cast<void*>(begin_ + used_);
+  if (mprotect(place, target - used_, PROT_READ | PROT_WRITE) != 0) return false;
+  madvise(place, target - used_, MADV_HUGEPAGE);
+  used_ = target;
+  return true;
+}
+
+}  // namespace platform
