@@ -50,10 +50,13 @@ enum KyResultType : int32_t {
   RTLE = 5017,
   RTNIL = 5019,
   RTDXF0 = 5020,
+  RTT = 5021,
   RTNORM = 5100,  // the normal answer of functions that work on buffers
   RTENAMEREF = -2,
   RTXDATA = -3,
   RTCONDITION = -4,
+  RTREACTORS = -5,
+  RTXDICT = -6,
   RTOBJECTID = -8000,
   RTHARDOWNER = -8001,
   RTSOFTOWNER = -8002,
@@ -65,13 +68,35 @@ enum KyResultType : int32_t {
   RTXDATAEND = -9002,
 };
 
+// The member of `resbuf::value` that a type of node uses.
+enum class QvNodeValue : uint8_t {
+  kNone,
+  kShort,
+  kLong,
+  kReal,
+  kPoint,
+  kName,
+  kId,
+  kString,
+  kChunk,
+  kObject
+};
+QvNodeValue qvNodeValue(int type);
+
+// Whether copies and comparisons know the type: not RTANG, nor temporary objects.
+bool qvIsCopied(int type);
+// A deep copy of a node of any type, but without its temporary object.
+resbuf* qvCopyNode(const resbuf& node);
+
 namespace Qv {
 
 resbuf* kyutNewRb(int type);
 // From pairs of a type and its value, ended by 0 or 5000. Null, with nothing left allocated, when a type
 // takes no value that can be passed.
 resbuf* kyutBuildList(int type, ...);
-int kyutRelRb(resbuf* chain);
+// Temporary objects are deleted with the chain, unless it only borrows them.
+int kyutRelRb(resbuf* chain, bool withObjects = true);
+// Releases what the node owns, not the node.
 int DeleteRbMem(resbuf* node);
 // Deep copies. Nodes of kinds that can't be copied are left out of a chain, and give null alone.
 resbuf* DuplicateResBuf(const resbuf* chain);
@@ -79,6 +104,7 @@ resbuf* DuplicateResBufNode(const resbuf* node);
 resbuf* GetLastResBuf(resbuf* chain);
 // Between nodes of one kind only.
 bool CopyResBufNode(const resbuf* source, resbuf* target);
+// Gives the target the kind of the source too.
 bool SetResBufNode(const resbuf* source, resbuf* target);
 bool IsEqualResBufNode(const resbuf* a, const resbuf* b);
 int DXFToType(int code);
@@ -87,7 +113,7 @@ Kyad::ErrorStatus kyutNewString(const char* source, char*& copy);
 void kyutDelString(char*& text);
 Kyad::ErrorStatus kyutNewBuffer(char*& buffer, uint64_t size);
 Kyad::ErrorStatus kyutUpdString(const char* source, char*& target);
-// The bulge of the arc through three points; false when two of them coincide.
+// The bulge of the arc through three points, 0 for a straight line; false when there is no such arc.
 bool kyutCalcBulge(KyGePoint2d start, KyGePoint2d middle, KyGePoint2d end, double& bulge);
 int kyutPrintf(const char* format, ...) __attribute__((format(printf, 1, 2)));
 int kyutPrompt(const char* text);
