@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <forward_list>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -9,35 +10,17 @@
 #include "geometry/array.h"
 
 class KyDbCloneIdMapping;
+class KyDbDatabase;
 class KyDbIdMapping;
 
 // The values that a filer in memory holds, one behind the other in a single block: each its 16-bit type, then
-// the bare value. A snapshot of a simple entity takes some 120 bytes.
+// the bare value. A snapshot of a simple entity takes some 120 bytes. Only filers look inside.
 class QvFiledValues {
  public:
-  QvFiledValues() = default;
-  explicit QvFiledValues(const resbuf* chain);
-  // As nodes. Temporary objects are left behind: a chain would own them.
-  QvResbufChain chain() const;
-
   bool isEmpty() const { return bytes_.empty(); }
 
-  // A place is where a value begins, or the end.
-  using Place = size_t;
-  Place end() const { return bytes_.size(); }
-  Place after(Place place) const;
-  bool isType(Place place, int16_t type) const;
-  int16_t typeAt(Place place) const;
-  // The bytes behind the type; texts and chunks begin with their length.
-  const uint8_t* at(Place place) const { return bytes_.data() + place + sizeof(int16_t); }
-  uint8_t* at(Place place) { return bytes_.data() + place + sizeof(int16_t); }
-  // Makes room for a value before the one at `place`, and answers where its bytes go.
-  uint8_t* insert(Place place, int16_t type, size_t length);
-
-  // For values that are kept: gives spare room back.
-  void trim() { bytes_.shrink_to_fit(); }
-
  private:
+  friend class KyDbDwgFilerImplement;
   std::vector<uint8_t> bytes_;
 };
 
@@ -95,9 +78,33 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
   Kyad::ErrorStatus write(Value kind, const void* value) override;
 
  private:
+  // Places are offsets of values in the block.
+  size_t end() const { return values_.bytes_.size(); }
+  size_t after(size_t place) const;
+  bool isType(size_t place, int16_t type) const;
+  std::string_view valueAt(size_t place) const;
+  int32_t countTo(size_t place) const;
+
+  // Makes room for a value where the filer stands, and answers where its bytes go.
+  uint8_t* insert(int16_t type, size_t length);
+  template <class Bare>
+  void put(int16_t type, const Bare& bare);
+  template <class Bare>
+  bool take(int16_t type, Bare& bare);
+
+  // A node that looks at the value in place.
+  resbuf nodeAt(size_t place) const;
+  void putNode(const resbuf& node);
+  resbuf* copyData() const;
+
+  // The next id of a type in the range, with `place` moved behind it; null at the end.
+  uint8_t* nextId(size_t& place, int16_t firstType = RTOBJECTID, int16_t lastType = RTSOFTPOINTER);
+  template <class Find>
+  bool translateIds(const KyDbDatabase* source, const KyDbDatabase* destination, Find findCopy);
+
   QvFiledValues values_;
-  QvFiledValues::Place next_ = 0;  // what a read takes, and a write pushes on
-  QvFiledValues::Place scan_ = 0;
+  size_t next_ = 0;  // what a read takes; a write comes before it
+  size_t scan_ = 0;
   std::forward_list<QvResbufChain> shown_;
 };
 
