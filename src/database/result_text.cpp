@@ -102,7 +102,7 @@ bool binToHex(const uint8_t* bytes, uint32_t count, std::vector<uint8_t>& text) 
 bool hexToBin(const uint8_t* text, uint32_t count, std::vector<uint8_t>& bytes) {
   if (count == 0 || count % 2 != 0) return false;
   for (uint32_t i = 0; i < count; i += 2) {
-    bytes.push_back(static_cast<uint8_t>(valueOfDigit(text[i]) * 16 + valueOfDigit(text[i + 1])));
+    bytes.push_back(static_cast<uint8_t>(valueOfDigit(text[i]) << 4 | valueOfDigit(text[i + 1])));
   }
   return true;
 }
