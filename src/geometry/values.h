@@ -69,12 +69,17 @@ struct KyGeInterval {
   }
 };
 
+class KgePlane;
+
 // A plane by four numbers. The three principal planes are known by their value, which is no plane equation.
 class KyGePlane {
  public:
   double a = 1, b = 1, c = 0, d = 0;
 
   static const KyGePlane kXYPlane, kYZPlane, kZXPlane;
+
+  // Declared in full by geometry/kernel_plane.h.
+  KgePlane getKgePlane() const;
 
   constexpr KyGePlane() = default;
   constexpr KyGePlane(double a, double b, double c, double d) : a(a), b(b), c(c), d(d) {}
@@ -118,6 +123,7 @@ class Coordinates {
 
 }  // namespace KyGe
 
+class KyGeLine2d;
 class KyGeMatrix2d;
 class KyGeMatrix3d;
 class KyGePoint2d;
@@ -477,6 +483,7 @@ class KyGeMatrix2d : public KyGe::SquareMatrix<KyGeMatrix2d, 3> {
                                       const KyGePoint2d& center = KyGePoint2d::kOrigin) {
     return {1, sx, -sx * center.y, sy, 1, -sy * center.x};
   }
+  static KyGeMatrix2d mirroring(const KyGeLine2d& line);
   KyGeMatrix2d& setToTranslation(const KyGeVector2d& v) { return *this = translation(v); }
   KyGeMatrix2d& setToScaling(double factor, const KyGePoint2d& center = KyGePoint2d::kOrigin) {
     return *this = scaling(factor, center);
