@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+
+#include "geometry/values.h"
+
+// Arcs as entities store them: by absolute angles, counter-clockwise. Whole turns count as 6.28318530716
+// here.
+namespace QvT {
+
+// False for infinities, for what is no number and for numbers too small to keep all their digits.
+bool isNormalOrZero(double value);
+
+// Brings `start` into the first turn, both its ends included, and `end` into the turn behind it. An angle
+// that isn't normal or lies beyond 1e6 becomes 0; if that is `start`, `end` stays as it is.
+void normalizeArcAngles(double& start, double* end = nullptr);
+
+// From the X axis, from -pi to pi.
+double angleOfVector(double y, double x);
+
+struct Arc {
+  KyGePoint2d center;
+  double radius, start, end;
+};
+// Where the circles meet, and which arc has which point: bits 1 and 2 tell that the first point lies on `a`
+// and on `b`, 4 and 8 the same of the second. The first point lies on the left, seen from `a` to `b`. -1,
+// with both points untouched, when the circles don't meet.
+int32_t intersectArcArc(const Arc& a, const Arc& b, KyGePoint2d& p1, KyGePoint2d& p2);
+
+}  // namespace QvT

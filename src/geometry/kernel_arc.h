@@ -1,0 +1,121 @@
+#pragma once
+
+#include "geometry/kernel_line.h"
+#include "geometry/turns.h"
+
+// What circular and elliptical arcs have in common, in the plane (`Curve` is `KgeCurve`) and in space
+// (`KgeCurve3d`). The point at parameter t is
+//   center + majorAxis * majorRadius * cos t + minorAxis * minorRadius * sin t.
+// Both axes are unit vectors. The turning sense lies in them, never in the parameters: the end of the range
+// isn't below its start. Angles given to an arc are parameters.
+template <class Curve>
+class KgeArcOf : public Curve {
+ public:
+  using Matrix = typename Curve::Matrix;
+  using Point = typename Curve::Point;
+  using Vector = typename Curve::Vector;
+
+  const Point& center() const { return center_; }
+  const Vector& majorAxis() const { return majorAxis_; }
+  const Vector& minorAxis() const { return minorAxis_; }
+  double majorRadius() const { return majorRadius_; }
+  double minorRadius() const { return minorRadius_; }
+  double startParam() const { return startParam_; }
+  double endParam() const { return endParam_; }
+  // Raises `end` by whole turns until it isn't below `start`.
+  void setAngles(double start, double end);
+
+  void transformBy(const Matrix& matrix) override;
+  // Exact.
+  KgeBox<Point> boundBlock() const override;
+  Point evalPoint(double param) const override;
+  void evalPointAndDerivatives(double param, std::span<Vector> out) const override;
+  // By the direction from the center, which for an ellipse isn't where the nearest point lies.
+  bool closestParam(const Point& point, double& param, const KyGeInterval* range) const override;
+  KyGeInterval getInterval() const override { return kgeRange(startParam_, endParam_); }
+  bool setInterval(const KyGeInterval& range) override;
+  bool isClosed(const KyGeTol& tol) const override;
+  bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
+  void getSamplePoints(double from, double to, double approximation, KyArray<Point>& points,
+                       KyArray<double>* params) const override;
+
+ protected:
+  KgeArcOf() = default;
+
+  Point center_;
+  Vector majorAxis_ = Vector::kXAxis, minorAxis_ = Vector::kYAxis;
+  double majorRadius_ = 1, minorRadius_ = 1;
+  double startParam_ = 0, endParam_ = kgeTurn;
+};
+extern template class KgeArcOf<KgeCurve>;
+extern template class KgeArcOf<KgeCurve3d>;
+
+// An arc in the plane. Its minor axis is the major one turned left when it runs counter-clockwise, turned
+// right when it runs clockwise.
+class KgeEllipArc : public KgeArcOf<KgeCurve> {
+ public:
+  using KgeArcOf::boundBlock;
+
+  bool isClockwise() const { return majorAxis_.crossProduct(minorAxis_) < 0; }
+
+  // Within `equalPoint` of the arc.
+  bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const;
+  // Inside the whole ellipse, or within `equalPoint` of it.
+  bool isIn(const KyGePoint2d& point, const KyGeTol& tol) const;
+  // Of the part of the arc that lies in `range`; empty when none does. A blank range stands for the arc's
+  // own.
+  KgeBox2d boundBlock(const KyGeInterval& range) const;
+
+  // Outside the range, the value beyond the nearer end.
+  bool paramOf(const KyGePoint2d& point, double& param) const override;
+  // False beyond a full turn; negative when `to` lies before `from`.
+  bool area(double from, double to, double& area, const KyGeTol& tol) const override;
+};
+
+// Made without arguments, the unit circle.
+class KgeCircArc final : public KgeEllipArc {
+ public:
+  KgeCircArc() = default;
+  // From the first through the second to the third. Points on one line give the half circle over them, equal
+  // points the unit circle.
+  KgeCircArc(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3);
+  // `bulge` is the tangent of a quarter of the included angle, positive when the arc runs counter-clockwise.
+  // The unit circle when it or the distance of the points is below 1e-10.
+  KgeCircArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge);
+  // The whole circle. A negative radius turns both axes round.
+  KgeCircArc(const KyGePoint2d& center, double radius);
+  // Angles from `refVec`, in the arc's own sense.
+  KgeCircArc(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
+             const KyGeVector2d& refVec, bool isClockwise);
+
+  KgeType type() const override { return KgeType::circArc; }
+  double radius() const { return minorRadius_; }
+  void setRadius(double radius);
+
+  // The crossings with a straight curve that lie on both, by increasing x. `count` is 0, 1 or 2, the answer
+  // whether there is any. Points that aren't found become (0, 0).
+  bool intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
+                     const KyGeTol& tol) const;
+
+  // Uneven factors leave a circle, with the new length of the minor axis as radius.
+  void transformBy(const KyGeMatrix2d& matrix) override;
+  double length(double from, double to) const override;
+  double paramAtLength(double param, double length, bool forward) const override;
+};
+
+// An elliptical arc; parameters are eccentric angles. Made without arguments, the unit circle.
+class KgeEllipArcReal final : public KgeEllipArc {
+ public:
+  KgeEllipArcReal() = default;
+  // A negative radius turns its axis round.
+  KgeEllipArcReal(const KyGePoint2d& center, const KyGeVector2d& majorAxis, const KyGeVector2d& minorAxis,
+                  double majorRadius, double minorRadius, double startAngle, double endAngle);
+
+  KgeType type() const override { return KgeType::ellipArc; }
+
+  // The nearest point.
+  bool closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const override;
+  double length(double from, double to) const override;
+  // Stays within the range.
+  double paramAtLength(double param, double length, bool forward) const override;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <span>
+
+#include "geometry/values.h"
+
+// An axis-aligned box. It starts empty, with its minimum above its maximum, and the first point given to it
+// becomes both corners.
+template <class Point>
+struct KgeBox {
+  static constexpr int kAxes = sizeof(Point) / sizeof(double);
+
+  Point min, max;
+
+  constexpr KgeBox() {
+    for (int axis = 0; axis < kAxes; ++axis) {
+      min[axis] = 1e20;
+      max[axis] = -1e20;
+    }
+  }
+  constexpr explicit KgeBox(std::span<const Point> points) : KgeBox() {
+    for (const Point& point : points) add(point);
+  }
+
+  constexpr bool isEmpty() const {
+    for (int axis = 0; axis < kAxes; ++axis) {
+      if (max[axis] < min[axis]) return true;
+    }
+    return false;
+  }
+  // Coordinates that are not a number change nothing.
+  constexpr void add(const Point& point) { add(point, point); }
+  constexpr void add(const KgeBox& box) { add(box.min, box.max); }
+
+ private:
+  constexpr void add(const Point& low, const Point& high) {
+    for (int axis = 0; axis < kAxes; ++axis) {
+      if (low[axis] < min[axis]) min[axis] = low[axis];
+      if (high[axis] > max[axis]) max[axis] = high[axis];
+    }
+  }
+};
+using KgeBox2d = KgeBox<KyGePoint2d>;
+using KgeBox3d = KgeBox<KyGePoint3d>;

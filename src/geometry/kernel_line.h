@@ -1,0 +1,94 @@
+#pragma once
+
+#include "geometry/kernel_curve.h"
+
+class KgeLine;
+
+// What lines, segments and rays have in common. The point at parameter t is `pointOnLine` + t * `step`.
+class KgeLinear : public KgeCurve {
+ public:
+  const KyGePoint2d& pointOnLine() const { return origin_; }
+  const KyGeVector2d& step() const { return step_; }
+  // Of unit length; the zero vector when both defining points are the same.
+  KyGeVector2d direction() const;
+
+  // Opposite directions are parallel too. A zero direction is parallel to nothing but another one.
+  bool isParallelTo(const KgeLinear& other, const KyGeTol& tol) const;
+  bool isPerpendicularTo(const KgeLinear& other, const KyGeTol& tol) const;
+  // Through `point`, a quarter turn clockwise.
+  KgeLine getPerpLine(const KyGePoint2d& point) const;
+
+  // Within `equalPoint` of the curve.
+  bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const;
+  // Whether a point of the line belongs to the curve: not beyond the ends of a segment, not behind the start
+  // of a ray. A point within `equalPoint` of such an end still does.
+  virtual bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const = 0;
+
+  void transformBy(const KyGeMatrix2d& matrix) override;
+  KgeBox2d boundBlock() const override;
+  KyGePoint2d evalPoint(double param) const override { return origin_ + step_ * param; }
+  void evalPointAndDerivatives(double param, std::span<KyGeVector2d> out) const override;
+  bool paramOf(const KyGePoint2d& point, double& param) const override;
+  bool closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const override;
+  bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
+  double length(double from, double to) const override { return step_.length() * std::abs(to - from); }
+  double paramAtLength(double param, double length, bool forward) const override;
+  void getSamplePoints(double from, double to, double approximation, KyArray<KyGePoint2d>& points,
+                       KyArray<double>* params) const override;
+
+ protected:
+  KgeLinear() = default;
+  KgeLinear(const KyGePoint2d& origin, const KyGeVector2d& step) : origin_(origin), step_(step) {}
+
+  KyGePoint2d origin_;
+  KyGeVector2d step_ = KyGeVector2d::kXAxis;
+};
+
+// Without ends.
+class KgeLine final : public KgeLinear {
+ public:
+  KgeLine() = default;
+  KgeLine(const KyGePoint2d& p1, const KyGePoint2d& p2) : KgeLinear(p1, p2 - p1) {}
+  KgeLine(const KyGePoint2d& point, const KyGeVector2d& direction) : KgeLinear(point, direction) {}
+
+  KgeType type() const override { return KgeType::line; }
+  bool isInRange(const KyGePoint2d&, const KyGeTol&) const override { return true; }
+};
+
+// From parameter 0 to 1, unless it was given another range.
+class KgeLineSeg final : public KgeLinear {
+ public:
+  KgeLineSeg() = default;
+  KgeLineSeg(const KyGePoint2d& start, const KyGePoint2d& end) : KgeLinear(start, end - start) {}
+
+  KgeType type() const override { return KgeType::lineSeg; }
+  KyGePoint2d startPoint() const { return evalPoint(startParam_); }
+  KyGePoint2d endPoint() const { return evalPoint(endParam_); }
+  bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const override;
+  KyGeInterval getInterval() const override { return kgeRange(startParam_, endParam_); }
+  bool setInterval(const KyGeInterval& range) override;
+  bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
+  // Negative when `to` lies before `from`.
+  double length(double from, double to) const override { return step_.length() * (to - from); }
+
+ private:
+  double startParam_ = 0, endParam_ = 1;
+};
+
+// Starts at parameter 0. Only `isInRange`, and so every intersection, knows the start; all else takes the ray
+// for a line.
+class KgeRay final : public KgeLinear {
+ public:
+  KgeRay() = default;
+  KgeRay(const KyGePoint2d& start, const KyGePoint2d& through) : KgeLinear(start, through - start) {}
+
+  KgeType type() const override { return KgeType::ray; }
+  bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const override;
+};
+
+// Null when the curve isn't straight.
+const KgeLinear* kgeAsLinear(const KgeCurve& curve);
+
+// False when the directions are parallel within `equalVector`: `point` is then untouched. Otherwise `point`
+// becomes the crossing of the two lines, and the answer is whether both curves reach it.
+bool kgeIntersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, const KyGeTol& tol);
