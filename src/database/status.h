@@ -29,6 +29,22 @@ enum ErrorStatus : int32_t {
   eDataShort = 72,      // the data ended before the value
   eIteratorAlive = 74,  // a table can't change under a living iterator
   eAlreadyCloned = 3001,
+
+  // Drawing files.
+  eImpossibleFile = 3200,  // no writer makes such a file
+  eCoderFailed = 3201,
+  ePackedDataDamaged = 3202,
+  eCoderOutOfMemory = 3203,
+  ePackedHeadDamaged = 3205,
+  eSnappyFileNotWritten = 3206,  // neither made nor written
+  ePackedHeadShort = 3207,
+  eLzmaFileNotWritten = 3210,
+  eLzmaFileNotMade = 3232,
+  eNoTemporaryFile = 3250,   // neither made nor written
+  eTargetNotWritten = 3259,  // neither made nor written
+  eFileNotOpened = 3262,
+  eHeadShort = 3291,
+  eNoDrawingFile = 3292,  // some other kind of file
 };
 
 }  // namespace Kyad
