@@ -19,7 +19,8 @@ install_packages() {
 
 # build PRESET: leaves the engine in $engine.
 build() {
-  local preset=$1 folder="$root/build/$1" packages=(g++ cmake ninja-build libgtest-dev libbenchmark-dev rapidjson-dev)
+  local preset=$1 folder="$root/build/$1" packages=(g++ cmake ninja-build libgtest-dev libbenchmark-dev rapidjson-dev
+    liblzma-dev libsnappy-dev)
   [ "$preset" = sanitize ] && packages+=(clang libclang-rt-14-dev)
   command -v node >/dev/null || packages+=(nodejs)
   install_packages "${packages[@]}"

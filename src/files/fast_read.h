@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+// Drawings of slower formats, kept a second time in our own.
+namespace QvFastRead {
+
+// Where the copy of the drawing at `path` stands. Each path has a place of its own: the name holds a hash of
+// it.
+std::string GetBufferFileName(const std::string& path);
+
+}  // namespace QvFastRead
