@@ -1,5 +1,6 @@
 #include "database/memory_filer.h"
 
+#include <algorithm>
 #include <concepts>
 #include <cstring>
 #include <string_view>
@@ -177,7 +178,7 @@ constexpr size_t kUsualSize = 240;
 }  // namespace
 
 bool KyDbDwgFilerImplement::isType(size_t place, int16_t type) const {
-  if (place == end()) return false;
+  if (place == end_) return false;
   int16_t there;
   load(&values_.bytes_[place], there);
   return there == type;
@@ -205,12 +206,14 @@ size_t KyDbDwgFilerImplement::after(size_t place) const {
 uint8_t* KyDbDwgFilerImplement::insert(int16_t type, size_t length) {
   std::vector<uint8_t>& bytes = values_.bytes_;
   const size_t size = sizeof(type) + length;
-  if (bytes.empty()) bytes.reserve(kUsualSize);
-  bytes.insert(bytes.begin() + next_, size, 0);
+  if (size > bytes.size() - end_) bytes.resize(std::max({kUsualSize, 2 * bytes.size(), end_ + size}));
+  uint8_t* place = &bytes[next_];
+  if (next_ != end_) std::memmove(place + size, place, end_ - next_);
   if (next_ < scan_) scan_ += size;
-  store(&bytes[next_], type);
+  end_ += size;
   next_ += size;
-  return bytes.data() + next_ - length;
+  store(place, type);
+  return place + sizeof(type);
 }
 
 template <class Bare>
@@ -298,8 +301,7 @@ Kyad::ErrorStatus KyDbDwgFilerImplement::readXdata(QvExtendedData& data) {
     QvStringA application;
     Filed<QvStringA>::assign(application, name);
     KrxDbgRbList nodes;
-    for (; next_ != end() && !isType(next_, RTXDATANAME) && !isType(next_, RTXDATAEND);
-         next_ = after(next_)) {
+    for (; next_ != end_ && !isType(next_, RTXDATANAME) && !isType(next_, RTXDATAEND); next_ = after(next_)) {
       nodes.addTail(qvCopyNode(nodeAt(next_)));
     }
     if (!nodes.isEmpty()) data.emplace(std::move(application), nodes.orphanData());
@@ -309,14 +311,16 @@ Kyad::ErrorStatus KyDbDwgFilerImplement::readXdata(QvExtendedData& data) {
 }
 
 QvFiledValues KyDbDwgFilerImplement::releaseValues() {
+  values_.bytes_.resize(end_);
+  values_.bytes_.shrink_to_fit();
   QvFiledValues values = std::move(values_);
   setValues({});
-  values.bytes_.shrink_to_fit();
   return values;
 }
 
 void KyDbDwgFilerImplement::setValues(QvFiledValues values) {
   values_ = std::move(values);
+  end_ = values_.bytes_.size();
   next_ = scan_ = 0;
 }
 
@@ -360,7 +364,7 @@ void KyDbDwgFilerImplement::putNode(const resbuf& node) {
 
 resbuf* KyDbDwgFilerImplement::copyData() const {
   KrxDbgRbList nodes;
-  for (size_t place = 0; place != end(); place = after(place)) nodes.addTail(qvCopyNode(nodeAt(place)));
+  for (size_t place = 0; place != end_; place = after(place)) nodes.addTail(qvCopyNode(nodeAt(place)));
   return nodes.orphanData();
 }
 
@@ -380,7 +384,7 @@ void KyDbDwgFilerImplement::SetData(resbuf*& chain) {
 }
 
 const resbuf* KyDbDwgFilerImplement::readResbuf() {
-  if (next_ == end()) return nullptr;
+  if (next_ == end_) return nullptr;
   const resbuf node = nodeAt(next_);
   next_ = after(next_);
   return shown_.emplace_front(qvCopyNode(node)).get();
@@ -394,7 +398,7 @@ int32_t KyDbDwgFilerImplement::countTo(size_t target) const {
   return count;
 }
 
-int32_t KyDbDwgFilerImplement::tell() const { return countTo(end()); }
+int32_t KyDbDwgFilerImplement::tell() const { return countTo(end_); }
 
 Kyad::ErrorStatus KyDbDwgFilerImplement::seek(int32_t offset, int32_t whence) {
   int64_t target = 0;
@@ -402,14 +406,14 @@ Kyad::ErrorStatus KyDbDwgFilerImplement::seek(int32_t offset, int32_t whence) {
   if (whence == 1) target = int64_t{countTo(next_)} + offset;
   if (whence == 2) target = int64_t{tell()} + offset;
   next_ = 0;
-  for (; target > 0 && next_ != end(); --target) next_ = after(next_);
+  for (; target > 0 && next_ != end_; --target) next_ = after(next_);
   return Kyad::eOk;
 }
 
 // References.
 
 uint8_t* KyDbDwgFilerImplement::nextId(size_t& place, int16_t firstType, int16_t lastType) {
-  while (place != end()) {
+  while (place != end_) {
     int16_t type;
     uint8_t* bytes = &values_.bytes_[place];
     load(bytes, type);

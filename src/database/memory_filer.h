@@ -36,7 +36,7 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
   void setEntityFileVersion(KyDb::KyDbQvEntityFileVersion version) { fileVersion_ = version; }
   Kyad::ErrorStatus filerStatus() const { return Kyad::eOk; }
 
-  bool IsHaveData() const { return !values_.isEmpty(); }
+  bool IsHaveData() const { return end_ > 0; }
   // Hands the values over and leaves the filer empty.
   QvFiledValues releaseValues();
   // Reading starts at the first of them.
@@ -79,7 +79,6 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
 
  private:
   // Places are offsets of values in the block.
-  size_t end() const { return values_.bytes_.size(); }
   size_t after(size_t place) const;
   bool isType(size_t place, int16_t type) const;
   std::string_view valueAt(size_t place) const;
@@ -103,6 +102,7 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
   bool translateIds(const KyDbDatabase* source, const KyDbDatabase* destination, Find findCopy);
 
   QvFiledValues values_;
+  size_t end_ = 0;   // behind it the block has room
   size_t next_ = 0;  // what a read takes; a write comes before it
   size_t scan_ = 0;
   std::forward_list<QvResbufChain> shown_;
