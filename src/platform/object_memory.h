@@ -10,4 +10,17 @@ void* allocateObject(size_t size);
 // `size` is what was asked for.
 void freeObject(void* memory, size_t size);
 
+// The same for containers of the standard library.
+template <class T>
+struct ObjectAllocator {
+  using value_type = T;
+  ObjectAllocator() = default;
+  template <class U>
+  ObjectAllocator(const ObjectAllocator<U>&) {}
+
+  T* allocate(size_t count) { return static_cast<T*>(allocateObject(count * sizeof(T))); }
+  void deallocate(T* memory, size_t count) { freeObject(memory, count * sizeof(T)); }
+  friend bool operator==(ObjectAllocator, ObjectAllocator) { return true; }
+};
+
 }  // namespace platform
