@@ -204,7 +204,7 @@ size_t KyDbDwgFilerImplement::after(size_t place) const {
 }
 
 uint8_t* KyDbDwgFilerImplement::insert(int16_t type, size_t length) {
-  std::vector<uint8_t>& bytes = values_.bytes_;
+  auto& bytes = values_.bytes_;
   const size_t size = sizeof(type) + length;
   if (size > bytes.size() - end_) bytes.resize(std::max({kUsualSize, 2 * bytes.size(), end_ + size}));
   uint8_t* place = &bytes[next_];

@@ -8,6 +8,7 @@
 
 #include "database/filer.h"
 #include "geometry/array.h"
+#include "platform/object_memory.h"
 
 class KyDbCloneIdMapping;
 class KyDbDatabase;
@@ -21,7 +22,7 @@ class QvFiledValues {
 
  private:
   friend class KyDbDwgFilerImplement;
-  std::vector<uint8_t> bytes_;
+  std::vector<uint8_t, platform::ObjectAllocator<uint8_t>> bytes_;
 };
 
 // Files into memory. Nothing fails here: a read that finds another type of value next consumes nothing and
