@@ -3,7 +3,7 @@
 #include "geometry/nurbs_arrays.h"
 
 // One knot span of a NURBS as a curve of its own. It has degree + 1 control points; they hold the curve
-// between them and close in on it when it is cut.
+// between them and close in on it when it is halved.
 
 // A control point multiplied by its weight, and the weight.
 struct KgeWeightedPoint {
@@ -15,10 +15,9 @@ struct KgeWeightedPoint {
 // The span from the knot with this index to the next one, which must lie behind it.
 void bezierOfSpan(const KgeNurbsView& curve, int32_t span, std::span<KgeWeightedPoint> piece);
 
-// Cuts a piece at a fraction of its parameters. Each part has as many points as the piece; `left` may be the
-// piece itself.
-void cutBezier(std::span<const KgeWeightedPoint> piece, double fraction, std::span<KgeWeightedPoint> left,
-               std::span<KgeWeightedPoint> right);
+// Each half has as many points as the piece; `left` may be the piece itself.
+void halveBezier(std::span<const KgeWeightedPoint> piece, std::span<KgeWeightedPoint> left,
+                 std::span<KgeWeightedPoint> right);
 
-// 0 when it isn't finite.
-double bezierLength(std::span<const KgeWeightedPoint> piece);
+// Between two fractions of the piece's parameters, right to 1e-9 of the length. 0 when that isn't finite.
+double bezierLength(std::span<const KgeWeightedPoint> piece, double from, double to);

@@ -68,7 +68,7 @@ class KgeEllipArc : public KgeArcOf<KgeCurve> {
 
   // Outside the range, the value beyond the nearer end.
   bool paramOf(const KyGePoint2d& point, double& param) const override;
-  // False beyond a full turn; negative when `to` lies before `from`.
+  // False beyond a full turn and 1e-9; negative when `to` lies before `from`.
   bool area(double from, double to, double& area, const KyGeTol& tol) const override;
 };
 

@@ -97,6 +97,10 @@ inline void checkLengths(const TestCurve& row) {
     const double distance = trueLength(row, countsFromZero ? 0 : row.from, t);
     expectSamePoint(row, row.pointAt(row.curve->paramOfDis(distance)), row.pointAt(t));
   }
+  // Nobody answers this one within the room.
+  bool ok = true;
+  EXPECT_EQ(row.curve->distanceTo(row.place, KyGeContext::gTol, &ok), 0);
+  EXPECT_FALSE(ok);
 }
 
 inline void checkSamples(const TestCurve& row) {
@@ -117,6 +121,9 @@ inline void checkSamples(const TestCurve& row) {
     const KyGePoint2d middle = points[i] + (points[i - 1] - points[i]) / 2;
     EXPECT_LE(between.distanceTo(middle), 1.01 * approximation) << row << " at " << params[i];
   }
+  std::vector<KyGePoint2d> wholeCurve;
+  row.curve->getSamplePoints(approximation, wholeCurve);
+  EXPECT_EQ(wholeCurve.size(), hasEnds(row) ? static_cast<size_t>(points.length() - 1) : 2);
 }
 
 inline void checkEnds(const TestCurve& row) {

@@ -68,7 +68,8 @@ std::vector<TestCurve> turningArcs(const std::string& kind, double ratio, const 
   const struct {
     const char* sense;
     double start, end, turn;
-  } arcs[] = {{"counter-clockwise ", 0.3, 2.1, 1}, {"clockwise ", 0.4, 5, -1}, {"whole ", 0, kgeTurn, 1}};
+  } arcs[] = {
+      {"counter-clockwise ", 0.3, 2.1, 1}, {"clockwise ", 0.4, 5, -1}, {"whole ", 1.8, 1.8 + kgeTurn, 1}};
   const KyGeVector2d x(-0.8, 0.6);
   std::vector<TestCurve> rows;
   for (const auto& arc : arcs) {
