@@ -11,7 +11,6 @@ class QvFreeJsObjectManager {
  public:
   void addFreeDatabaseidIndex(int32_t index) { indices_.insert(index); }
   void freeDatabaseidIndex() { indices_.clear(); }
-  const std::set<int32_t>& indices() const { return indices_; }
 
  private:
   std::set<int32_t> indices_;
