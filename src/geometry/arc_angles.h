@@ -18,13 +18,18 @@ void normalizeArcAngles(double& start, double* end = nullptr);
 // From the X axis, from -pi to pi.
 double angleOfVector(double y, double x);
 
+// Where two circles meet: the first point lies on the left, seen from `a` to `b`. Touching circles give the
+// same point twice, and so do those that miss each other by no more than `slack`. False, with both points
+// untouched, when the circles don't meet or have the same center.
+bool intersectCircles(const KyGePoint2d& a, double aRadius, const KyGePoint2d& b, double bRadius,
+                      double slack, KyGePoint2d& p1, KyGePoint2d& p2);
+
 struct Arc {
   KyGePoint2d center;
   double radius, start, end;
 };
-// Where the circles meet, and which arc has which point: bits 1 and 2 tell that the first point lies on `a`
-// and on `b`, 4 and 8 the same of the second. The first point lies on the left, seen from `a` to `b`. -1,
-// with both points untouched, when the circles don't meet.
+// Where the circles of two arcs meet, and which arc has which point: bits 1 and 2 tell that the first point
+// lies on `a` and on `b`, 4 and 8 the same of the second. -1 when the circles don't meet.
 int32_t intersectArcArc(const Arc& a, const Arc& b, KyGePoint2d& p1, KyGePoint2d& p2);
 
 }  // namespace QvT
