@@ -1,8 +1,15 @@
-#include <node.h>
+#include "bindings/class_table.h"
+#include "qvnode/engine.h"
+#include "qvnode/functions.h"
 
 namespace {
 
-void registerModule(v8::Local<v8::Object>, v8::Local<v8::Value>, void*) {}
+// Node.js calls this once, when a script loads the add-on.
+void registerModule(v8::Local<v8::Object> exports, v8::Local<v8::Value>, void*) {
+  startEngine();
+  js::exportClasses(exports);
+  js::exportFunctions(exports, moduleFunctions());
+}
 
 }  // namespace
 

@@ -1,0 +1,157 @@
+#include "bindings/class_table.h"
+
+#include <exception>
+#include <string>
+
+#include "foundation/log.h"
+
+namespace js {
+
+namespace {
+
+// Each class's definitions, chained while the add-on is loaded.
+constinit const Definition* definitions[classCount];
+
+// Never taken down: at the end of the process V8 is gone before our statics are.
+v8::Eternal<v8::FunctionTemplate> templates[classCount];
+
+template <class Visit>
+void visitMembers(JsClass jsClass, Visit visit) {
+  for (const Definition* each = definitions[jsClass.index()]; each; each = each->next) visit(each->members);
+}
+
+std::unique_ptr<QvJSObjectBase> makeEmpty(JsClass jsClass) {
+  std::unique_ptr<QvJSObjectBase> native;
+  visitMembers(jsClass, [&](const ClassMembers& members) {
+    if (members.empty) native = members.empty();
+  });
+  if (native) return native;
+  return jsClass.base() ? makeEmpty(*jsClass.base()) : std::make_unique<QvJSObjectBase>();
+}
+
+// A plain call makes an object as `new` does with the same arguments.
+void constructAgain(const Call& call, JsClass jsClass) {
+  std::vector<v8::Local<v8::Value>> arguments;
+  for (int i = 0; i < call.Length(); ++i) arguments.push_back(call[i]);
+  const auto context = call.GetIsolate()->GetCurrentContext();
+  v8::Local<v8::Function> constructor;
+  v8::Local<v8::Object> object;
+  if (templates[jsClass.index()].Get(call.GetIsolate())->GetFunction(context).ToLocal(&constructor) &&
+      constructor->NewInstance(context, call.Length(), arguments.data()).ToLocal(&object)) {
+    call.GetReturnValue().Set(object);
+  }
+}
+
+void constructorCallback(const Call& call) {
+  const JsClass jsClass(call.Data().As<v8::Int32>()->Value());
+  if (!call.IsConstructCall()) return guarded([&] { constructAgain(call, jsClass); });
+  Script script{call.GetIsolate()};
+  std::unique_ptr<QvJSObjectBase> native;
+  guarded([&] { native = construct(jsClass, call, script); });
+  if (script.threw) return;
+  guarded([&] {
+    if (!native) native = makeEmpty(jsClass);
+    QvJSObjectBase::attach(script.isolate, call.This(), jsClass, std::move(native));
+  });
+}
+
+// "objtype", which all classes have that take over everything.
+void classNameGetter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info) {
+  Script script{info.GetIsolate()};
+  const QvJSObjectBase* native = nativeOf(info.This());
+  if (native) info.GetReturnValue().Set(toJs(script, std::string(native->jsClass().row().name)));
+}
+
+void addMethods(v8::Local<v8::FunctionTemplate> type, JsClass jsClass) {
+  if (jsClass.base() && jsClass.row().inherits != Inherits::nothing) addMethods(type, *jsClass.base());
+  visitMembers(jsClass, [&](const ClassMembers& members) {
+    for (const MethodRow& row : members.methods) NODE_SET_PROTOTYPE_METHOD(type, row.name, row.call);
+  });
+}
+
+void addAccessor(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, const AccessorRow& row) {
+  auto name = v8::String::NewFromUtf8(isolate, row.name, v8::NewStringType::kInternalized);
+  instances->SetAccessor(name.ToLocalChecked().As<v8::Name>(), row.get, row.set);
+}
+
+void addAccessors(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, JsClass jsClass) {
+  const bool inherits = jsClass.row().inherits == Inherits::everything;
+  if (inherits && jsClass.base()) addAccessors(isolate, instances, *jsClass.base());
+  if (inherits && !jsClass.base()) addAccessor(isolate, instances, {"objtype", classNameGetter});
+  visitMembers(jsClass, [&](const ClassMembers& members) {
+    for (const AccessorRow& row : members.accessors) addAccessor(isolate, instances, row);
+  });
+}
+
+void exportClass(v8::Local<v8::Object> exports, JsClass jsClass) {
+  v8::Isolate* isolate = v8::Isolate::GetCurrent();
+  const auto context = isolate->GetCurrentContext();
+  const auto name = v8::String::NewFromUtf8(isolate, jsClass.row().name).ToLocalChecked();
+  const auto type =
+      v8::FunctionTemplate::New(isolate, constructorCallback, v8::Integer::New(isolate, jsClass.index()));
+  type->SetClassName(name);
+  type->InstanceTemplate()->SetInternalFieldCount(kInternalFields);
+  addMethods(type, jsClass);
+  addAccessors(isolate, type->InstanceTemplate(), jsClass);
+  templates[jsClass.index()].Set(isolate, type);
+  exports->Set(context, name, type->GetFunction(context).ToLocalChecked()).Check();
+}
+
+}  // namespace
+
+void logCaughtException() noexcept {
+  try {
+    std::string text = "A call from JavaScript failed";
+    try {
+      throw;
+    } catch (const std::exception& exception) {
+      text += std::string(": ") + exception.what();
+    } catch (...) {
+    }
+    Qv::writeLog(text, Qv::kLogError);
+  } catch (...) {
+    // Not even memory for a line.
+  }
+}
+
+Definition::Definition(JsClass jsClass, const ClassMembers& members)
+    : members(members), next(std::exchange(definitions[jsClass.index()], this)) {}
+
+std::unique_ptr<QvJSObjectBase> construct(JsClass jsClass, const Call& call, Script& script) {
+  std::span<const Form> forms;
+  visitMembers(jsClass, [&](const ClassMembers& members) {
+    if (!members.forms.empty()) forms = members.forms;
+  });
+  if (forms.empty() || call.Length() == 0) return makeEmpty(jsClass);
+  for (const Form& form : forms) {
+    if (form.count != Form::kAnyCount && form.count != call.Length()) continue;
+    Args args(call);
+    auto native = form.make(args);
+    script.threw = args.threw;
+    if (native || args.threw || form.count != Form::kAnyCount) return native;
+  }
+  return nullptr;
+}
+
+v8::Local<v8::Value> newObject(Script& script, JsClass jsClass, std::unique_ptr<QvJSObjectBase> native) {
+  const auto instances = templates[jsClass.index()].Get(script.isolate)->InstanceTemplate();
+  v8::Local<v8::Object> object;
+  if (!instances->NewInstance(script.context()).ToLocal(&object)) {
+    script.threw = true;
+    return {};
+  }
+  QvJSObjectBase::attach(script.isolate, object, jsClass, std::move(native));
+  return object;
+}
+
+void exportClasses(v8::Local<v8::Object> exports) {
+  for (int index = 0; index < classCount; ++index) {
+    if (classRows[index].exported) exportClass(exports, JsClass(index));
+  }
+}
+
+void exportFunctions(v8::Local<v8::Object> exports, std::span<const MethodRow> functions) {
+  for (const MethodRow& row : functions) NODE_SET_METHOD(exports, row.name, row.call);
+}
+
+}  // namespace js

@@ -1,0 +1,259 @@
+#pragma once
+
+#include <functional>
+#include <span>
+#include <tuple>
+#include <type_traits>
+#include <variant>
+
+#include "bindings/conversion.h"
+
+// How classes get their members. A member is one row: a name and a lambda, or a member function of the
+// engine. Its types say what is read from the script, how the object is opened and what goes back:
+//
+//   constexpr MethodRow solidMethods[] = {
+//       {"getPointAt", method<[](const KyDbSolid& solid, int index) { ... }>},
+//       {"highlight", nothing},
+//   };
+//   constexpr AccessorRow lineAccessors[] = {
+//       property<&KyDbLine::startPoint, &KyDbLine::setStartPoint>("startPoint"),
+//   };
+//   const Definition line{"Line", {.accessors = lineAccessors}};
+//
+// What else sets a member apart is a further argument of its row: the answer when the work could not be done,
+// and how the object is opened.
+namespace js {
+
+// How a member opens its object. Usually the first parameter says it: `const X&` reads, `X&` writes.
+enum class Open { read, write, readErased, writeErased };
+
+// The object that a member works on, for the length of one call; false when there is none. This form serves
+// the classes whose objects hold their value themselves.
+template <class Object>
+class Opened {
+ public:
+  Opened(QvJSObjectBase* native, Open) : native_(nativeAs<QvJSValue<Object>>(native)) {}
+  explicit operator bool() const { return native_; }
+  Object& operator*() const { return native_->value; }
+
+ private:
+  QvJSValue<Object>* native_;
+};
+
+// What a member answers when its work could not be done: usually the zero value of its result. Any constant
+// that converts to the result will do.
+struct Zero {
+  template <class Result>
+  constexpr operator Result() const {
+    return Result{};
+  }
+};
+struct Undefined {};
+
+// What the types of a row's work say: first without an object, then with one in front.
+template <class Function>
+struct Plain;
+template <class R, class... A>
+struct Plain<R (*)(A...)> {
+  using Result = std::conditional_t<std::is_void_v<R>, std::monostate, std::remove_cvref_t<R>>;
+  using Arguments = std::tuple<std::remove_cvref_t<A>...>;
+};
+
+template <class Work>
+struct Signature : Signature<decltype(+std::declval<Work>())> {};
+template <class R, class X, class... A>
+struct Signature<R (*)(X, A...)> : Plain<R (*)(A...)> {
+  using Object = std::remove_cvref_t<X>;
+  static constexpr Open open = std::is_const_v<std::remove_reference_t<X>> ? Open::read : Open::write;
+};
+template <class R, class X, class... A>
+struct Signature<R (X::*)(A...)> : Signature<R (*)(X&, A...)> {};
+template <class R, class X, class... A>
+struct Signature<R (X::*)(A...) const> : Signature<R (*)(const X&, A...)> {};
+
+template <auto Work>
+using SignatureOf = Signature<std::remove_const_t<decltype(Work)>>;
+
+// No C++ exception reaches V8: it means a fault of ours and becomes a line in the log.
+void logCaughtException() noexcept;
+template <class Work>
+void guarded(const Work& work) {
+  try {
+    work();
+  } catch (...) {
+    logCaughtException();
+  }
+}
+
+// Calls `Work` with what it works on, if anything, and the arguments.
+template <auto Work, class Result, class Arguments, class... Object>
+Result perform(Arguments& arguments, Object&... object) {
+  return std::apply(
+      [&](auto&... argument) -> Result {
+        if constexpr (std::is_same_v<Result, std::monostate>) {
+          std::invoke(Work, object..., std::move(argument)...);
+          return {};
+        } else {
+          return std::invoke(Work, object..., std::move(argument)...);
+        }
+      },
+      arguments);
+}
+
+template <class Arguments>
+bool takeAll(Args& args, Arguments& arguments) {
+  return std::apply([&](auto&... argument) { return (take(args, argument) && ...); }, arguments);
+}
+
+// Answers the script with what `work` gives, or with `Otherwise` when that is nothing.
+template <class Result, auto Otherwise, class Info, class Work>
+void answer(const Info& info, Script& script, const Work& work) {
+  std::optional<Result> result;
+  guarded([&] { result = work(); });
+  if (script.threw) return;
+  guarded([&] {
+    if constexpr (!std::is_same_v<std::remove_const_t<decltype(Otherwise)>, Undefined>) {
+      if (!result) result = static_cast<Result>(Otherwise);
+    }
+    if (result) info.GetReturnValue().Set(toJs(script, std::move(*result)));
+  });
+}
+
+// One method of a class, as V8 calls it.
+template <auto Work, auto Otherwise = Zero{}, Open How = SignatureOf<Work>::open>
+void method(const Call& call) {
+  using S = SignatureOf<Work>;
+  using Result = typename S::Result;
+  Args args(call);
+  answer<Result, Otherwise>(call, args, [&]() -> std::optional<Result> {
+    typename S::Arguments arguments{};
+    if (!takeAll(args, arguments)) return {};
+    // Only now: reading the arguments may have run any script. V8 lets no other receiver through than objects
+    // of the method's own class.
+    const Opened<typename S::Object> object(nativeOfOurs(call.This()), How);
+    if (!object) return {};
+    return perform<Work, Result>(arguments, *object);
+  });
+}
+
+// The same without an object.
+template <auto Work, auto Otherwise = Zero{}>
+void function(const Call& call) {
+  using S = Plain<decltype(+Work)>;
+  using Result = typename S::Result;
+  Args args(call);
+  answer<Result, Otherwise>(call, args, [&]() -> std::optional<Result> {
+    typename S::Arguments arguments{};
+    if (!takeAll(args, arguments)) return {};
+    return perform<Work, Result>(arguments);
+  });
+}
+
+// For methods that scripts may call and that do nothing.
+inline void nothing(const Call&) {}
+
+template <auto Get, auto Otherwise, Open How>
+void getter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info) {
+  using S = SignatureOf<Get>;
+  using Result = typename S::Result;
+  Script script{info.GetIsolate()};
+  answer<Result, Otherwise>(info, script, [&]() -> std::optional<Result> {
+    const Opened<typename S::Object> object(nativeOf(info.This()), How);
+    if (!object) return {};
+    return std::invoke(Get, *object);
+  });
+}
+
+template <auto Set, Open How>
+void setter(v8::Local<v8::Name>, v8::Local<v8::Value> assigned, const v8::PropertyCallbackInfo<void>& info) {
+  using S = SignatureOf<Set>;
+  Script script{info.GetIsolate()};
+  guarded([&] {
+    typename S::Arguments value{};
+    if (!fromJs(script, assigned, std::get<0>(value))) return;
+    const Opened<typename S::Object> object(nativeOf(info.This()), How);
+    if (object) perform<Set, typename S::Result>(value, *object);
+  });
+}
+
+// For accessors that can't be set: assigning changes nothing and is no error.
+inline void ignored(v8::Local<v8::Name>, v8::Local<v8::Value>, const v8::PropertyCallbackInfo<void>&) {}
+
+struct MethodRow {
+  const char* name;
+  v8::FunctionCallback call;
+};
+
+struct AccessorRow {
+  const char* name;
+  v8::AccessorNameGetterCallback get;
+  v8::AccessorNameSetterCallback set = ignored;
+};
+
+template <auto Get, auto Otherwise = Zero{}, Open How = SignatureOf<Get>::open>
+constexpr AccessorRow readOnly(const char* name) {
+  return {name, getter<Get, Otherwise, How>};
+}
+
+template <auto Get, auto Set, auto Otherwise = Zero{}, Open Reading = SignatureOf<Get>::open,
+          Open Writing = SignatureOf<Set>::open>
+constexpr AccessorRow property(const char* name) {
+  return {name, getter<Get, Otherwise, Reading>, setter<Set, Writing>};
+}
+
+// The native side of an object that begins with this value.
+template <class Value>
+std::unique_ptr<QvJSObjectBase> hold(Script&, Value value) {
+  return std::make_unique<QvJSValue<Value>>(std::move(value));
+}
+
+// One way to construct an object from arguments: the work gives the value that it begins with. A form for an
+// exact number of arguments keeps later ones from being tried with that number.
+struct Form {
+  static constexpr int kAnyCount = -1;
+
+  std::unique_ptr<QvJSObjectBase> (*make)(Args& args);
+  int count = kAnyCount;
+};
+
+template <auto Work>
+constexpr Form form(int count = Form::kAnyCount) {
+  const auto make = [](Args& args) -> std::unique_ptr<QvJSObjectBase> {
+    using S = Plain<decltype(+Work)>;
+    typename S::Arguments arguments{};
+    if (!takeAll(args, arguments)) return nullptr;
+    return hold(args, perform<Work, typename S::Result>(arguments));
+  };
+  return {make, count};
+}
+
+template <class Native>
+std::unique_ptr<QvJSObjectBase> makeNative() {
+  return std::make_unique<Native>();
+}
+
+struct ClassMembers {
+  std::span<const MethodRow> methods = {};
+  std::span<const AccessorRow> accessors = {};
+  // Tried in this order. When none fits, or there are no arguments, `empty` makes the object.
+  std::span<const Form> forms = {};
+  // Taken over from the base when it is missing.
+  std::unique_ptr<QvJSObjectBase> (*empty)() = nullptr;
+};
+
+// Gives a class its members: a constant in the file of its family. A class with very many may have several.
+class Definition {
+ public:
+  Definition(JsClass jsClass, const ClassMembers& members);
+
+  const ClassMembers members;
+  const Definition* const next;  // of the same class
+};
+
+// The native side of an object constructed with these arguments; null when they fit no form.
+std::unique_ptr<QvJSObjectBase> construct(JsClass jsClass, const Call& call, Script& script);
+
+void exportClasses(v8::Local<v8::Object> exports);
+void exportFunctions(v8::Local<v8::Object> exports, std::span<const MethodRow> functions);
+
+}  // namespace js

@@ -1,0 +1,286 @@
+#include "bindings/conversion.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+#include <cstdlib>
+#include <limits>
+
+#include "foundation/text.h"
+
+namespace js {
+
+namespace {
+
+constexpr int kWriteOptions = v8::String::NO_NULL_TERMINATION | v8::String::REPLACE_INVALID_UTF8;
+
+template <class Text>
+void cutAtZero(Text& text) {
+  text.resize(std::min(text.find(typename Text::value_type{}), text.size()));
+}
+
+bool isAscii(const std::string& bytes) {
+  return std::all_of(bytes.begin(), bytes.end(), [](char byte) { return byte >= 0; });
+}
+
+// The coordinates of an array of numbers: how many there are, up to three. The others stay 0.
+int readCoordinates(Script& script, v8::Local<v8::Value> value, double (&xyz)[3]) {
+  if (!value->IsArray()) return 0;
+  int count = 0;
+  const auto read = [&](auto element) {
+    return script.get(element->NumberValue(script.context()), xyz[count++]);
+  };
+  return visitElements(script, value.As<v8::Array>(), 3, read) ? count : 0;
+}
+
+// A point or vector among the arguments.
+template <class Value>
+bool takeCoordinates(Args& args, Value& value) {
+  if (!args[0]->IsNumber()) return take<Value>(args, value);
+  if (!args[1]->IsNumber()) return false;
+  const bool hasZ = args[2]->IsNumber();
+  const auto number = [&](int ahead) { return args[ahead].template As<v8::Number>()->Value(); };
+  value = {number(0), number(1), hasZ ? number(2) : 0};
+  args.skip(hasZ ? 3 : 2);
+  return true;
+}
+
+// Colours keep the low byte of each number.
+void setComponents(KyCmColor& color, const int32_t* components, int count) {
+  color.setRGB(components[0], components[1], components[2]);
+  if (count > 3) color.setN(components[3]);
+}
+
+// Both stop at the first character that doesn't fit and at the largest 32-bit number.
+int32_t leadingDecimal(const std::string& text) {
+  constexpr long kLargest = std::numeric_limits<int32_t>::max();
+  return static_cast<int32_t>(std::clamp(std::strtol(text.c_str(), nullptr, 10), -kLargest - 1, kLargest));
+}
+int32_t leadingHexadecimal(const char* begin, const char* end) {
+  uint32_t number = 0;
+  const bool fits = std::from_chars(begin, end, number, 16).ec != std::errc::result_out_of_range;
+  constexpr uint32_t kLargest = std::numeric_limits<int32_t>::max();
+  return static_cast<int32_t>(fits ? std::min(number, kLargest) : kLargest);
+}
+
+bool colorFromText(const std::string& text, KyCmColor& color) {
+  if (text.size() < 2) return false;
+  if (text[0] == '#') {
+    const int32_t rgb = leadingHexadecimal(text.data() + 1, text.data() + text.size());
+    color.setRGB(rgb >> 16, rgb >> 8, rgb);
+    return true;
+  }
+  std::vector<std::string> pieces;
+  QvT::splitString(text, ',', pieces);
+  std::vector<int32_t> numbers;
+  std::transform(pieces.begin(), pieces.end(), std::back_inserter(numbers), leadingDecimal);
+  if (numbers.size() == 1) color.setColorIndex(numbers[0]);
+  if (numbers.size() >= 3) setComponents(color, numbers.data(), static_cast<int>(numbers.size()));
+  return true;
+}
+
+bool colorFromArray(Script& script, v8::Local<v8::Array> array, KyCmColor& color) {
+  int32_t numbers[4];
+  int count = 0;
+  const auto read = [&](auto element) {
+    return script.get(element->Int32Value(script.context()), numbers[count++]);
+  };
+  if (!visitElements(script, array, 4, read)) return false;
+  if (count >= 3) {
+    setComponents(color, numbers, count);
+  } else {
+    color.setColorIndex(count == 1 ? numbers[0] : 7);
+  }
+  return true;
+}
+
+v8::Local<v8::Value> orEmpty(Script& script, v8::MaybeLocal<v8::String> text) {
+  return text.FromMaybe(v8::String::Empty(script.isolate));
+}
+
+}  // namespace
+
+bool fromJs(Script&, v8::Local<v8::Value> value, double& number) {
+  if (!value->IsNumber()) return false;
+  number = value.As<v8::Number>()->Value();
+  return true;
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, int32_t& number) {
+  return value->IsNumber() && script.get(value->Int32Value(script.context()), number);
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, uint32_t& number) {
+  int64_t wide;
+  if (!fromJs(script, value, wide)) return false;
+  number = static_cast<uint32_t>(wide);
+  return true;
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, int64_t& number) {
+  return value->IsNumber() && script.get(value->IntegerValue(script.context()), number);
+}
+
+bool fromJs(Script&, v8::Local<v8::Value> value, bool& flag) {
+  flag = value->IsTrue();
+  return value->IsBoolean() || value->IsUndefined();
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, QvStringA& text) {
+  if (!value->IsString()) return false;
+  const auto string = value.As<v8::String>();
+  const int length = string->Length();
+  if (string->IsOneByte()) {
+    // ASCII is the same in drawings.
+    std::string& bytes = text.bytes();
+    bytes.resize(length);
+    string->WriteOneByte(script.isolate, reinterpret_cast<uint8_t*>(bytes.data()), 0, length, kWriteOptions);
+    cutAtZero(bytes);
+    if (isAscii(bytes)) return true;
+  }
+  std::u16string wide(length, u'\0');
+  string->Write(script.isolate, reinterpret_cast<uint16_t*>(wide.data()), 0, length, kWriteOptions);
+  cutAtZero(wide);
+  text = wideToAnsi(wide);
+  return true;
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, std::string& utf8) {
+  WholeText text;
+  if (!fromJs(script, value, text)) return false;
+  utf8 = std::move(text.utf8);
+  cutAtZero(utf8);
+  return true;
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, WholeText& text) {
+  if (!value->IsString()) return false;
+  const auto string = value.As<v8::String>();
+  text.utf8.resize(string->Utf8Length(script.isolate));
+  string->WriteUtf8(script.isolate, text.utf8.data(), static_cast<int>(text.utf8.size()), nullptr,
+                    kWriteOptions);
+  return true;
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, KyCmColor& color) {
+  if (value->IsArray()) return colorFromArray(script, value.As<v8::Array>(), color);
+  if (std::string text; fromJs(script, value, text)) return colorFromText(text, color);
+  int32_t index;
+  if (!fromJs(script, value, index)) return false;
+  color.setColorIndex(index);
+  return true;
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, KyGePoint3d& point) {
+  double xyz[3] = {};
+  const int count = readCoordinates(script, value, xyz);
+  if (count >= 2) {
+    point = {xyz[0], xyz[1], xyz[2]};
+    return true;
+  }
+  const auto* native = nativeAs<QvJSPoint>(nativeOf(value));
+  if (native) point = native->value;
+  return native;
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vector) {
+  double xyz[3] = {};
+  const int count = readCoordinates(script, value, xyz);
+  if (count > 0) {
+    vector = count == 1 ? KyGeVector3d(xyz[0], xyz[0], xyz[0]) : KyGeVector3d(xyz[0], xyz[1], xyz[2]);
+    return true;
+  }
+  const auto* native = nativeAs<QvJSVector>(nativeOf(value));
+  if (native) vector = native->value;
+  return native;
+}
+
+bool take(Args& args, bool& flag) { return args[0]->IsBoolean() && take<bool>(args, flag); }
+
+bool take(Args& args, KyGePoint3d& point) { return takeCoordinates(args, point); }
+
+bool take(Args& args, KyGeVector3d& vector) { return takeCoordinates(args, vector); }
+
+bool take(Args& args, KyGePoint2d& point) {
+  if (args[0]->IsNumber()) return take<double>(args, point.x) && take<double>(args, point.y);
+  KyGePoint3d flat;
+  if (!take<KyGePoint3d>(args, flat)) return false;
+  point = flat.convertXYPlanar2d();
+  return true;
+}
+
+bool take(Args& args, KyCmColor& color) {
+  int32_t numbers[4];
+  int count = 0;
+  while (count < 4 && fromJs(args, args[count], numbers[count])) ++count;
+  if (count <= 1) return take<KyCmColor>(args, color);
+  if (count == 2) return false;
+  setComponents(color, numbers, count);
+  args.skip(count);
+  return true;
+}
+
+bool take(Args& args, std::vector<double>& numbers) {
+  const auto append = [&](auto value) {
+    double number;
+    const bool isNumber = fromJs(args, value, number);
+    if (isNumber) numbers.push_back(number);
+    return isNumber;
+  };
+  if (args[0]->IsArray()) {
+    const auto array = args[0].As<v8::Array>();
+    args.skip(1);
+    return visitElements(args, array, array->Length(), [&](auto element) { return append(element), true; });
+  }
+  while (append(args[0])) args.skip(1);
+  return !numbers.empty();
+}
+
+v8::Local<v8::Value> toJs(Script& script, double number) { return v8::Number::New(script.isolate, number); }
+
+v8::Local<v8::Value> toJs(Script& script, int32_t number) { return v8::Integer::New(script.isolate, number); }
+
+v8::Local<v8::Value> toJs(Script& script, uint32_t number) {
+  return v8::Integer::NewFromUnsigned(script.isolate, number);
+}
+
+v8::Local<v8::Value> toJs(Script& script, const QvStringA& text) {
+  const std::string& bytes = text.bytes();
+  // Only such texts are the same for scripts: a backslash may begin an escape.
+  if (isAscii(bytes) && bytes.find('\\') == std::string::npos) return toJs(script, bytes);
+  const std::u16string wide = ansiToWide(text);
+  if (wide.size() > v8::String::kMaxLength) return v8::String::Empty(script.isolate);
+  return orEmpty(script,
+                 v8::String::NewFromTwoByte(script.isolate, reinterpret_cast<const uint16_t*>(wide.data()),
+                                            v8::NewStringType::kNormal, static_cast<int>(wide.size())));
+}
+
+v8::Local<v8::Value> toJs(Script& script, const std::string& utf8) {
+  if (utf8.size() > v8::String::kMaxLength) return v8::String::Empty(script.isolate);
+  return orEmpty(script, v8::String::NewFromUtf8(script.isolate, utf8.data(), v8::NewStringType::kNormal,
+                                                 static_cast<int>(utf8.size())));
+}
+
+v8::Local<v8::Value> toJs(Script& script, const KyCmColor& color) {
+  char text[12];
+  std::snprintf(text, sizeof text, "%d,%d,%d", color.red(), color.green(), color.blue());
+  return toJs(script, std::string(text));
+}
+
+v8::Local<v8::Value> toJs(Script& script, const KyGePoint3d& point) {
+  return newObject(script, "Point", std::make_unique<QvJSPoint>(point));
+}
+
+v8::Local<v8::Value> toJs(Script& script, const KyGeScale3d& scale) {
+  return toJs(script, KyGePoint3d(scale.sx, scale.sy, scale.sz));
+}
+
+v8::Local<v8::Value> toJs(Script& script, const KyGeVector3d& vector) {
+  return newObject(script, "Vector", std::make_unique<QvJSVector>(vector));
+}
+
+v8::Local<v8::Value> toJs(Script& script, const KyGeMatrix3d& matrix) {
+  return newObject(script, "Matrix", std::make_unique<QvJSMatrix>(matrix));
+}
+
+}  // namespace js

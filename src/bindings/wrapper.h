@@ -1,0 +1,71 @@
+#pragma once
+
+#include <node.h>
+
+#include <memory>
+#include <typeinfo>
+#include <utility>
+
+#include "bindings/classes.h"
+
+namespace js {
+
+// The native side of one JavaScript object, which owns it and takes it along when it is collected. A plain
+// one holds nothing.
+class QvJSObjectBase {
+ public:
+  QvJSObjectBase() = default;
+  QvJSObjectBase(const QvJSObjectBase&) = delete;
+  QvJSObjectBase& operator=(const QvJSObjectBase&) = delete;
+  virtual ~QvJSObjectBase() = default;
+
+  // Known from `attach` on.
+  JsClass jsClass() const { return class_; }
+  bool IsKindOf(JsClass ancestor) const { return class_.IsKindOf(ancestor); }
+
+  // Gives `native` to an object that was just made from the template of `jsClass`.
+  static void attach(v8::Isolate* isolate, v8::Local<v8::Object> object, JsClass jsClass,
+                     std::unique_ptr<QvJSObjectBase> native);
+
+ private:
+  JsClass class_{0};
+  v8::Global<v8::Object> object_;
+};
+
+// An object that holds one value of its own.
+template <class Value>
+class QvJSValue final : public QvJSObjectBase {
+ public:
+  QvJSValue() = default;
+  explicit QvJSValue(Value initial) : value(std::move(initial)) {}
+
+  Value value{};
+};
+
+// Our objects have two internal fields: the native side, and this tag. Node.js keeps pointers of its own in
+// the fields of objects that scripts can pass to us, so nothing is read through the first field before the
+// second one is known.
+inline constexpr int kInternalFields = 2;
+struct alignas(8) Tag {};
+extern const Tag kTag;
+
+// The native side of an object that was made from one of our templates; null while it is being constructed.
+inline QvJSObjectBase* nativeOfOurs(v8::Local<v8::Object> object) {
+  if (object->GetAlignedPointerFromInternalField(1) != &kTag) return nullptr;
+  return static_cast<QvJSObjectBase*>(object->GetAlignedPointerFromInternalField(0));
+}
+
+// The native side of any value; null when it is none of our objects.
+inline QvJSObjectBase* nativeOf(v8::Local<v8::Value> value) {
+  if (!value->IsObject()) return nullptr;
+  const auto object = value.As<v8::Object>();
+  return object->InternalFieldCount() == kInternalFields ? nativeOfOurs(object) : nullptr;
+}
+
+// The same as a `Native`; null when it is anything else.
+template <class Native>
+Native* nativeAs(QvJSObjectBase* native) {
+  return native && typeid(*native) == typeid(Native) ? static_cast<Native*>(native) : nullptr;
+}
+
+}  // namespace js

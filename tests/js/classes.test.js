@@ -1,0 +1,58 @@
+'use strict';
+const assert = require('node:assert');
+const test = require('node:test');
+const engine = require('Qv2DNode');
+
+const classNames = `QvObject QvEntity Arc Line Spline Polyline Circle Text MText PointEntity Ellipse XLine Solid Ray
+  RasterImageDef RasterImage Hatch AlignedDimension RotatedDimension ThreePtAngularDimension TwoLineAngularDimension
+  DiametricDimension OrdinateDimension RadialDimension ArcDimension RadiaDimensionLarge Vector Point Matrix Resbuf
+  Select Database BackstageConvert BlockTable BlockTableIter BlockTableRecord BlockTableRecordIter BlockReference
+  Attribute AttributeDefinition DimStyleTable DimStyleTableIter DimStyleTableRecord LayerTable LayerTableIter
+  LayerTableRecord LinetypeTable LineTypeTableIter LinetypeTableRecord TextStyleTable TextStyleTableIter
+  TextStyleTableRecord Draw`.split(/\s+/);
+const functionNames = `log log_error qvsleep killProcess qvlog_direct log_warning stopAll getVersionInformation
+  writeFile readFile init getTempPath getFileMd5 isValidDwgModule`.split(/\s+/);
+// These leave out what every other class has in common.
+const withoutType = /^(Ray|XLine|Draw|TextStyleTableRecord|.*Iter)$/;
+
+test('every class and function is exported under its name, in order', () => {
+  assert.deepStrictEqual(Object.keys(engine), [...classNames, ...functionNames]);
+  for (const name of Object.keys(engine)) assert.strictEqual(engine[name].name, name);
+});
+
+test('an object knows its class, and no class inherits from another', () => {
+  for (const name of classNames) {
+    const object = new engine[name](NaN, 'x');
+    assert.strictEqual(object.objtype, withoutType.test(name) ? undefined : name);
+    assert.strictEqual(Object.getPrototypeOf(engine[name].prototype), Object.prototype);
+    if (object.objtype) {
+      object.objtype = 'other';
+      assert.strictEqual(object.objtype, name);
+    }
+  }
+});
+
+test('a class makes the same object without "new", whatever the receiver', () => {
+  const { Point } = engine;
+  for (const point of [Point(1, 2, 3, 4), Point.call({}, [1, 2, 3]), Reflect.construct(Point, [1, 2, 3])]) {
+    assert.ok(point instanceof Point);
+    assert.deepStrictEqual([point.x, point.y, point.z], [1, 2, 3]);
+  }
+  class Mine extends Point {
+    constructor() { super(3, 4); }
+    far() { return this.distanceTo(0, 0); }
+  }
+  assert.strictEqual(new Mine().far(), 5);
+});
+
+test('methods refuse other receivers, accessors answer nothing', () => {
+  const { Point, Vector } = engine;
+  const point = new Point(1, 2, 3);
+  for (const other of [{}, 5, 'text', null, undefined, new Vector(), Object.create(point), new Proxy(point, {})]) {
+    assert.throws(() => point.distanceTo.call(other, 0, 0), TypeError);
+    assert.strictEqual(Reflect.get(point, 'x', other), 0);
+    assert.strictEqual(Reflect.get(new Vector(1, 2, 3), 'x', {}), undefined);
+    Reflect.set(point, 'x', 9, other);
+  }
+  assert.strictEqual(point.x, 1);
+});
