@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "geometry/values.h"
 
 // Straight pieces between two points, as display, selection and intersection cut them.
@@ -17,6 +19,20 @@ class CQvExGeoTol {
 
  private:
   const double before_ = intersectionTolerance;
+};
+
+// Up to where the area between two steps, their cross product, counts as none: a tolerance for steps of
+// length 1 and more, less of it for shorter ones, and never less than what rounding makes of coordinates as
+// large as those of `points`.
+class FlatArea {
+ public:
+  FlatArea(double tolerance, std::initializer_list<KyGePoint2d> points);
+  // `size` is what the area is compared with: a length, or the product of two. `lengths` is the sum of the
+  // steps' lengths.
+  double limit(double size, double lengths) const;
+
+ private:
+  double tolerance_, rounding_;
 };
 
 // The part of a segment that lies in a rectangle, border included. False, with no sensible output, when none

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "geometry/kernel_vectors.h"
+#include "geometry/line_intersection.h"
 
 constinit KyGeTol KyGeContext::gTol;
 
@@ -81,9 +82,11 @@ KyGeVector3d KyGeVector3d::orthoProject(const KyGeVector3d& planeNormal) const {
 }
 
 KyGeVector3d KyGeVector3d::project(const KyGeVector3d& planeNormal, const KyGeVector3d& direction) const {
-  const double slope = direction.dotProduct(planeNormal);
-  if (std::abs(slope) < KyGeContext::gTol.equalVector()) return {};
-  return *this - direction * (dotProduct(planeNormal) / slope);
+  bool onPlane = false;
+  KyGePoint3d projected;
+  KyGeUtils::intersectLinePlane(KyGePoint3d::kOrigin, planeNormal, asPoint(), direction, onPlane, projected,
+                                KyGeContext::gTol);
+  return projected.asVector();
 }
 
 double KyGeVector3d::angleTo(const KyGeVector3d& v) const {
