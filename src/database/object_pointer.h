@@ -4,6 +4,21 @@
 
 #include "database/object.h"
 
+// Opens an object that has to be a T. eWrongClass, and closed again, when it is none. Failures leave the
+// output alone.
+template <class T>
+Kyad::ErrorStatus openAs(T*& object, KyDbObjectId id, KyDb::OpenMode mode, bool openErased = false) {
+  KyDbObject* opened = nullptr;
+  const Kyad::ErrorStatus status = Qv::kydbOpenKyDbObject(opened, id, mode, openErased);
+  if (status != Kyad::eOk) return status;
+  if (T* typed = T::cast(opened)) {
+    object = typed;
+    return Kyad::eOk;
+  }
+  opened->close();
+  return Kyad::eWrongClass;
+}
+
 // Holds an open object and lets go of it rightly: one with an id is closed, one without belongs to the holder
 // and is deleted.
 template <class T>
@@ -44,18 +59,6 @@ class KyDbObjectPointerBase {
   T* release() { return std::exchange(object_, nullptr); }
 
  protected:
-  // eWrongClass, and closed again, when the object is no T.
-  void open(KyDbObjectId id, KyDb::OpenMode mode, bool openErased) {
-    KyDbObject* object = nullptr;
-    status_ = Qv::kydbOpenKyDbObject(object, id, mode, openErased);
-    if (status_ != Kyad::eOk) return;
-    object_ = T::cast(object);
-    if (!object_) {
-      object->close();
-      status_ = Kyad::eWrongClass;
-    }
-  }
-
   T* object_ = nullptr;
   Kyad::ErrorStatus status_ = Kyad::eNothingOpened;
 };
@@ -66,7 +69,7 @@ class KyDbObjectPointer : public KyDbObjectPointerBase<T> {
  public:
   using KyDbObjectPointerBase<T>::KyDbObjectPointerBase;
   explicit KyDbObjectPointer(KyDbObjectId id, KyDb::OpenMode mode = KyDb::kForRead, bool openErased = false) {
-    this->open(id, mode, openErased);
+    this->status_ = openAs(this->object_, id, mode, openErased);
   }
 };
 
