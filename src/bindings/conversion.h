@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <concepts>
 #include <cstdint>
 #include <optional>
@@ -39,10 +40,15 @@ struct Script {
   }
 };
 
-// Hands on the elements of an array, up to `limit`, until `visit` answers false. False when the script threw.
+// Hands on the elements of an array, up to `limit`, until `visit` answers false. False when the script threw,
+// and for arrays so long that they can hold hardly anything: a script gets four thousand million elements for
+// nothing.
 template <class Visit>
 bool visitElements(Script& script, v8::Local<v8::Array> array, uint32_t limit, Visit visit) {
-  for (uint32_t index = 0; index < limit && index < array->Length(); ++index) {
+  constexpr uint32_t kLongest = 1 << 25;
+  const uint32_t count = std::min(limit, array->Length());
+  if (count > kLongest) return false;
+  for (uint32_t index = 0; index < count; ++index) {
     const v8::HandleScope elementScope(script.isolate);
     v8::Local<v8::Value> element;
     if (!array->Get(script.context(), index).ToLocal(&element)) script.threw = true;

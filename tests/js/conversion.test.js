@@ -2,6 +2,7 @@
 const assert = require('node:assert');
 const path = require('node:path');
 const test = require('node:test');
+const { inspect } = require('node:util');
 const engine = path.dirname(require.resolve('Qv2DNode'));
 const read = require(path.join(engine, '../addons/conversions.node'));
 const { Point, Vector } = read;
@@ -10,7 +11,7 @@ const xyz = (value) => (value && value.objtype ? [value.x, value.y, value.z] : v
 // Each row: function, arguments, answer.
 function check(rows) {
   for (const [name, args, expected] of rows) {
-    assert.deepStrictEqual(xyz(read[name](...args)), expected, `${name}(${args.map(String)})`);
+    assert.deepStrictEqual(xyz(read[name](...args)), expected, `${name} ${inspect(args)}`);
   }
 }
 
@@ -29,6 +30,7 @@ test('numbers are cut off towards zero, other types refused', () => {
     ['numbers', [[]], []],
     ['numbers', [1, 2, 'a', 3], [1, 2]],
     ['numbers', ['a'], undefined],
+    ['numbers', [new Array(2 ** 32 - 1)], undefined],
   ]);
 });
 
