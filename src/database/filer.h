@@ -157,6 +157,19 @@ class QvFields {
   KY_FIELD(Bool, bool)
 #undef KY_FIELD
 
+  // A colour with its alpha, which `Color` leaves out.
+  void ColorWithAlpha(KyCmColor& color) {
+    uint32_t value = color.color();
+    uint8_t alpha = color.getN();
+    int16_t unused = 0;
+    UInt32(value);
+    UInt8(alpha);
+    Int16(unused);
+    if (!reading_ || status_ != Kyad::eOk) return;
+    color.setColor(value);
+    color.setN(alpha);
+  }
+
   // A plain id filed as one of the four references.
 #define KY_REFERENCE_FIELD(Name)                                                          \
   void Name(KyDbObjectId& id) {                                                           \
