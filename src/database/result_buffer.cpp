@@ -234,15 +234,12 @@ bool CopyResBufNode(const resbuf* source, resbuf* target) {
 }
 
 bool SetResBufNode(const resbuf* source, resbuf* target) {
-  const int kind = DXFToType(source->type);
-  resbuf* copy = DuplicateResBufNode(source);
+  resbuf fresh{};
+  fresh.type = static_cast<int16_t>(DXFToType(source->type));
+  const bool copied = CopyResBufNode(source, &fresh);
   DeleteRbMem(target);
-  *target = {};
-  target->type = static_cast<int16_t>(kind);
-  if (!copy) return false;
-  std::swap(copy->value, target->value);
-  kyutRelRb(copy);
-  return true;
+  *target = fresh;
+  return copied;
 }
 
 bool IsEqualResBufNode(const resbuf* a, const resbuf* b) {
