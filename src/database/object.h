@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "database/filer.h"
@@ -120,6 +122,14 @@ class KyDbObject : public KyRxObject {
 
  protected:
   explicit KyDbObject(std::unique_ptr<KyDbObjectImp> imp);
+
+  // All that most setters do.
+  template <class T>
+  Kyad::ErrorStatus store(T& place, std::type_identity_t<T> value) {
+    assertWriteEnabled();
+    place = std::move(value);
+    return Kyad::eOk;
+  }
 
  private:
   std::unique_ptr<KyDbObjectImp> imp_;
