@@ -172,15 +172,20 @@ TEST(Container, ForgedFilesAreRefused) {
 TEST(Container, NoChangedByteAndNoCutDoesHarm) {
   const TemporaryFolder folder;
   const std::string plain = plainFile(300);
+  const auto unpackBytes = [&](const std::string& packed) {
+    unpack(folder.file("damaged", packed));
+    // A disk is slow to empty a file and fill it again.
+    std::filesystem::remove(folder / "damaged");
+  };
   for (const Coding coding : {kLzma, kSnappy}) {
     ASSERT_EQ(pack(plain, folder / "packed", coding), Kyad::eOk);
     const std::string packed = contentOf(folder / "packed");
     for (size_t i = 0; i < packed.size(); ++i) {
-      unpack(folder.file("damaged", packed.substr(0, i)));
+      unpackBytes(packed.substr(0, i));
       for (const char change : {'\x01', '\xFF'}) {
         std::string damaged = packed;
         damaged[i] ^= change;
-        unpack(folder.file("damaged", damaged));
+        unpackBytes(damaged);
       }
     }
     EXPECT_EQ(unpack(folder / "packed"), plain);
