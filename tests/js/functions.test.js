@@ -29,6 +29,7 @@ test('a script that ends by itself leaves a complete log', () => {
   for (const script of ['', 'process.exit(0)', 'qv.stopAll()', 'qv.stopAll("3")']) {
     assert.deepStrictEqual(run(script), { status: 0, signal: null, stdout: '', log: start }, script);
   }
+  assert.deepStrictEqual(run('throw new Error("mine")').log, start);
 });
 
 test('only the direct functions leave lines, and after the engine has stopped too', () => {

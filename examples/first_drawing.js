@@ -1,1 +1,0 @@
-console.log(Object.keys(require('Qv2DNode')).length, 'exports');
