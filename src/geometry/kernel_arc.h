@@ -23,24 +23,42 @@ class KgeArcOf : public Curve {
   double startParam() const { return startParam_; }
   double endParam() const { return endParam_; }
   // Raises `end` by whole turns until it isn't below `start`.
-  void setAngles(double start, double end);
+  void setAngles(double start, double end) {
+    startParam_ = start;
+    endParam_ = raiseEnd(start, end);
+  }
 
+  // Factors that would leave the axes askew give the arc new ones, and parameters that count from them.
   void transformBy(const Matrix& matrix) override;
-  // Exact.
+  // Exact. That of the center alone when the arc isn't made of numbers.
   KgeBox<Point> boundBlock() const override;
   Point evalPoint(double param) const override;
   void evalPointAndDerivatives(double param, std::span<Vector> out) const override;
+  // By the direction from the center. Outside the range, the value beyond the nearer end.
+  bool paramOf(const Point& point, double& param) const override;
   // By the direction from the center, which for an ellipse isn't where the nearest point lies.
   bool closestParam(const Point& point, double& param, const KyGeInterval* range) const override;
   KyGeInterval getInterval() const override { return kgeRange(startParam_, endParam_); }
   bool setInterval(const KyGeInterval& range) override;
-  bool isClosed(const KyGeTol& tol) const override;
+  bool isClosed(const KyGeTol& tol) const override {
+    return endParam_ - startParam_ >= kgeTurn - tol.equalPoint();
+  }
   bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
   void getSamplePoints(double from, double to, double approximation, KyArray<Point>& points,
                        KyArray<double>* params) const override;
 
  protected:
   KgeArcOf() = default;
+  // The axes give directions only. A negative radius turns its axis round.
+  KgeArcOf(const Point& center, const Vector& majorAxis, const Vector& minorAxis, double majorRadius,
+           double minorRadius, double startAngle, double endAngle);
+
+  // The coordinates along the axes.
+  KyGeVector2d fromCenter(const Point& point) const {
+    const Vector offset = point - center_;
+    return {offset.dotProduct(majorAxis_), offset.dotProduct(minorAxis_)};
+  }
+  KgeBox<Point> boxOf(double from, double to) const;
 
   Point center_;
   Vector majorAxis_ = Vector::kXAxis, minorAxis_ = Vector::kYAxis;
@@ -58,18 +76,17 @@ class KgeEllipArc : public KgeArcOf<KgeCurve> {
 
   bool isClockwise() const { return majorAxis_.crossProduct(minorAxis_) < 0; }
 
-  // Within `equalPoint` of the arc.
-  bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const;
   // Inside the whole ellipse, or within `equalPoint` of it.
   bool isIn(const KyGePoint2d& point, const KyGeTol& tol) const;
   // Of the part of the arc that lies in `range`; empty when none does. A blank range stands for the arc's
   // own.
   KgeBox2d boundBlock(const KyGeInterval& range) const;
 
-  // Outside the range, the value beyond the nearer end.
-  bool paramOf(const KyGePoint2d& point, double& param) const override;
   // False beyond a full turn and 1e-9; negative when `to` lies before `from`.
   bool area(double from, double to, double& area, const KyGeTol& tol) const override;
+
+ protected:
+  using KgeArcOf::KgeArcOf;
 };
 
 // Made without arguments, the unit circle.
@@ -90,11 +107,14 @@ class KgeCircArc final : public KgeEllipArc {
 
   KgeType type() const override { return KgeType::circArc; }
   double radius() const { return minorRadius_; }
-  void setRadius(double radius);
 
-  // The crossings with a straight curve that lie on both, by increasing x. `count` is 0, 1 or 2, the answer
-  // whether there is any. Points that aren't found become (0, 0).
+  // The common points with a straight curve, by increasing x. `count` is 0, 1 or 2, the answer whether there
+  // is any. Points that aren't found become (0, 0). Curves that miss each other by no more than `equalPoint`
+  // still meet.
   bool intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
+                     const KyGeTol& tol) const;
+  // With another arc. Touching circles give the same point twice; points that aren't found stay as they are.
+  bool intersectWith(const KgeCircArc& other, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
                      const KyGeTol& tol) const;
 
   // Uneven factors leave a circle, with the new length of the minor axis as radius.
@@ -109,7 +129,8 @@ class KgeEllipArcReal final : public KgeEllipArc {
   KgeEllipArcReal() = default;
   // A negative radius turns its axis round.
   KgeEllipArcReal(const KyGePoint2d& center, const KyGeVector2d& majorAxis, const KyGeVector2d& minorAxis,
-                  double majorRadius, double minorRadius, double startAngle, double endAngle);
+                  double majorRadius, double minorRadius, double startAngle, double endAngle)
+      : KgeEllipArc(center, majorAxis, minorAxis, majorRadius, minorRadius, startAngle, endAngle) {}
 
   KgeType type() const override { return KgeType::ellipArc; }
 

@@ -8,8 +8,8 @@ class KgeArc3d : public KgeArcOf<KgeCurve3d> {
   // The arc runs counter-clockwise seen from its tip.
   KyGeVector3d normal() const;
 
-  // False for a point on the axis through the center.
-  bool paramOf(const KyGePoint3d& point, double& param) const override;
+ protected:
+  using KgeArcOf::KgeArcOf;
 };
 
 // Made without arguments, the unit circle in the XY plane.
@@ -38,7 +38,8 @@ class KgeEllipArc3d final : public KgeArc3d {
   KgeEllipArc3d() = default;
   // A negative radius turns its axis round.
   KgeEllipArc3d(const KyGePoint3d& center, const KyGeVector3d& majorAxis, const KyGeVector3d& minorAxis,
-                double majorRadius, double minorRadius, double startAngle, double endAngle);
+                double majorRadius, double minorRadius, double startAngle, double endAngle)
+      : KgeArc3d(center, majorAxis, minorAxis, majorRadius, minorRadius, startAngle, endAngle) {}
 
   KgeType type() const override { return KgeType::ellipArc3d; }
   double length(double, double) const override { return 0; }

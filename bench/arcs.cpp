@@ -1,0 +1,36 @@
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "geometry/arc2d.h"
+
+// The intersection of two arcs, against the C library's sine and cosine of one angle. It should take no
+// longer than 20 of these.
+
+static void sineAndCosine(benchmark::State& state) {
+  double angle = 0;
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(angle += 0.1);
+    benchmark::DoNotOptimize(std::sin(angle) + std::cos(angle));
+  }
+}
+BENCHMARK(sineAndCosine);
+
+// Two unit arcs of the same sweep whose centers are `distance` apart. The first one starts `turn` later.
+static void intersectArcs(benchmark::State& state, double distance, double sweep, double turn) {
+  const KyGeCircArc2d a({0, 0}, 1, 0.1 + turn, 0.1 + turn + sweep), b({distance, 0}, 1, 0.2, 0.2 + sweep);
+  for (auto _ : state) {
+    int count;
+    KyGePoint2d p1, p2;
+    benchmark::DoNotOptimize(a);
+    benchmark::DoNotOptimize(a.intersectWith(b, count, p1, p2));
+    benchmark::DoNotOptimize(p1);
+  }
+}
+BENCHMARK_CAPTURE(intersectArcs, meetTwice, 1.2, 6, 0);
+BENCHMARK_CAPTURE(intersectArcs, meetOnce, 1.2, std::numbers::pi, 0);
+BENCHMARK_CAPTURE(intersectArcs, endBefore, 1.2, 1, 2);
+BENCHMARK_CAPTURE(intersectArcs, farApart, 3, 6, 0);
+
+BENCHMARK_MAIN();
