@@ -2,8 +2,6 @@
 
 #include <limits>
 
-#include "geometry/ellipse_angles.h"
-
 // Next to `coordinate`, but another number however large it is.
 static double nextTo(double coordinate) {
   const double moved = coordinate + 1e-9;
