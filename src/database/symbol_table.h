@@ -35,7 +35,7 @@ class KyDbSymbolTableRecord : public KyDbObject {
   // The name begins with "*" or is reserved.
   bool isAnonymity() const;
 
-  // Object and name. Records with more call these first.
+  // The object's own, the name, and what the implementation adds.
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
   // Within one drawing copies go on using the same record, so none is made.
@@ -54,6 +54,8 @@ class KyDbSymbolTableRecordImp : public KyDbObjectImp {
   // Undo brings names back one by one, so another record may still have this one.
   void restoreName(const QvStringA& name);
   bool isAnonymity() const;
+  // What a kind of record files after its name.
+  virtual void fields(QvFields&) {}
   void SetSymbolTable(KyDbSymbolTableImp* table) { table_ = table; }
 
  private:
