@@ -4,15 +4,13 @@
 
 // What the display reads of a layer each time it draws, so that a change shows without touching the entities.
 struct QvLayerDisplay {
-  uint8_t blue, green, red, alpha;
-  int32_t lineWeight;  // 0 for the named values
-  int32_t isOn;        // frozen layers can be on
+  uint8_t blue = 255, green = 255, red = 255, alpha = 255;
+  int32_t lineWeight = 0;  // 0 for the named values
+  int32_t isOn = 1;        // frozen layers can be on
 };
 
 class KyDbLayerTableRecordImp : public KyDbSymbolTableRecordImp {
  public:
-  KyDbLayerTableRecordImp();
-
   bool isFrozen() const { return isFrozen_; }
   void setIsFrozen(bool isFrozen) { isFrozen_ = isFrozen; }
   bool isOff() const { return !display_.isOn; }
@@ -37,8 +35,8 @@ class KyDbLayerTableRecordImp : public KyDbSymbolTableRecordImp {
   QvLayerDisplay display_;
   KyDbObjectId linetype_;
   QvStringA description_;
-  KyDb::LineWeight lineWeight_;
-  KyCmColor color_;
+  KyDb::LineWeight lineWeight_{};
+  KyCmColor color_{255, 255, 255};
   bool isFrozen_ = false, isLocked_ = false, isPlottable_ = true;
 };
 

@@ -39,20 +39,24 @@ class KyDbTextStyleTableRecord : public KyDbSymbolTableRecord {
                             int32_t pitchAndFamily);
 
   // 0 leaves the size to each text. eInvalidInput for a negative one.
-  double textSize() const;
+  double textSize() const { return getTextStyleTableRecordImp()->textSize; }
   Kyad::ErrorStatus setTextSize(double size);
-  double xScale() const;
-  Kyad::ErrorStatus setXScale(double scale);
-  double obliquingAngle() const;
-  Kyad::ErrorStatus setObliquingAngle(double angle);
-  uint8_t flagBits() const;
-  void setFlagBits(uint8_t bits);
-  bool isShapeFile() const;
-  void setIsShapeFile(bool isShapeFile);
-  bool isVertical() const;
-  void setIsVertical(bool isVertical);
+  double xScale() const { return getTextStyleTableRecordImp()->xScale; }
+  Kyad::ErrorStatus setXScale(double scale) { return store(getTextStyleTableRecordImp()->xScale, scale); }
+  double obliquingAngle() const { return getTextStyleTableRecordImp()->obliquingAngle; }
+  Kyad::ErrorStatus setObliquingAngle(double angle) {
+    return store(getTextStyleTableRecordImp()->obliquingAngle, angle);
+  }
+  uint8_t flagBits() const { return getTextStyleTableRecordImp()->flagBits; }
+  void setFlagBits(uint8_t bits) { store(getTextStyleTableRecordImp()->flagBits, bits); }
+  bool isShapeFile() const { return getTextStyleTableRecordImp()->isShapeFile; }
+  void setIsShapeFile(bool isShapeFile) { store(getTextStyleTableRecordImp()->isShapeFile, isShapeFile); }
+  bool isVertical() const { return getTextStyleTableRecordImp()->isVertical; }
+  void setIsVertical(bool isVertical) { store(getTextStyleTableRecordImp()->isVertical, isVertical); }
 
-  KyDbTextStyleTableRecordImp* getTextStyleTableRecordImp() const;
+  KyDbTextStyleTableRecordImp* getTextStyleTableRecordImp() const {
+    return static_cast<KyDbTextStyleTableRecordImp*>(imp());
+  }
 };
 
 class KyDbTextStyleTable : public KyDbSymbolTable {
