@@ -12,8 +12,7 @@
 
 class KyDbEntity;
 class KyDbEntityImp;
-struct QvTessellation;
-struct QvSimpleTessellation;
+struct QvTessellatedData;
 
 using KyDbPointArray = KyArray<KyGePoint3d>;
 using KyDbIntArray = KyArray<int32_t>;
@@ -96,19 +95,26 @@ class KyDbEntity : public KyDbObject {
   void startTempDisableUpdateGraphics();
   void endTempDisableUpdateGraphics();
 
-  // Ids of entities kept inside this one, such as a hatch's boundary.
+  // References that drawing files keep apart from the fields: one object, objects that this one owns, and
+  // further ones that it only refers to.
   virtual KyDbObjectId GetInnerId() const { return {}; }
   virtual void SetInnerId(KyDbObjectId) {}
+  virtual std::vector<KyDbObjectId> GetInnerListId() const { return {}; }
+  virtual void SetInnerListId(std::vector<KyDbObjectId>) {}
+  virtual std::vector<KyDbObjectId> GetInnerFileListId() const { return {}; }
+  virtual void SetInnerFileListId(std::vector<KyDbObjectId>) {}
 
   bool isPropertiesWindowCustom() const;
   void setPropertiesWindowCustom(bool custom);
 
-  // Ready-made drawing data that a drawing brought along.
+  // Ready-made drawing data that a drawing brought along. An empty list counts as data.
   void clearODDrawingOpenGLData();
   void convertToSimplifyData2d();
   bool isEmptyODDrawingEntity() const;
+  // These two do nothing with a filer below the version that an entity kind has its data from.
   Kyad::ErrorStatus dwgInFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion);
   Kyad::ErrorStatus dwgOutFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion) const;
+  // Both answer false when there is no data.
   bool worldDrawForODDrawingEntity(KyGiWorldDraw* draw, int32_t mode, double deviation) const;
   bool explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyGeMatrix3d* transform, bool triangles,
                                  bool lines) const;
@@ -167,13 +173,9 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   virtual void OnObjectAttributeModiftEvent(uint32_t flags);
   virtual void OnObjectCloseEvent();
 
-  // Only entities that can carry ready-made drawing data keep it; the others drop what they are given.
-  virtual void setTessellation(std::unique_ptr<std::vector<QvTessellation>> data);
-  virtual void setTessellation(std::unique_ptr<std::vector<QvSimpleTessellation>> data);
-  virtual const std::vector<QvTessellation>* tessellation() const { return nullptr; }
-  virtual const std::vector<QvSimpleTessellation>* simpleTessellation() const { return nullptr; }
-  virtual void simplifyTessellation() {}
-  virtual void clearTessellation() {}
+  // Ready-made drawing data, see tessellated_data.h. Kinds that can't carry any drop what they are given.
+  virtual const QvTessellatedData* tessellatedData() const { return nullptr; }
+  virtual void setTessellatedData(std::unique_ptr<QvTessellatedData>);
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const;
@@ -185,17 +187,16 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   KyCmColor color_;
 };
 
-// The last computed box of an entity, for kinds whose box costs something.
+// The last computed box of an entity, for kinds whose box costs something. They drop it when they are
+// modified.
 class KyDbEntityImpExtentsCache {
  public:
-  using Compute = std::function<Kyad::ErrorStatus(KyDbExtents&, bool)>;
+  using Compute = std::function<Kyad::ErrorStatus(KyDbExtents&, bool useCache)>;
+  // A box from the cache lies at height 0.
   Kyad::ErrorStatus ExtentsCache_getGeomExtents(KyDbExtents& extents, bool useCache,
                                                 const Compute& compute) const;
-  void dropExtents() const { box_.reset(); }
+  void dropExtents() { box_.reset(); }
 
  private:
-  struct Box {
-    float minX, minY, maxX, maxY;
-  };
-  mutable std::unique_ptr<Box> box_;
+  mutable std::unique_ptr<KyDbExtents> box_;
 };

@@ -147,12 +147,10 @@ class KyDbObjectImp {
     kInErased = 0x0010,
     kInModified = 0x0020,
     kEdited = 0x0040,
-    kSimplifiedDrawing = 0x0080,  // the ready-made drawing data is in its small form
     kInvisible = 0x0100,
     kExtendedData = 0x0200,
     kExtensionDictionary = 0x0400,
     kClosedPolyline = 0x0800,
-    kValidBlockExtents = 0x1000,
   };
 
   explicit KyDbObjectImp(KyDbObject* object = nullptr) : object_(object) {}

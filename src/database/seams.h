@@ -17,11 +17,13 @@ class KyDbAbstractViewTableRecord;
 class KyDbEntity;
 class KyDbHandle;
 class KyDbLayoutImp;
+class KyGiWorldDraw;
 class KyRxClass;
 class QvFiledValues;
 class QvIdList;
 class QvTransactionProcess;
 class QvUndo;
+struct QvTessellatedData;
 
 // What later rooms do for the drawing core. Each class works by itself, doing nothing useful but nothing
 // wrong; the rooms above put theirs into `coreSeams()` when the engine starts.
@@ -61,11 +63,13 @@ class ChangeShare {
 class EntityDisplay {
  public:
   virtual ~EntityDisplay() = default;
-  // Before an attribute changes; `flags` as assertWriteEnabled hands them on.
-  virtual void changed(KyDbEntity&, uint32_t) {}
+  // What is displayed of the entity has to go: it is about to change, or to be deleted.
+  virtual void changed(KyDbEntity&) {}
+  // The end of an open for write, in a drawing that a window shows.
   virtual void closed(KyDbEntity&) {}
   virtual void refresh(KyDbEntity&) {}
-  virtual void released(KyDbEntity&) {}
+  // Mode and deviation are what each kind of entity has its data drawn with.
+  virtual void drawTessellated(const QvTessellatedData&, KyGiWorldDraw&, int32_t, double) {}
 };
 
 // The window that shows one drawing; set together with the drawing's document.
@@ -125,9 +129,9 @@ class EntityGeometry {
                                       int64_t, int64_t, int32_t) const {
     return Kyad::eInvalidInput;
   }
-  virtual bool explodeTessellated(const KyDbEntity&, KyArray<void*>&, const KyGeMatrix3d*, bool, bool) const {
-    return false;
-  }
+  // A new line for each side of the triangles and for each segment.
+  virtual void explodeTessellated(const QvTessellatedData&, KyArray<void*>&, const KyGeMatrix3d*,
+                                  bool /*triangles*/, bool /*lines*/) const {}
 };
 
 // The file room: our own format, and the outside module for others.
