@@ -155,6 +155,7 @@ class QvFields {
   KY_FIELD(UInt8, uint8_t)
   KY_FIELD(Int8, int8_t)
   KY_FIELD(Bool, bool)
+  KY_FIELD(Boolean, bool)
 #undef KY_FIELD
 
   // A colour with its alpha, which `Color` leaves out.

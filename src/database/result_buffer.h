@@ -52,6 +52,7 @@ enum KyResultType : int32_t {
   RTDXF0 = 5020,
   RTT = 5021,
   RTNORM = 5100,  // the normal answer of functions that work on buffers
+  RTERROR = -5001,
   RTENAMEREF = -2,
   RTXDATA = -3,
   RTCONDITION = -4,
