@@ -52,6 +52,11 @@ namespace Qv {
 
 uint32_t kyedGetRGB(int index) { return colorAt(shownColors, index); }
 
+uint32_t kyedGetRGB(const KyCmColor& color) {
+  const bool isOwn = !color.isByLayer() && !color.isByBlock() && color.colorMethod() != KyCmColor::kNotSet;
+  return isOwn ? rgbWord(color.red(), color.green(), color.blue()) : 0xFFFFFF;
+}
+
 int kyedRGB2Index(uint32_t rgb, bool nearest) {
   rgb &= 0xFFFFFF;
   if (rgb == 0) return 7;

@@ -2,11 +2,16 @@
 
 #include <cstdint>
 
+class KwColor;
+class KyCmColor;
+
 // Colours as 0x00BBGGRR and by their index in the 256 standard colours of drawings.
 namespace Qv {
 
 // Black for an index out of range.
 uint32_t kyedGetRGB(int index);
+// White for by layer, by block and not set.
+uint32_t kyedGetRGB(const KyCmColor& color);
 
 // The index of exactly this colour, the lowest where several have it; 7 for black as for white. Otherwise the
 // nearest from 1 on, or -1 when only an exact match will do.
@@ -16,8 +21,6 @@ int kyedRGB2Index(uint32_t rgb, bool nearest);
 void kyedSetWhiteColor(uint32_t rgb);
 
 }  // namespace Qv
-
-class KwColor;
 
 // The colour of entities, layers and settings: five bytes.
 class KyCmColor {
