@@ -8,3 +8,13 @@ CNoAutoUpdateGraphicsManager::CNoAutoUpdateGraphicsManager(KyDbDatabase* databas
 }
 
 CNoAutoUpdateGraphicsManager::~CNoAutoUpdateGraphicsManager() { database_->SetAutoUpdateGraphics(old_); }
+
+QvNoRecording::QvNoRecording(KyDbDatabase* database)
+    : database_(database->GetInteriorData()),
+      recorded_(database_->recorder().setRecording(false)),
+      shared_(database_->share().setEnabled(false)) {}
+
+QvNoRecording::~QvNoRecording() {
+  database_->recorder().setRecording(recorded_);
+  database_->share().setEnabled(shared_);
+}

@@ -113,6 +113,19 @@ class CNoAutoUpdateGraphicsManager {
   bool old_;
 };
 
+// Undo and collaboration learn nothing of what happens to one drawing.
+class QvNoRecording {
+ public:
+  explicit QvNoRecording(KyDbDatabase* database);
+  ~QvNoRecording();
+  QvNoRecording(const QvNoRecording&) = delete;
+  QvNoRecording& operator=(const QvNoRecording&) = delete;
+
+ private:
+  KyDbDatabaseImp* database_;
+  bool recorded_, shared_;
+};
+
 // Closing the object draws it anew.
 class CTempOnCloseImpUpdateGraphics {
  public:

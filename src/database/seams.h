@@ -16,13 +16,13 @@ class KyDbDatabase;
 class KyDbAbstractViewTableRecord;
 class KyDbEntity;
 class KyDbHandle;
-class KyDbLayoutImp;
 class KyGiWorldDraw;
 class KyRxClass;
 class QvFiledValues;
 class QvIdList;
 class QvTransactionProcess;
 class QvUndo;
+struct KyDbLayoutImp;
 struct QvTessellatedData;
 
 // What later rooms do for the drawing core. Each class works by itself, doing nothing useful but nothing
