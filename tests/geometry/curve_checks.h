@@ -58,7 +58,8 @@ inline double trueDistance(const TestCurve& row, const KyGePoint2d& point) {
 
 inline void checkEvaluation(const TestCurve& row) {
   constexpr double kStep = 1e-5;
-  for (const double t : paramsOf(row, 23)) {
+  // None of these is an inner knot of a spline: there the difference to both sides is no derivative.
+  for (const double t : paramsOf(row, 24)) {
     expectSamePoint(row, row.curve->evalPoint(t), row.pointAt(t));
     if (t == row.from || t == row.to) continue;
     const KyGeVector2d truth = (row.offsetAt(t + kStep) - row.offsetAt(t - kStep)) / (2 * kStep);
