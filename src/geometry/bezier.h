@@ -1,23 +1,52 @@
 #pragma once
 
+#include <array>
+
 #include "geometry/nurbs_arrays.h"
 
-// One knot span of a NURBS as a curve of its own. It has degree + 1 control points; they hold the curve
-// between them and close in on it when it is halved.
-
-// A control point multiplied by its weight, and the weight.
+// A control point multiplied by its weight, and the weight: in this form rational curves are blended and cut
+// like any other.
 struct KgeWeightedPoint {
   double x, y, z, weight;
 
+  KgeWeightedPoint() = default;
+  KgeWeightedPoint(double x, double y, double z, double weight) : x(x), y(y), z(z), weight(weight) {}
+  KgeWeightedPoint(const KyGePoint3d& p, double weight)
+      : KgeWeightedPoint(p.x * weight, p.y * weight, p.z * weight, weight) {}
   KyGePoint3d point() const { return {x / weight, y / weight, z / weight}; }
+
+  friend KgeWeightedPoint operator+(const KgeWeightedPoint& a, const KgeWeightedPoint& b) {
+    return {a.x + b.x, a.y + b.y, a.z + b.z, a.weight + b.weight};
+  }
+  friend KgeWeightedPoint operator-(const KgeWeightedPoint& a, const KgeWeightedPoint& b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z, a.weight - b.weight};
+  }
+  friend KgeWeightedPoint operator*(const KgeWeightedPoint& p, double factor) {
+    return {p.x * factor, p.y * factor, p.z * factor, p.weight * factor};
+  }
+  // A part of the way from one to the other.
+  friend KgeWeightedPoint lerp(const KgeWeightedPoint& a, const KgeWeightedPoint& b, double part) {
+    return a + (b - a) * part;
+  }
 };
 
-// The span from the knot with this index to the next one, which must lie behind it.
-void bezierOfSpan(const KgeNurbsView& curve, int32_t span, std::span<KgeWeightedPoint> piece);
+// From the derivatives of a weighted point, the first being the point itself, to those of the point. Those
+// that aren't given are 0.
+void divideByWeight(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3d> derivatives);
 
-// Each half has as many points as the piece; `left` may be the piece itself.
-void halveBezier(std::span<const KgeWeightedPoint> piece, std::span<KgeWeightedPoint> left,
-                 std::span<KgeWeightedPoint> right);
+// One knot span of a NURBS as a curve of its own, with a parameter from 0 to 1. It has degree + 1 control
+// points; they hold the curve between them and close in on it when it is cut.
 
-// Between two fractions of the piece's parameters, right to 1e-9 of the length. 0 when that isn't finite.
+// The span from the knot with this index to the next one, which must lie behind it, seen from `origin`.
+void bezierOfSpan(const KgeNurbsView& curve, int32_t span, const KyGePoint3d& origin,
+                  std::span<KgeWeightedPoint> piece);
+
+// The point, its first and its second derivative.
+std::array<KyGeVector3d, 3> evalBezier(std::span<const KgeWeightedPoint> piece, double param);
+
+// Each part has as many points as the piece; either may be the piece itself.
+void cutBezier(std::span<const KgeWeightedPoint> piece, double param, std::span<KgeWeightedPoint> left,
+               std::span<KgeWeightedPoint> right);
+
+// Between two parameters, right to seven digits at the least. 0 when that isn't finite.
 double bezierLength(std::span<const KgeWeightedPoint> piece, double from, double to);

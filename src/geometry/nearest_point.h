@@ -4,11 +4,10 @@
 
 struct KgeNearestPoint {
   double param;
-  KyGePoint3d point;
   double distance;
 };
 
 // The point of the curve nearest to `target` among those between two parameters. No other one is nearer by
-// more than `tolerance`. Gives up after 10,000 rounds or with 1000 pieces left, and answers the best so far.
+// more than `tolerance`. Gives up after 10,000 pieces of the curve, and answers the best so far.
 KgeNearestPoint nearestPoint(const KgeNurbsView& curve, double from, double to, const KyGePoint3d& target,
                              double tolerance);

@@ -60,8 +60,8 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   bool hasFitData() const { return !fit_.points.empty(); }
   const KgeFitData& fitData() const { return fit_; }
   // A point equal to the one before is left out. `keepDefinition` when that was just made from these very
-  // points.
-  void setFitData(KgeFitData fit, bool keepDefinition);
+  // points. False, with nothing changed, when a number isn't finite.
+  bool setFitData(KgeFitData fit, bool keepDefinition);
   // With knots for the curve to come: false, with nothing changed, unless they are six more than the points.
   bool setFitData(KgeFitData fit, std::vector<double> knots, bool isPeriodic);
   bool setFitPointAt(int32_t index, const KyGePoint3d& point);
@@ -86,9 +86,9 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   bool isOn(const KyGePoint3d& point, double& param, const KyGeInterval* range, const KyGeTol& tol) const;
   // Of the control points for the piece in `range`: holds the curve, but isn't tight.
   KgeBox3d boundBlock(const KyGeInterval& range) const;
-  // Hands each sample point with its parameter to `visit`, in order, until that answers false.
+  // Hands each sample point with its parameter to `visit`, in order.
   void visitSamples(double from, double to, double approximation,
-                    const std::function<bool(const KyGePoint3d&, double)>& visit) const;
+                    const std::function<void(const KyGePoint3d&, double)>& visit) const;
   // The pieces in order; together they are the curve.
   std::vector<KgeNurbCurve3d> splitAtParams(std::span<const double> params) const;
 
@@ -116,6 +116,12 @@ class KgeNurbCurve3d final : public KgeCurve3d {
                        KyArray<double>* params) const override;
 
  private:
+  bool hasControlPoint(int32_t index) const { return index >= 0 && index < numControlPoints(); }
+  bool hasFitPoint(int32_t index) const {
+    return index >= 0 && index < static_cast<int32_t>(fit_.points.size());
+  }
+  template <class Change>
+  bool changeFitData(const Change& change);
   // By its control points, not by where its range ends.
   bool isClosedByPoints(const KyGeTol& tol) const;
   double wrapParam(double param) const;

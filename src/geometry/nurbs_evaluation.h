@@ -7,26 +7,22 @@
 // have control points and outlive this object.
 class KgeNurbsEvaluator {
  public:
-  explicit KgeNurbsEvaluator(const KgeNurbsView& curve);
+  explicit KgeNurbsEvaluator(const KgeNurbsView& curve)
+      : curve_(curve),
+        degree_(curve.degree()),
+        last_(static_cast<int32_t>(curve.points.size()) - 1),
+        span_(degree_) {}
 
   KyGePoint3d pointAt(double param);
   // Entry 0 becomes the point, entry k the derivative of order k.
   void derivativesAt(double param, std::span<KyGeVector3d> out);
 
  private:
+  bool isInSpan(int32_t span, double param) const;
   int32_t findSpan(double param);
 
   KgeNurbsView curve_;
   int32_t degree_;
-  int32_t span_;
+  // The indices of the last span and of the last one used.
+  int32_t last_, span_;
 };
-
-struct KgeKnotSpan {
-  int32_t index;         // of the last knot that isn't beyond the parameter
-  int32_t multiplicity;  // how many knots equal the parameter
-};
-// Equal within `kgeKnotTol`. Outside the knots, the first or last span.
-KgeKnotSpan findSpanMult(double param, int32_t degree, std::span<const double> knots);
-
-// The span in which a control point is inserted; -1 outside the knots.
-int32_t findSpan(double param, int32_t degree, std::span<const double> knots);

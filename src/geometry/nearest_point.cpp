@@ -1,0 +1,148 @@
+#include "geometry/nearest_point.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "geometry/bezier.h"
+#include "geometry/kernel_box.h"
+#include "geometry/nurbs_evaluation.h"
+
+namespace {
+
+using Piece = std::array<KgeWeightedPoint, kgeMaxDegree + 1>;
+
+// Looks into the knot spans that come nearest first, and cuts them where they are nearest. All points are
+// seen from the target, so that distances are right far from the origin too.
+class NearestPointSearch {
+ public:
+  NearestPointSearch(const KgeNurbsView& curve, const KyGePoint3d& target, double tolerance)
+      : curve_(curve),
+        target_(target),
+        tolerance_(tolerance),
+        shortest_(1e-10 * (curve.endKnot() - curve.startKnot())) {}
+
+  KgeNearestPoint between(double from, double to) {
+    KgeNurbsEvaluator evaluator(curve_);
+    best_ = {from, (evaluator.pointAt(from) - target_).length()};
+    offer(to, (evaluator.pointAt(to) - target_).length());
+
+    struct Span {
+      double leastDistance;
+      int32_t index;
+      bool operator<(const Span& other) const { return leastDistance > other.leastDistance; }
+    };
+    std::vector<Span> spans;
+    const int32_t degree = curve_.degree();
+    for (int32_t span = degree; span < static_cast<int32_t>(curve_.points.size()); ++span) {
+      const double start = curve_.knots[span], end = curve_.knots[span + 1];
+      if (start == end || end <= from || start >= to) continue;
+      const double least = leastDistance(KgeBox3d(curve_.points.subspan(span - degree, degree + 1)));
+      if (canImprove(least)) spans.push_back({least, span});
+    }
+    std::make_heap(spans.begin(), spans.end());
+    while (!spans.empty() && canImprove(spans.front().leastDistance)) {
+      searchSpan(spans.front().index, from, to);
+      std::pop_heap(spans.begin(), spans.end());
+      spans.pop_back();
+    }
+    return best_;
+  }
+
+ private:
+  void offer(double param, double distance) {
+    if (distance < best_.distance) best_ = {param, distance};
+  }
+  // What is nearer only in the last digits doesn't count.
+  bool canImprove(double leastDistance) const {
+    return leastDistance < best_.distance * (1 - 1e-14) - tolerance_;
+  }
+
+  double leastDistance(const KgeBox3d& box) const {
+    KyGeVector3d gap;
+    for (int axis = 0; axis < 3; ++axis)
+      gap[axis] = std::max({0.0, box.min[axis] - target_[axis], target_[axis] - box.max[axis]});
+    return gap.length();
+  }
+
+  // The square of the distance is a piece of twice the degree, and never below its least control value.
+  double leastDistance(std::span<const KgeWeightedPoint> piece) const {
+    const size_t degree = piece.size() - 1;
+    Piece points;
+    double factor = 1;
+    for (size_t i = 0; i <= degree; ++i) {
+      points[i] = piece[i] * factor;
+      factor *= static_cast<double>(degree - i) / static_cast<double>(i + 1);
+    }
+    double least = best_.distance * best_.distance;
+    for (size_t sum = 0; sum <= 2 * degree; ++sum) {
+      double squares = 0, weights = 0;
+      for (size_t i = sum > degree ? sum - degree : 0; i <= std::min(sum, degree); ++i) {
+        const KgeWeightedPoint &p = points[i], &q = points[sum - i];
+        squares += p.x * q.x + p.y * q.y + p.z * q.z;
+        weights += p.weight * q.weight;
+      }
+      least = std::min(least, squares / weights);
+    }
+    return std::sqrt(std::max(0.0, least));
+  }
+
+  void searchSpan(int32_t span, double from, double to) {
+    Piece points, rest;
+    const std::span<KgeWeightedPoint> piece = std::span(points).first(curve_.degree() + 1);
+    bezierOfSpan(curve_, span, target_, piece);
+    double start = curve_.knots[span], end = curve_.knots[span + 1];
+    if (to < end) {
+      cutBezier(piece, (to - start) / (end - start), piece, rest);
+      end = to;
+    }
+    if (from > start) {
+      cutBezier(piece, (from - start) / (end - start), rest, piece);
+      start = from;
+    }
+    search(piece, start, end);
+  }
+
+  void search(std::span<KgeWeightedPoint> piece, double from, double to) {
+    offer(from, piece.front().point().asVector().length());
+    offer(to, piece.back().point().asVector().length());
+    if (!canImprove(leastDistance(piece)) || to - from < shortest_ || --piecesLeft_ < 0) return;
+    double cut = refine(piece, from, to);
+    // So that pieces get shorter soon.
+    if (!(cut > 0.1 && cut < 0.9)) cut = 0.5;
+    const double middle = from + (to - from) * cut;
+    Piece rest;
+    cutBezier(piece, cut, piece, rest);
+    search(piece, from, middle);
+    search(std::span(rest).first(piece.size()), middle, to);
+  }
+
+  // Goes from the middle to where the distance is least, or at least no longer falls.
+  double refine(std::span<const KgeWeightedPoint> piece, double from, double to) {
+    double low = 0, high = 1, at = 0.5;
+    for (int step = 0; step < 10; ++step) {
+      const auto [point, first, second] = evalBezier(piece, at);
+      offer(from + (to - from) * at, point.length());
+      const double slope = point.dotProduct(first), bend = first.lengthSqrd() + point.dotProduct(second);
+      (slope > 0 ? high : low) = at;
+      double next = at - slope / bend;
+      if (!(bend > 0 && next > low && next < high)) next = (low + high) / 2;
+      if (std::abs(next - at) < 1e-12) break;
+      at = next;
+    }
+    return at;
+  }
+
+  const KgeNurbsView& curve_;
+  const KyGePoint3d target_;
+  const double tolerance_, shortest_;
+  KgeNearestPoint best_{};
+  int piecesLeft_ = 10000;
+};
+
+}  // namespace
+
+KgeNearestPoint nearestPoint(const KgeNurbsView& curve, double from, double to, const KyGePoint3d& target,
+                             double tolerance) {
+  return NearestPointSearch(curve, target, tolerance).between(from, to);
+}

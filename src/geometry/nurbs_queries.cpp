@@ -1,0 +1,295 @@
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/bezier.h"
+#include "geometry/intervals.h"
+#include "geometry/kernel_vectors.h"
+#include "geometry/nearest_point.h"
+#include "geometry/nurbs_curve3d.h"
+#include "geometry/nurbs_evaluation.h"
+#include "geometry/nurbs_refinement.h"
+
+namespace {
+
+// A knot span, or what of it lies within the asked range, as fractions of the span.
+struct SpanPart {
+  double start, length;
+  double from, to;
+  std::span<const KgeWeightedPoint> piece;
+
+  double paramAt(double fraction) const { return start + fraction * length; }
+};
+
+// Hands the spans between two parameters to `visit`, in order, until that answers false.
+template <class Visit>
+void visitSpans(const KgeNurbsView& curve, double from, double to, const Visit& visit) {
+  std::array<KgeWeightedPoint, kgeMaxDegree + 1> points;
+  const std::span<KgeWeightedPoint> piece = std::span(points).first(curve.degree() + 1);
+  for (size_t span = curve.degree(); span < curve.points.size() && curve.knots[span] < to; ++span) {
+    const double start = curve.knots[span], length = curve.knots[span + 1] - start;
+    if (length == 0 || curve.knots[span + 1] <= from) continue;
+    bezierOfSpan(curve, static_cast<int32_t>(span), curve.points[span], piece);
+    if (!visit(SpanPart{start, length, std::max(0.0, (from - start) / length),
+                        std::min(1.0, (to - start) / length), piece}))
+      return;
+  }
+}
+
+// Puts points on a curve until no chord deviates from it by more than a tolerance.
+class Sampler {
+ public:
+  using Visit = std::function<void(const KyGePoint3d&, double)>;
+  Sampler(const KgeNurbsView& curve, double tolerance, const Visit& visit)
+      : evaluator_(curve), knots_(curve.knots), tolerance_(tolerance), visit_(visit) {}
+
+  void visitPoint(double param) { visit_(evaluator_.pointAt(param), param); }
+  // What lies behind `from`, up to and with `to`.
+  void visitPiece(double from, double to) {
+    const Sample end = sampleAt(to);
+    divide(sampleAt(from), end, 0);
+    visit_(end.point, to);
+  }
+
+ private:
+  struct Sample {
+    double param;
+    KyGePoint3d point;
+  };
+  static constexpr int kMaxDepth = 20;
+
+  Sample sampleAt(double param) { return {param, evaluator_.pointAt(param)}; }
+
+  void divide(const Sample& from, const Sample& to, int depth) {
+    if (depth > kMaxDepth || isFlat(from, to)) return;
+    const Sample middle = sampleAt((from.param + to.param) / 2);
+    divide(from, middle, depth + 1);
+    visit_(middle.point, middle.param);
+    divide(middle, to, depth + 1);
+  }
+
+  bool isFlat(const Sample& from, const Sample& to) {
+    const auto [start, end] = std::minmax(from.param, to.param);
+    if (!isOnChord(from, to, start, end)) return false;
+    // A short bend in a long straight curve shows only in the spans where it is.
+    const auto last = std::lower_bound(knots_.begin(), knots_.end(), end);
+    double done = start;
+    for (auto knot = std::upper_bound(knots_.begin(), last, start); knot != last; done = *knot++) {
+      if (*knot != done && !isOnChord(from, to, done, *knot)) return false;
+    }
+    return done == start || isOnChord(from, to, done, end);
+  }
+
+  // Whether the curve between two parameters follows the chord from one sample to another.
+  bool isOnChord(const Sample& from, const Sample& to, double start, double end) {
+    constexpr double kAside = 0.3102637;
+    for (const double part : {0.5, kAside, 1 - kAside}) {
+      const double param = start * part + end * (1 - part);
+      const KyGePoint3d point =
+          from.point + (to.point - from.point) * ((param - from.param) / (to.param - from.param));
+      const double deviation = (evaluator_.pointAt(param) - point).length();
+      if (deviation > tolerance_ && std::isfinite(deviation)) return false;
+    }
+    return true;
+  }
+
+  KgeNurbsEvaluator evaluator_;
+  std::span<const double> knots_;
+  double tolerance_;
+  const Visit& visit_;
+};
+
+}  // namespace
+
+double KgeNurbCurve3d::startParam() const { return isDefined() ? definition_.knots.front() : 0; }
+double KgeNurbCurve3d::endParam() const { return isDefined() ? definition_.knots.back() : 0; }
+
+bool KgeNurbCurve3d::isClosedByPoints(const KyGeTol& tol) const {
+  if (!isDefined()) return false;
+  const bool isWholeTurn = isPeriodic_ && interval_.lower == startParam() && interval_.upper == endParam();
+  return isWholeTurn || kgePointEqual3d(definition_.points.front(), definition_.points.back(), tol);
+}
+
+double KgeNurbCurve3d::wrapParam(double param) const {
+  const double start = startParam(), end = endParam(), turn = end - start;
+  if (param >= start && param <= end) return param;
+  if (isClosedByPoints(fit_.tolerance)) param += std::ceil((start - param) / turn) * turn;
+  // What isn't a number becomes the start.
+  return std::min(end, std::max(start, param));
+}
+
+KyGePoint3d KgeNurbCurve3d::evalPoint(double param) const {
+  return isDefined() ? KgeNurbsEvaluator(definition_).pointAt(wrapParam(param)) : KyGePoint3d::kOrigin;
+}
+
+void KgeNurbCurve3d::evalPointAndDerivatives(double param, std::span<KyGeVector3d> out) const {
+  if (isDefined()) {
+    KgeNurbsEvaluator(definition_).derivativesAt(param, out);
+  } else {
+    std::fill(out.begin(), out.end(), KyGeVector3d());
+  }
+}
+
+bool KgeNurbCurve3d::setInterval(const KyGeInterval& range) {
+  const bool isFinite = std::isfinite(range.lower) && std::isfinite(range.upper);
+  if (!isDefined() || !range.isLowerBounded || !range.isUpperBounded || !isFinite) return false;
+  const bool isWithin =
+      startParam() <= range.lower && range.lower <= range.upper && range.upper <= endParam();
+  if (!isWithin && !isClosedByPoints(fit_.tolerance)) return false;
+  interval_ = range;
+  return true;
+}
+
+bool KgeNurbCurve3d::isClosed(const KyGeTol& tol) const {
+  return isDefined() && kgePointEqual3d(startPoint(), endPoint(), tol);
+}
+
+bool KgeNurbCurve3d::isOn(const KyGePoint3d& point, double& param, const KyGeInterval* range,
+                          const KyGeTol& tol) const {
+  const double start = startParam(), end = endParam(), turn = end - start;
+  const KyGeInterval within = range ? *range : kgeRange(start, end);
+  if (!within.isLowerBounded || !within.isUpperBounded) return false;
+  param = start;
+  if (!isDefined()) return false;
+
+  const auto search = [&](double from, double to) {
+    return nearestPoint(definition_, from, to, point, tol.equalPoint());
+  };
+  const bool isWhole = within.upper - within.lower >= turn;
+  const double from = isWhole ? start : wrapParam(within.lower), to = isWhole ? end : wrapParam(within.upper);
+  KgeNearestPoint nearest = search(from <= to ? from : start, to);
+  if (from > to) {
+    // The range crosses the seam.
+    const KgeNearestPoint before = search(from, end);
+    if (before.distance < nearest.distance) nearest = before;
+  }
+  param = nearest.param;
+  if (isClosedByPoints(fit_.tolerance)) {
+    if (param < within.lower) param += std::ceil((within.lower - param) / turn) * turn;
+    if (param > within.upper) param -= std::ceil((param - within.upper) / turn) * turn;
+  }
+  return nearest.distance < tol.equalPoint();
+}
+
+bool KgeNurbCurve3d::paramOf(const KyGePoint3d& point, double& param) const {
+  isOn(point, param, nullptr, kgeTol);
+  return isDefined();
+}
+
+bool KgeNurbCurve3d::closestParam(const KyGePoint3d& point, double& param, const KyGeInterval* range) const {
+  const bool hasEnds = range && range->isLowerBounded && range->isUpperBounded;
+  isOn(point, param, hasEnds ? range : &interval_, kgeTol);
+  return isDefined();
+}
+
+KgeBox3d KgeNurbCurve3d::boundBlock(const KyGeInterval& range) const {
+  KyGeInterval common = interval_;
+  if (!isDefined() || !intersectIntervals(interval_, range, common)) return {};
+  const std::vector<KgeNurbsArrays> pieces = piecesBetween(definition_, {common.lower, common.upper});
+  return KgeBox3d(pieces.empty() ? definition_.points : pieces[0].points);
+}
+
+std::vector<KgeNurbCurve3d> KgeNurbCurve3d::splitAtParams(std::span<const double> params) const {
+  if (!isDefined()) return {*this};
+  std::vector<double> cuts{interval_.lower, interval_.upper};
+  for (const double param : params)
+    cuts.push_back(std::min(interval_.upper, std::max(interval_.lower, param)));
+  std::vector<KgeNurbsArrays> pieces = piecesBetween(definition_, std::move(cuts));
+  if (pieces.size() < 2) return {*this};
+  std::vector<KgeNurbCurve3d> curves;
+  for (KgeNurbsArrays& piece : pieces) curves.emplace_back().setDefinition(degree_, std::move(piece), false);
+  return curves;
+}
+
+double KgeNurbCurve3d::length(double from, double to) const {
+  if (!isDefined()) return 0;
+  double sum = 0;
+  visitSpans(definition_, std::min(from, to), std::max(from, to), [&](const SpanPart& part) {
+    sum += bezierLength(part.piece, part.from, part.to);
+    return true;
+  });
+  return sum;
+}
+
+double KgeNurbCurve3d::paramAtLength(double param, double length, bool forward) const {
+  const double lower = interval_.lower, upper = interval_.upper;
+  if (!isDefined()) return lower;
+  param = std::clamp(param, lower, upper);
+  double rest = this->length(lower, param) + (forward ? length : -length);
+  if (!(rest > 0)) return lower;
+  double found = upper;
+  visitSpans(definition_, lower, upper, [&](const SpanPart& part) {
+    const double whole = bezierLength(part.piece, part.from, part.to);
+    if (whole < rest) {
+      rest -= whole;
+      return true;
+    }
+    double low = part.from, high = part.to;
+    for (int i = 0; i < 52; ++i) {
+      const double middle = (low + high) / 2, left = bezierLength(part.piece, low, middle);
+      if (left < rest) {
+        rest -= left;
+        low = middle;
+      } else {
+        high = middle;
+      }
+    }
+    found = part.paramAt(low);
+    return false;
+  });
+  return found;
+}
+
+void KgeNurbCurve3d::visitSamples(double from, double to, double approximation,
+                                  const std::function<void(const KyGePoint3d&, double)>& visit) const {
+  if (!isDefined() || !std::isfinite(from) || !std::isfinite(to)) return;
+  const KgeBox3d box(definition_.points);
+  const KyGeVector3d extent = box.max - box.min;
+  const double size = std::max({extent.x, extent.y, extent.z});
+  double tolerance = std::abs(approximation);
+  if (approximation == 0) tolerance = size / 1000;
+  if (approximation > 0) tolerance = std::max(size * 1e-8, approximation);
+  tolerance = std::max({5e-10, size * 1e-14, tolerance});
+
+  // Far from the origin numbers are too coarse for the tolerance: there the samples are taken beside it.
+  constexpr double kFar = 1e5;
+  KgeNurbsView curve = definition_;
+  std::vector<KyGePoint3d> moved;
+  KyGeVector3d place;
+  if (curve.points[0].asVector().length() > kFar) {
+    place = curve.points[0].asVector();
+    for (const KyGePoint3d& point : curve.points) moved.push_back(point - place);
+    curve.points = moved;
+  }
+
+  const double start = startParam(), end = endParam(), turn = end - start;
+  double turnsBefore = 0;
+  const Sampler::Visit visitInPlace = [&](const KyGePoint3d& point, double param) {
+    visit(point + place, param + turnsBefore);
+  };
+  Sampler sampler(curve, tolerance, visitInPlace);
+  const bool isWithin = start - kgeKnotTol <= from && from <= to && to <= end + kgeKnotTol;
+  if (isWithin || !isClosedByPoints(KyGeTol(tolerance))) {
+    from = std::clamp(from, start, end);
+    sampler.visitPoint(from);
+    sampler.visitPiece(from, std::clamp(to, start, end));
+    return;
+  }
+  // Round a closed curve, from one turn into the next: once at most.
+  if (to < from) to += std::ceil((from - to) / turn) * turn;
+  turnsBefore = std::floor((from - start) / turn) * turn;
+  from -= turnsBefore;
+  to = std::min(to - turnsBefore, from + turn);
+  sampler.visitPoint(from);
+  sampler.visitPiece(from, std::min(to, end));
+  if (to <= end) return;
+  turnsBefore += turn;
+  sampler.visitPiece(start, to - turn);
+}
+
+void KgeNurbCurve3d::getSamplePoints(double from, double to, double approximation,
+                                     KyArray<KyGePoint3d>& points, KyArray<double>* params) const {
+  visitSamples(from, to, approximation, [&](const KyGePoint3d& point, double param) {
+    points.append(point);
+    if (params) params->append(param);
+  });
+}
