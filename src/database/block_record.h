@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "database/extents.h"
@@ -10,6 +11,7 @@
 
 class KyDbBlockTableRecordIterator;
 class KyDbEntity;
+class KyDbEntityImp;
 
 class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
  public:
@@ -41,14 +43,13 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   // Without the erased ones.
   int32_t Count() const;
 
-  // The box as a drawing file had it; null when there is none any more.
+  // The box as a drawing file has it; null when it is out of date.
   void setExtents(const KyDbExtents* extents) const;
 
   // The entities from back to front, without the erased ones.
   std::vector<KyDbObjectId> getOrderDrawEntity() const;
-  // Gives all entities new numbers from 1 on once the numbers have passed 10,241. With a `count` they are
-  // numbered by age, and there are that many.
-  Kyad::ErrorStatus reconstructionOrderDraw(int32_t count);
+  // Gives all entities new numbers from 1 on once the numbers have passed 10,241.
+  void reconstructionOrderDraw();
   // The largest number so far.
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
 
@@ -69,24 +70,23 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   void put(Property property, bool on) {
     properties_ = static_cast<uint8_t>(on ? properties_ | property : properties_ & ~property);
   }
-  void numberDrawOrder(KyDbEntity& entity);
+  void numberDrawOrder(KyDbEntityImp& entity);
 
-  // A box holds until an entity changes that it may depend on; see `getGeomExtents`.
-  struct MeasuredBox {
-    KyDbExtents extents;
-    bool isEmpty = true;
-    bool isKept = false;       // for later measurements too
-    uint32_t blockEdits = 0;   // of the drawing, when it was found
-    uint64_t measurement = 0;  // the one that found it
+  struct Box {
+    std::optional<KyDbExtents> extents;  // none when nothing is shown
+    std::optional<uint32_t> keptAt;      // the drawing's count of block edits; none for a box cut short
+    uint64_t measurement = 0;            // the one that found it
   };
+  std::optional<KyDbExtents> measure(bool useCache) const;
+  uint32_t blockEdits() const;
 
   std::unique_ptr<QvIdList> entities_;  // from the first entity on
   KyGePoint3d origin_;
   QvStringA comments_, pathName_;
-  mutable MeasuredBox box_;
+  mutable Box box_;
   mutable bool isMeasuring_ = false;
   uint8_t properties_ = kExplodable;
-  uint32_t drawOrders_ = 0;
+  uint32_t drawOrders_ = 0;  // the largest one so far
   int32_t iterators_ = 0;
 };
 

@@ -148,8 +148,7 @@ class QvEntityDisplayDataControl : public KyDbObjectImp {
 // The data that every entity has.
 class KyDbEntityImp : public QvEntityDisplayDataControl {
  public:
-  explicit KyDbEntityImp(KyDbEntity* entity = nullptr);
-  ~KyDbEntityImp() override;
+  KyDbEntityImp();
 
   KyDbEntity* getKyDbEntity() const { return static_cast<KyDbEntity*>(object()); }
 
@@ -157,13 +156,15 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   void setColor(const KyCmColor& color) { color_ = color; }
   KyDbObjectId layerId() const { return layer_; }
   void setLayer(KyDbObjectId layer) { layer_ = layer; }
-  KyGeVector3d normal() const { return {normal_.x, normal_.y, normal_.z}; }
-  void setNormal(const KyGeVector3d& normal);
+  KyGeVector3d normal() const { return normal_; }
+  void setNormal(const KyGeVector3d& normal) { normal_ = normal; }
+  bool is2d() const { return normal_.is2d(); }
   KyDb::Visibility visibility() const { return has(kInvisible) ? KyDb::kInvisible : KyDb::kVisible; }
   void setVisibility(KyDb::Visibility value) { set(kInvisible, value == KyDb::kInvisible); }
   // Fractions put an entity between two others.
   float DrawOrderFloat() const { return drawOrder_; }
-  void SetDrawOrderDouble(double order) { drawOrder_ = static_cast<float>(order); }
+  int32_t DrawOrder() const;
+  void SetDrawOrderDouble(double order);
   QvStringA textStyleEx() const;
 
   virtual KyDbObjectId textStyle() const { return {}; }
@@ -174,11 +175,10 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   virtual void OnObjectCloseEvent();
 
   // Ready-made drawing data, see tessellated_data.h. Kinds that can't carry any drop what they are given.
-  virtual const QvTessellatedData* tessellatedData() const { return nullptr; }
+  virtual QvTessellatedData* tessellatedData() const { return nullptr; }
   virtual void setTessellatedData(std::unique_ptr<QvTessellatedData>);
 
-  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
-  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const;
+  void fields(QvFields& f);
 
  private:
   KyDbObjectId layer_;

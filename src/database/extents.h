@@ -12,6 +12,7 @@ class KyDbExtents {
   Kyad::ErrorStatus set(const KyGePoint3d& a, const KyGePoint3d& b);
   void addPoint(const KyGePoint3d& point);
   void addExt(const KyDbExtents& other);
+  KyDbExtents atHeightZero() const { return {{min_.x, min_.y, 0}, {max_.x, max_.y, 0}}; }
   KyGePoint3d minPoint() const { return min_; }
   KyGePoint3d maxPoint() const { return max_; }
 

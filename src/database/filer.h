@@ -95,13 +95,6 @@ class KyDbDwgFiler : public KyRxObject {
 
   // Whether a value of that kind comes next. Filers that can't look ahead say yes.
   virtual bool nextIs(Value) { return true; }
-  // Reads only what is there, so that a preset value survives a missing one.
-  template <auto Read, class T>
-  void readIfThere(Value kind, T& value) {
-    if (!nextIs(kind)) return;
-    T read = value;
-    if ((this->*Read)(&read) == Kyad::eOk) value = read;
-  }
 
   // Single-precision values that files hold as reals.
   Kyad::ErrorStatus readReal_p(float* value);
@@ -124,15 +117,17 @@ class KyDbDwgFiler : public KyRxObject {
 };
 
 // One list of fields for both directions: a class writes `void fields(QvFields& f) { f.Real(x_); ... }` once
-// and calls it from `dwgInFields` and `dwgOutFields`. The first failure stops everything after it.
+// and calls it from `dwgInFields` and `dwgOutFields`. The first failure stops everything after it. A value
+// that is missing leaves the variable as it is.
 class QvFields {
  public:
   enum Direction { kRead, kWrite };
   QvFields(KyDbDwgFiler& filer, Direction direction) : filer_(filer), reading_(direction == kRead) {}
 
-#define KY_FIELD(Name, Type)                                                                              \
-  void Name(Type& value) {                                                                                \
-    if (status_ == Kyad::eOk) status_ = reading_ ? filer_.read##Name(&value) : filer_.write##Name(value); \
+#define KY_FIELD(Name, Type)                                                    \
+  void Name(Type& value) {                                                      \
+    if (!isNext(KyDbDwgFiler::Value::k##Name)) return;                          \
+    status_ = reading_ ? filer_.read##Name(&value) : filer_.write##Name(value); \
   }
   KY_FIELD(Int, int32_t)
   KY_FIELD(ObjectId, KyDbObjectId)
@@ -146,6 +141,7 @@ class QvFields {
   KY_FIELD(Float, float)
   KY_FIELD(Real, double)
   KY_FIELD(String, QvStringA)
+  KY_FIELD(StringVar, QvStringVariable)
   KY_FIELD(Scale3d, KyGeScale3d)
   KY_FIELD(Int64, int64_t)
   KY_FIELD(UInt64, uint64_t)
@@ -172,12 +168,12 @@ class QvFields {
   }
 
   // A plain id filed as one of the four references.
-#define KY_REFERENCE_FIELD(Name)                                                          \
-  void Name(KyDbObjectId& id) {                                                           \
-    KyDb##Name reference(id);                                                             \
-    if (status_ == Kyad::eOk)                                                             \
-      status_ = reading_ ? filer_.read##Name(&reference) : filer_.write##Name(reference); \
-    if (reading_) id = reference;                                                         \
+#define KY_REFERENCE_FIELD(Name)                                                        \
+  void Name(KyDbObjectId& id) {                                                         \
+    if (!isNext(KyDbDwgFiler::Value::k##Name)) return;                                  \
+    KyDb##Name reference(id);                                                           \
+    status_ = reading_ ? filer_.read##Name(&reference) : filer_.write##Name(reference); \
+    if (reading_) id = reference;                                                       \
   }
   KY_REFERENCE_FIELD(HardOwnershipId)
   KY_REFERENCE_FIELD(SoftOwnershipId)
@@ -196,6 +192,9 @@ class QvFields {
   Kyad::ErrorStatus status() const { return status_; }
 
  private:
+  bool isNext(KyDbDwgFiler::Value kind) const {
+    return status_ == Kyad::eOk && (!reading_ || filer_.nextIs(kind));
+  }
   template <class T, class E>
   void fileEnum(void (QvFields::*field)(T&), E& value) {
     T number = static_cast<T>(value);

@@ -23,11 +23,7 @@ KyDbDatabase* findDatabase(KyDbObjectId owner) {
   return nullptr;
 }
 
-std::unique_ptr<KyDbObject> createLike(const KyDbObject& object) {
-  return std::unique_ptr<KyDbObject>(static_cast<KyDbObject*>(object.isA()->create()));
-}
-
-Kyad::ErrorStatus copyThrough(KyDbDwgFilerImplement& filer, const KyDbObject& source, KyDbObject& target) {
+Kyad::ErrorStatus copyFields(KyDbDwgFilerImplement& filer, const KyDbObject& source, KyDbObject& target) {
   source.dwgOut(&filer);
   filer.seek(0, 0);
   return target.dwgIn(&filer);
@@ -106,12 +102,15 @@ Kyad::ErrorStatus KyDbObject::dwgOut(KyDbDwgFiler* filer) const {
   return status;
 }
 
+std::unique_ptr<KyDbObject> KyDbObject::copyThrough(KyDbDwgFilerImplement& filer) const {
+  std::unique_ptr<KyDbObject> copy(static_cast<KyDbObject*>(isA()->create()));
+  if (copy) copyFields(filer, *this, *copy);
+  return copy;
+}
+
 KyDbObject* KyDbObject::clone() const {
-  std::unique_ptr<KyDbObject> copy = createLike(*this);
-  if (!copy) return nullptr;
   KyDbDwgCopyFiler filer;
-  copyThrough(filer, *this, *copy);
-  return copy.release();
+  return copyThrough(filer).release();
 }
 
 Kyad::ErrorStatus KyDbObject::erase(bool erasing) {
@@ -130,7 +129,7 @@ Kyad::ErrorStatus KyDbObject::copyFrom(const KyRxObject* source) {
   const KyDbObject* object = KyDbObject::cast(source);
   if (!object) return Kyad::eInvalidInput;
   KyDbDwgCopyFiler filer;
-  return copyThrough(filer, *object, *this);
+  return copyFields(filer, *object, *this);
 }
 
 Kyad::ErrorStatus KyDbObject::dwgInFields(KyDbDwgFiler* filer) {
@@ -167,11 +166,9 @@ Kyad::ErrorStatus KyDbObject::dwgOutFields(KyDbDwgFiler* filer) const {
 Kyad::ErrorStatus KyDbObject::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
   clone = nullptr;
   if (mapping.contains(objectId())) return Kyad::eAlreadyCloned;
-  std::unique_ptr<KyDbObject> copy = createLike(*this);
-  if (!copy) return Kyad::eOutOfMemory;
-
   KyDbDeepCloneFiler filer;
-  copyThrough(filer, *this, *copy);
+  std::unique_ptr<KyDbObject> copy = copyThrough(filer);
+  if (!copy) return Kyad::eOutOfMemory;
   clone = copy.get();
   mapping.add({objectId(), {}, KyDbObjectPointerBase<KyDbObject>(copy.release())});
   mapping.cloneReferences(filer);

@@ -16,6 +16,7 @@
 
 class KyDbCloneIdMapping;
 class KyDbDatabase;
+class KyDbDwgFilerImplement;
 class KyDbObjectImp;
 class KyGiWorldDraw;
 
@@ -122,6 +123,10 @@ class KyDbObject : public KyRxObject {
 
  protected:
   explicit KyDbObject(std::unique_ptr<KyDbObjectImp> imp);
+
+  // A new object of the same class with what the filer carries, and the filer with all values; null when the
+  // class makes no objects.
+  std::unique_ptr<KyDbObject> copyThrough(KyDbDwgFilerImplement& filer) const;
 
   // All that most setters do.
   template <class T>

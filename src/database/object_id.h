@@ -1,6 +1,7 @@
 #pragma once
 
 #include <compare>
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 
@@ -47,6 +48,8 @@ struct QvIdRecord {
     flags = on ? static_cast<uint16_t>(flags | mask) : static_cast<uint16_t>(flags & ~mask);
   }
   bool isListed() const { return object && previousLink; }
+  // The record before this one in its list; null for the first.
+  inline QvIdRecord* previous() const;
 
   void linkAt(QvIdRecord*& first) {
     next = first;
@@ -72,6 +75,10 @@ static_assert(sizeof(QvIdRecord) == 40);
 // The record that a word names: null for any word that is not the address of a record. Every look through an
 // id passes here.
 inline QvIdRecord* qvIdRecordAt(uint64_t word);
+
+// The link that leads to the first record of a list lies outside the range.
+static_assert(offsetof(QvIdRecord, next) == 0);
+QvIdRecord* QvIdRecord::previous() const { return qvIdRecordAt(reinterpret_cast<uint64_t>(previousLink)); }
 
 // The name of an object in memory. Ids of one drawing rise in the order of creation.
 class KyDbObjectId {

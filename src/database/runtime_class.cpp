@@ -94,6 +94,11 @@ bool KyRxObject::isKindOf(const KyRxClass* base) const {
 
 bool KyRxObject::isKindOf(const char* className) const { return isKindOf(Qv::ClassDictionaryAt(className)); }
 
+bool QvLaterClass::includes(const KyRxObject& object) {
+  if (!record_) record_ = Qv::ClassDictionaryAt(name_);
+  return object.isKindOf(record_);
+}
+
 KyRxObject* KyRxClass::addX(const KyRxClass* key, KyRxObject* extension) {
   return extensions_.emplace(key, extension).first->second;
 }

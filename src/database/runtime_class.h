@@ -104,6 +104,17 @@ struct KyRxClassEntry {
   KyRxClass* find();
 };
 
+// A class that this room only needs to recognise. Before it is registered, nothing is of that class.
+class QvLaterClass {
+ public:
+  constexpr explicit QvLaterClass(const char* name) : name_(name) {}
+  bool includes(const KyRxObject& object);
+
+ private:
+  const char* name_;
+  const KyRxClass* record_ = nullptr;
+};
+
 template <class T>
 KyRxObject* createRxObject() {
   return new T;

@@ -68,8 +68,11 @@ class EntityDisplay {
   // The end of an open for write, in a drawing that a window shows.
   virtual void closed(KyDbEntity&) {}
   virtual void refresh(KyDbEntity&) {}
-  // Mode and deviation are what each kind of entity has its data drawn with.
-  virtual void drawTessellated(const QvTessellatedData&, KyGiWorldDraw&, int32_t, double) {}
+  // Mode and deviation are what each kind of entity has its data drawn with. False when nothing can be drawn.
+  virtual bool drawTessellated(const QvTessellatedData&, KyGiWorldDraw&, int32_t /*mode*/,
+                               double /*deviation*/) {
+    return false;
+  }
 };
 
 // The window that shows one drawing; set together with the drawing's document.

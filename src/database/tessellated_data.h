@@ -38,15 +38,14 @@ struct QvTessellatedData {
 
   std::variant<Pieces, SimplePieces> pieces;
 
-  const Pieces* full() const { return std::get_if<Pieces>(&pieces); }
-  const SimplePieces* simple() const { return std::get_if<SimplePieces>(&pieces); }
+  bool isEmpty() const;
   // Leaves out pieces without any point.
   void simplify();
 
-  // Null data is filed as no pieces. Files hold 65,535 pieces and as many points of each kind; what is beyond
-  // is left out and logged.
+  // Null when the filer has none, and for no data. Files hold 65,535 pieces and as many points of each kind;
+  // what is beyond is left out and logged.
   static std::unique_ptr<QvTessellatedData> read(KyDbDwgFiler& filer);
-  static void write(KyDbDwgFiler& filer, const QvTessellatedData* data);
+  static Kyad::ErrorStatus write(KyDbDwgFiler& filer, QvTessellatedData* data);
 };
 
 // The data of entities that can carry such drawing data.
@@ -54,7 +53,7 @@ class KyDbEntityImpODDrawing : public KyDbEntityImp {
  public:
   using KyDbEntityImp::KyDbEntityImp;
 
-  const QvTessellatedData* tessellatedData() const override { return data_.get(); }
+  QvTessellatedData* tessellatedData() const override { return data_.get(); }
   void setTessellatedData(std::unique_ptr<QvTessellatedData> data) override { data_ = std::move(data); }
 
  private:

@@ -88,8 +88,10 @@ TEST(MemoryFiler, AReadOfAnotherTypeTakesNothing) {
   EXPECT_EQ(scale, KyGeScale3d(0, 0, 0));
   EXPECT_EQ(color.colorIndex(), 7);
   EXPECT_TRUE(id.isNull());
+
+  QvFields fields(filer, QvFields::kRead);
   double preset = 2;
-  filer.readIfThere<&KyDbDwgFiler::readReal>(KyDbDwgFiler::Value::kReal, preset);
+  fields.Real(preset);
   EXPECT_EQ(preset, 2);
 
   const char *text = nullptr, *none = "preset";

@@ -1,0 +1,452 @@
+#include "database/entity.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "database/block_record.h"
+#include "database/globals.h"
+#include "database/id_mapping.h"
+#include "database/layer_record.h"
+#include "database/linetype_record.h"
+#include "database/memory_filer.h"
+#include "database/tessellated_data.h"
+
+namespace {
+
+constexpr const char* kCustomPropertiesWindow = "QvWebProWinCustom";
+
+constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithAlpha = 11, kFirstVersionWithThickness = 13,
+                                        kFirstVersionWithFractions = 14;
+
+const QvStringA* nameOf(KyDbObjectId record) {
+  const auto* found = peekAs<KyDbSymbolTableRecord>(record);
+  return found ? &found->name() : nullptr;
+}
+
+// Of a live record; null without one.
+KyDbObjectId findRecord(KyDbObjectId table, const char* name) {
+  KyDbObjectId record;
+  const auto* found = peekAs<KyDbSymbolTable>(table);
+  if (found && name) found->getAt(name, record);
+  return record;
+}
+
+// No change of the drawing: neither undone nor saved.
+Kyad::ErrorStatus setHighlighted(KyDbEntity& entity, bool isHighlighted) {
+  entity.assertWriteEnabledEx(KyDb::kChangeUnmarked, false);
+  if (QvIdRecord* record = entity.objectId().record()) {
+    record->set(QvIdRecord::kHighlightChanged, true);
+    record->set(QvIdRecord::kHighlighted, isHighlighted);
+  }
+  return Kyad::eOk;
+}
+
+// Collaborators and streams that skip data do without; copies and undo in this process keep the picture.
+bool filesTessellatedData(const KyDbDwgFiler& filer, int32_t minimumVersion) {
+  return filer.filerType() != KyDb::kSkipFiler && filer.filerType() != KyDb::kShareFiler &&
+         filer.getEntityFileVersion() >= minimumVersion;
+}
+
+}  // namespace
+
+KyDbEntity::KyDbEntity() : KyDbEntity(std::make_unique<KyDbEntityImp>()) {}
+KyDbEntity::KyDbEntity(std::unique_ptr<KyDbEntityImp> imp) : KyDbObject(std::move(imp)) {}
+
+KyDbEntityImp* KyDbEntity::entityImp() const { return static_cast<KyDbEntityImp*>(imp()); }
+
+KyCmColor KyDbEntity::color() const { return entityImp()->color(); }
+uint16_t KyDbEntity::colorIndex() const { return color().colorIndex(); }
+
+Kyad::ErrorStatus KyDbEntity::setColor(const KyCmColor& color, bool) {
+  assertWriteEnabled();
+  entityImp()->setColor(color);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::setColorIndex(uint16_t index, bool) {
+  assertWriteEnabled();
+  KyCmColor color = this->color();
+  color.setColorIndex(index);
+  entityImp()->setColor(color);
+  return Kyad::eOk;
+}
+
+KyDbObjectId KyDbEntity::layerId() const { return entityImp()->layerId(); }
+
+const char* KyDbEntity::layer() const {
+  const QvStringA* name = nameOf(layerId());
+  return name ? name->c_str() : nullptr;
+}
+
+Kyad::ErrorStatus KyDbEntity::setLayer(KyDbObjectId layer, bool) {
+  assertWriteEnabled();
+  entityImp()->setLayer(layer);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::setLayer(const char* name, bool doSubents) {
+  const KyDbObjectId layer = database() ? findRecord(database()->layerTableId(), name) : KyDbObjectId();
+  return layer.isNull() ? Kyad::eInvalidInput : setLayer(layer, doSubents);
+}
+
+const char* KyDbEntity::linetype() const {
+  const QvStringA* name = nameOf(linetypeId());
+  return name ? name->c_str() : nullptr;
+}
+
+QvStringA KyDbEntity::linetypeEx() const { return linetype(); }
+
+Kyad::ErrorStatus KyDbEntity::setLinetype(KyDbObjectId, bool) { return Kyad::eOk; }
+
+Kyad::ErrorStatus KyDbEntity::setLinetype(const char* name, bool doSubents) {
+  const KyDbObjectId linetype = database() ? findRecord(database()->linetypeTableId(), name) : KyDbObjectId();
+  return linetype.isNull() ? Kyad::eInvalidInput : setLinetype(linetype, doSubents);
+}
+
+Kyad::ErrorStatus KyDbEntity::setLinetypeScale(double, bool) { return Kyad::eOk; }
+Kyad::ErrorStatus KyDbEntity::setLineWeight(KyDb::LineWeight, bool) { return Kyad::eOk; }
+Kyad::ErrorStatus KyDbEntity::setThickness(double) { return Kyad::eOk; }
+
+KyDb::Visibility KyDbEntity::visibility() const { return entityImp()->visibility(); }
+
+Kyad::ErrorStatus KyDbEntity::setVisibility(KyDb::Visibility value, bool) {
+  assertWriteEnabled(true, true, true, true, true, false);
+  entityImp()->setVisibility(value);
+  return Kyad::eOk;
+}
+
+KyGeVector3d KyDbEntity::normal() const { return entityImp()->normal(); }
+
+Kyad::ErrorStatus KyDbEntity::setNormal(const KyGeVector3d& normal) {
+  assertWriteEnabled();
+  entityImp()->setNormal(normal);
+  return Kyad::eOk;
+}
+
+bool KyDbEntity::is2d() const { return entityImp()->is2d(); }
+
+KyDbObjectId KyDbEntity::textStyle() const { return entityImp()->textStyle(); }
+
+Kyad::ErrorStatus KyDbEntity::setTextStyle(KyDbObjectId style) {
+  assertWriteEnabled();
+  return entityImp()->setTextStyle(style);
+}
+
+int32_t KyDbEntity::DrawOrder() const { return entityImp()->DrawOrder(); }
+
+void KyDbEntity::SetDrawOrder(int32_t order) {
+  assertWriteEnabled();
+  entityImp()->SetDrawOrderDouble(order);
+}
+
+void KyDbEntity::applyDatabaseCurrentyProperties(KyDbDatabase* database) {
+  assertWriteEnabled();
+  if (!database) database = this->database();
+  if (!database || (this->database() && this->database() != database)) return;
+  entityImp()->setLayer(database->clayer());
+  setLinetype(database->celtype(), true);
+  entityImp()->setTextStyle(database->textstyle());
+  entityImp()->setColor(database->cecolor());
+  setLineWeight(database->celweight(), true);
+}
+
+Kyad::ErrorStatus KyDbEntity::getGripPoints(KyDbPointArray&, uint32_t) const { return Kyad::eOk; }
+Kyad::ErrorStatus KyDbEntity::getGripBasePointsIndex(KyDbIntArray&) const { return Kyad::eOk; }
+
+Kyad::ErrorStatus KyDbEntity::moveGripPointsAt(const KyDbIntArray&, const KyGeVector3d&) {
+  assertWriteEnabled();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::getGeomExtents(KyDbExtents&, bool) const { return Kyad::eInvalidInput; }
+Kyad::ErrorStatus KyDbEntity::getArea(double&) const { return Kyad::eUnsupported; }
+
+Kyad::ErrorStatus KyDbEntity::transformBy(const KyGeMatrix3d&) {
+  assertWriteEnabled();
+  return Kyad::eInvalidInput;
+}
+
+Kyad::ErrorStatus KyDbEntity::explode(KyDbVoidPtrArray&) const { return Kyad::eInvalidInput; }
+
+Kyad::ErrorStatus KyDbEntity::getOsnapPoints(int32_t, int64_t, const KyGePoint3d&, const KyGePoint3d&,
+                                             const KyGeMatrix3d&, KyDbPointArray&, KyDbIntArray&) const {
+  return Kyad::eInvalidInput;
+}
+
+Kyad::ErrorStatus KyDbEntity::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
+  assertWriteEnabled();
+  return first == second ? Kyad::eInvalidInput : transformBy(KyGeMatrix3d::mirroring(first, second));
+}
+
+Kyad::ErrorStatus KyDbEntity::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
+                                            KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                            int32_t extendFlags) const {
+  if (!other) return Kyad::eInvalidInput;
+  return coreSeams().geometry->intersect(*this, *other, type, points, thisMarker, otherMarker, extendFlags);
+}
+
+Kyad::ErrorStatus KyDbEntity::intersectWith(const KyDbEntity* other, KyDb::Intersect type, const KyGePlane&,
+                                            KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                            int32_t extendFlags) const {
+  return intersectWith(other, type, points, thisMarker, otherMarker, extendFlags);
+}
+
+Kyad::ErrorStatus KyDbEntity::highlight() { return setHighlighted(*this, true); }
+Kyad::ErrorStatus KyDbEntity::unhighlight() { return setHighlighted(*this, false); }
+
+void KyDbEntity::callUpdateGraphics() {
+  if (!isNewObject()) coreSeams().display->refresh(*this);
+}
+
+void KyDbEntity::startTempDisableUpdateGraphics() {
+  if (QvIdRecord* record = objectId().record()) record->set(QvIdRecord::kUpdateDisabled, true);
+}
+
+void KyDbEntity::endTempDisableUpdateGraphics() {
+  assertWriteEnabled();
+  if (QvIdRecord* record = objectId().record()) record->set(QvIdRecord::kUpdateDisabled, false);
+}
+
+bool KyDbEntity::isPropertiesWindowCustom() const {
+  const resbuf* name = getConstXData(kCustomPropertiesWindow);
+  const resbuf* value = name ? name->next : nullptr;
+  return value && value->type == 1071 && value->value.longValue != 0;
+}
+
+void KyDbEntity::setPropertiesWindowCustom(bool custom) {
+  if (custom) {
+    setXData(QvResbufChain(Qv::kyutBuildList(1001, kCustomPropertiesWindow, 1071, 1, 0)).get());
+  } else if (isPropertiesWindowCustom()) {
+    delXData(kCustomPropertiesWindow);
+  }
+}
+
+void KyDbEntity::clearODDrawingOpenGLData() { entityImp()->setTessellatedData(nullptr); }
+
+void KyDbEntity::convertToSimplifyData2d() {
+  if (QvTessellatedData* data = entityImp()->tessellatedData()) data->simplify();
+}
+
+bool KyDbEntity::isEmptyODDrawingEntity() const { return !entityImp()->tessellatedData(); }
+
+Kyad::ErrorStatus KyDbEntity::dwgInFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion) {
+  entityImp()->setTessellatedData(
+      filesTessellatedData(*filer, minimumVersion) ? QvTessellatedData::read(*filer) : nullptr);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::dwgOutFieldsForExDrawingEntity(KyDbDwgFiler* filer,
+                                                             int32_t minimumVersion) const {
+  if (!filesTessellatedData(*filer, minimumVersion)) return Kyad::eOk;
+  return QvTessellatedData::write(*filer, entityImp()->tessellatedData());
+}
+
+bool KyDbEntity::worldDrawForODDrawingEntity(KyGiWorldDraw* draw, int32_t mode, double deviation) const {
+  const QvTessellatedData* data = entityImp()->tessellatedData();
+  if (!data) return false;
+  return data->isEmpty() || coreSeams().display->drawTessellated(*data, *draw, mode, deviation);
+}
+
+bool KyDbEntity::explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyGeMatrix3d* transform,
+                                           bool triangles, bool lines) const {
+  const QvTessellatedData* data = entityImp()->tessellatedData();
+  if (data) coreSeams().geometry->explodeTessellated(*data, entities, transform, triangles, lines);
+  return data;
+}
+
+Kyad::ErrorStatus KyDbEntity::dwgInFields(KyDbDwgFiler* filer) {
+  const Kyad::ErrorStatus status = KyDbObject::dwgInFields(filer);
+  if (status != Kyad::eOk) return status;
+  QvFields fields(*filer, QvFields::kRead);
+  entityImp()->fields(fields);
+  return fields.status();
+}
+
+Kyad::ErrorStatus KyDbEntity::dwgOutFields(KyDbDwgFiler* filer) const {
+  const Kyad::ErrorStatus status = KyDbObject::dwgOutFields(filer);
+  if (status != Kyad::eOk) return status;
+  QvFields fields(*filer, QvFields::kWrite);
+  entityImp()->fields(fields);
+  return fields.status();
+}
+
+Kyad::ErrorStatus KyDbEntity::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
+  clone = nullptr;
+  if (!mapping.destinationBlock) return Kyad::eInvalidInput;
+  if (mapping.contains(objectId())) return Kyad::eAlreadyCloned;
+  const KyDb::DeepCloneType type = mapping.context.type;
+  const bool isOneBlock = type == KyDb::kInsertClone || type == KyDb::kMergeClone;
+  if (isOneBlock && ownerId() != mapping.sourceOwnerId) return Kyad::eInvalidInput;
+
+  KyDbDeepCloneFiler filer;
+  std::unique_ptr<KyDbObject> copy = copyThrough(filer);
+  if (!copy) return Kyad::eOutOfMemory;
+  KyDbObjectId id;
+  if (mapping.destinationBlock->appendAcDbEntity(id, static_cast<KyDbEntity*>(copy.get())) == Kyad::eOk) {
+    clone = copy.release();
+  }
+  mapping.add({objectId(), id, {}});
+  mapping.cloneReferences(filer);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::clear() {
+  assertWriteEnabled();
+  imp()->erase(true);
+  if (isNewObject() || !database() || ownerId().isNull()) return Kyad::eNoDatabase;
+  const auto* block = peekAs<KyDbBlockTableRecord>(ownerId());
+  if (!block) return Kyad::eInvalidInput;
+  if (block->blockImp()->GetIteratorCount() > 0) return Kyad::eUnsupported;
+  objectId().record()->set(QvIdRecord::kCleared, true);
+  return imp()->close(block->blockImp()->entities());
+}
+
+void KyDbEntity::OnObjectCloseEvent() { entityImp()->OnObjectCloseEvent(); }
+void KyDbEntity::OnObjectAttributeModiftEvent(uint32_t flags) {
+  entityImp()->OnObjectAttributeModiftEvent(flags);
+}
+
+// Boxes of blocks may depend on the entity. Spaces are in no other block, so only their own box does.
+void KyDbEntity::objectClose(const KyDbObject*) {
+  if (!database() || !getArxData().closeOption || !isWriteEnabled()) return;
+  const KyDbObjectId owner = ownerId();
+  if (owner != database()->modelSpace() && owner != database()->currentSpaceId()) {
+    database()->GetInteriorData()->noteBlockEdit();
+  } else if (const auto* space = peekAs<KyDbBlockTableRecord>(owner)) {
+    space->blockImp()->setExtents(nullptr);
+  }
+}
+
+KyDbEntityImp::KyDbEntityImp() {
+  color_.setColorIndex(7);
+  color_.setColorMethod(KyCmColor::kNotSet);
+}
+
+int32_t KyDbEntityImp::DrawOrder() const {
+  using Range = std::numeric_limits<int32_t>;
+  return static_cast<int32_t>(std::clamp<double>(drawOrder_, Range::min(), Range::max()));
+}
+
+void KyDbEntityImp::SetDrawOrderDouble(double order) {
+  drawOrder_ = std::isnan(order) ? 0 : static_cast<float>(order);
+}
+
+QvStringA KyDbEntityImp::textStyleEx() const {
+  const QvStringA* name = nameOf(textStyle());
+  return name ? *name : QvStringA();
+}
+
+Kyad::ErrorStatus KyDbEntityImp::clear() {
+  object()->erase(true);
+  if (objectId().isNull() || !database()) return Kyad::eNoDatabase;
+  if (database()->GetInteriorData()->IsEnableUndo()) return Kyad::eInvalidInput;
+  if (!ownerId().isNull()) {
+    const auto* block = peekAs<KyDbBlockTableRecord>(ownerId());
+    if (!block || block->blockImp()->GetIteratorCount() > 0) return Kyad::eUnsupported;
+  }
+  objectId().record()->set(QvIdRecord::kCleared, true);
+  database()->GetInteriorData()->EraseHandle(handle());
+  return Kyad::eOk;
+}
+
+void KyDbEntityImp::setTessellatedData(std::unique_ptr<QvTessellatedData>) {}
+
+void KyDbEntityImp::OnObjectAttributeModiftEvent(uint32_t flags) {
+  if (flags & KyDb::kChangesDisplay) {
+    if (flags & KyDb::kChangesGeometry) setTessellatedData(nullptr);
+    if (graphUnits()) coreSeams().display->changed(*getKyDbEntity());
+  } else if (flags & KyDb::kChangesAttribute) {
+    set(kEdited, true);
+  }
+}
+
+void KyDbEntityImp::OnObjectCloseEvent() {
+  set(kEdited, false);
+  if (database() && database()->GetInteriorData()->window()) coreSeams().display->closed(*getKyDbEntity());
+}
+
+// Files keep references apart, and grow by groups at the end that begin with their length.
+void KyDbEntityImp::fields(QvFields& f) {
+  constexpr uint8_t kFloatSize = sizeof(float);
+  KyDbEntity& entity = *getKyDbEntity();
+  const KyDb::FilerType type = f.filer().filerType();
+  const KyDb::KyDbQvEntityFileVersion version = f.filer().getEntityFileVersion();
+  const bool isFile = type == KyDb::kFileFiler;
+  const bool hasReferences = !isFile && type != KyDb::kSkipFiler;
+
+  // What missing values count as.
+  KyDbObjectId linetype, textStyle;
+  double scale = 1, thickness = 0;
+  int32_t isInvisible = 0, lineWeight = 0, wholeOrder = 0;
+  KyGeVector3d normal(0, 0, 0);
+  uint8_t alpha = 255, length = kFloatSize, noMoreGroups = 0;
+  if (!f.reading()) {
+    linetype = entity.linetypeId();
+    textStyle = this->textStyle();
+    scale = static_cast<float>(entity.linetypeScale());
+    thickness = static_cast<float>(entity.thickness());
+    isInvisible = visibility();
+    lineWeight = static_cast<int16_t>(entity.lineWeight());
+    wholeOrder = DrawOrder();
+    normal = this->normal();
+    alpha = color_.getN();
+  }
+
+  f.Color(color_);
+  if (hasReferences) {
+    f.HardPointerId(layer_);
+    f.HardPointerId(linetype);
+  }
+  f.Real(scale);
+  f.Long(isInvisible);
+  f.Long(lineWeight);
+  f.Vector3d(normal);
+  if (isFile) {
+    f.Long(wholeOrder);
+    if (f.reading()) SetDrawOrderDouble(wholeOrder);
+    if (version >= kFirstVersionWithAlpha) f.UInt8(alpha);
+    if (version >= kFirstVersionWithThickness) {
+      auto single = static_cast<float>(thickness);
+      f.UInt8(length);
+      f.Float(single);
+      thickness = single;
+    }
+    if (version >= kFirstVersionWithFractions) {
+      f.UInt8(length);
+      f.Float(drawOrder_);
+    }
+    if (version >= kFirstVersionWithAlpha) f.reading() ? skipLaterFields(f.filer()) : f.UInt8(noMoreGroups);
+  } else {
+    if (hasReferences) {
+      f.HardPointerId(textStyle);
+      f.Float(drawOrder_);
+    }
+    f.UInt8(alpha);
+    f.Real(thickness);
+  }
+  if (!f.reading()) return;
+
+  color_.setN(alpha);
+  setNormal(normal);
+  setVisibility(isInvisible == 1 ? KyDb::kInvisible : KyDb::kVisible);
+  SetDrawOrderDouble(drawOrder_);  // files may hold what is no number
+  entity.setLinetypeScale(scale, true);
+  entity.setLineWeight(static_cast<KyDb::LineWeight>(lineWeight), true);
+  entity.setThickness(thickness);
+  if (hasReferences) {
+    entity.setLinetype(linetype, true);
+    setTextStyle(textStyle);
+  }
+}
+
+Kyad::ErrorStatus KyDbEntityImpExtentsCache::ExtentsCache_getGeomExtents(KyDbExtents& extents, bool useCache,
+                                                                         const Compute& compute) const {
+  if (box_ && useCache) {
+    extents = *box_;
+    return Kyad::eOk;
+  }
+  const Kyad::ErrorStatus status = compute(extents, useCache);
+  if (status == Kyad::eOk) box_ = std::make_unique<KyDbExtents>(extents.atHeightZero());
+  return status;
+}
