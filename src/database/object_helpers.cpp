@@ -1,14 +1,50 @@
 #include "database/object_helpers.h"
 
-#include "database/object.h"
+#include "database/color.h"
+#include "database/entity.h"
+#include "database/layer_record.h"
 
 namespace Qv {
+namespace {
+
+uint32_t rgbOf(const KyCmColor& color) { return color.red() | color.green() << 8 | color.blue() << 16; }
+
+}  // namespace
 
 QvStringA CadColorIndex2Info(int32_t index) {
   static constexpr const char* kNames[] = {"Byblock", "Red",  "Yellow",  "Green",
                                            "Cyan",    "Blue", "Magenta", "White"};
   if (index == 256) return "Bylayer";
   return index >= 0 && index <= 7 ? kNames[index] : "";
+}
+
+bool GetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb, KyDbObjectId layer) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  rgb = kWhite;
+  if (color.isByLayer()) {
+    name = "ByLayer";
+    if (const auto* record = peekAs<KyDbLayerTableRecord>(layer)) rgb = rgbOf(record->color());
+  } else if (color.isByBlock()) {
+    name = "ByBlock";
+  } else if (color.colorMethod() == KyCmColor::kNotSet) {
+    name = utf8ToAnsi("选择颜色...");
+  } else {
+    rgb = rgbOf(color);
+    const int index = kyedRGB2Index(rgb, false);
+    name = CadColorIndex2Info(index);
+    if (index < 0) {
+      name = QvStringA::format("%d,%d,%d", color.red(), color.green(), color.blue());
+    } else if (name.empty()) {
+      name = QvStringA::format("%d", index);
+    }
+  }
+  return true;
+}
+
+int32_t GetEntityLayerLockValue(KyDbObjectId entity) {
+  const auto* object = peekAs<KyDbEntity>(entity);
+  const auto* layer = object ? peekAs<KyDbLayerTableRecord>(object->layerId()) : nullptr;
+  return layer && layer->isLocked();
 }
 
 bool IsFixAnonymityRecordName(const QvStringA& name) { return name == "*D" || name == "*U"; }

@@ -4,8 +4,13 @@
 
 #include "database/class_list.h"
 #include "database/database.h"
+#include "database/dimension_style.h"
+#include "database/layer_record.h"
+#include "database/linetype_record.h"
 #include "database/memory_filer.h"
+#include "database/registered_application.h"
 #include "database/system_registry.h"
+#include "database/text_style_record.h"
 
 namespace {
 
@@ -42,6 +47,18 @@ TEST(RuntimeClass, EveryClassOfTheCoreIsRegistered) {
       {22, "KyDbUndoFiler", KyDbUndoFiler::desc(), KyDbDwgFilerImplement::desc()},
       {25, "KyDbObject", KyDbObject::desc(), KyRxObject::desc()},
       {67, "KyDbDatabase", KyDbDatabase::desc(), KyDbObject::desc()},
+      {26, "KyDbSymbolTable", KyDbSymbolTable::desc(), KyDbObject::desc()},
+      {2, "KyDbLayerTable", KyDbLayerTable::desc(), KyDbSymbolTable::desc()},
+      {3, "KyDbLinetypeTable", KyDbLinetypeTable::desc(), KyDbSymbolTable::desc()},
+      {4, "KyDbTextStyleTable", KyDbTextStyleTable::desc(), KyDbSymbolTable::desc()},
+      {7, "KyDbRegAppTable", KyDbRegAppTable::desc(), KyDbSymbolTable::desc()},
+      {8, "KyDbDimStyleTable", KyDbDimStyleTable::desc(), KyDbSymbolTable::desc()},
+      {101, "KyDbSymbolTableRecord", KyDbSymbolTableRecord::desc(), KyDbObject::desc()},
+      {10, "KyDbLayerTableRecord", KyDbLayerTableRecord::desc(), KyDbSymbolTableRecord::desc()},
+      {11, "KyDbLinetypeTableRecord", KyDbLinetypeTableRecord::desc(), KyDbSymbolTableRecord::desc()},
+      {12, "KyDbTextStyleTableRecord", KyDbTextStyleTableRecord::desc(), KyDbSymbolTableRecord::desc()},
+      {15, "KyDbRegAppTableRecord", KyDbRegAppTableRecord::desc(), KyDbSymbolTableRecord::desc()},
+      {16, "KyDbDimStyleTableRecord", KyDbDimStyleTableRecord::desc(), KyDbSymbolTableRecord::desc()},
       {69, "KyRxDictionary", KyRxDictionary::desc(), KyRxObject::desc()},
   };
   for (const auto& row : rows) {
