@@ -180,20 +180,22 @@ KyDbSymbolTableImp::~KyDbSymbolTableImp() {
   if (iterator_) iterator_->tableGoes();
 }
 
+template <class Test>
+KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::findNamed(const QvStringA& name,
+                                                                          Test isWanted) const {
+  auto entry = entries_.lower_bound(name);
+  while (entry != entries_.end() && entry->first == name && !isWanted(entry->second)) ++entry;
+  return entry != entries_.end() && entry->first == name ? entry : entries_.end();
+}
+
 KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::find(const QvStringA& name,
                                                                      bool skipErased) const {
-  const auto [first, last] = entries_.equal_range(name);
-  const auto isWanted = [=](const auto& entry) { return !skipErased || !entry.second.isObjectEraseSataus(); };
-  const auto found = std::find_if(first, last, isWanted);
-  return found == last ? entries_.end() : found;
+  return findNamed(name, [=](KyDbObjectId id) { return !skipErased || !id.isObjectEraseSataus(); });
 }
 
 KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::find(
     const KyDbSymbolTableRecordImp& record) const {
-  const auto [first, last] = entries_.equal_range(record.name());
-  const auto isWanted = [&](const auto& entry) { return entry.second == record.objectId(); };
-  const auto found = std::find_if(first, last, isWanted);
-  return found == last ? entries_.end() : found;
+  return findNamed(record.name(), [&](KyDbObjectId id) { return id == record.objectId(); });
 }
 
 void KyDbSymbolTableImp::enter(KyDbSymbolTableRecordImp& record) {

@@ -177,6 +177,8 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
 
  private:
   friend class KyDbSymbolTableIteratorImp;
+  template <class Test>
+  Entries::const_iterator findNamed(const QvStringA& name, Test isWanted) const;
   // Calls `use` with what follows the prefix in each name that is longer than it.
   template <class Use>
   void eachEnding(const QvStringA& prefix, Use use) const;
