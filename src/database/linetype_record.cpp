@@ -50,7 +50,7 @@ void KyDbLinetypeTableRecordImp::fields(QvFields& f) {
   f.Enum<&QvFields::Int8>(kind);
   f.Real(pattern.length);
   f.String(comments);
-  f.Bool(pattern.isScaledToFit);
+  f.Boolean(pattern.isScaledToFit);
   if (f.reading()) return readDashes(f);
   for (QvLinetypeDash& dash : pattern.dashes) dash.fields(f);
   int8_t end = QvLinetypeDash::kNone;

@@ -5,11 +5,6 @@
 #include "database/layer_record.h"
 
 namespace Qv {
-namespace {
-
-uint32_t rgbOf(const KyCmColor& color) { return color.red() | color.green() << 8 | color.blue() << 16; }
-
-}  // namespace
 
 QvStringA CadColorIndex2Info(int32_t index) {
   static constexpr const char* kNames[] = {"Byblock", "Red",  "Yellow",  "Green",
@@ -19,17 +14,15 @@ QvStringA CadColorIndex2Info(int32_t index) {
 }
 
 bool GetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb, KyDbObjectId layer) {
-  constexpr uint32_t kWhite = 0xFFFFFF;
-  rgb = kWhite;
+  rgb = kyedGetRGB(color);
   if (color.isByLayer()) {
     name = "ByLayer";
-    if (const auto* record = peekAs<KyDbLayerTableRecord>(layer)) rgb = rgbOf(record->color());
+    if (const auto* record = peekAs<KyDbLayerTableRecord>(layer)) rgb = kyedGetRGB(record->color());
   } else if (color.isByBlock()) {
     name = "ByBlock";
   } else if (color.colorMethod() == KyCmColor::kNotSet) {
     name = utf8ToAnsi("选择颜色...");
   } else {
-    rgb = rgbOf(color);
     const int index = kyedRGB2Index(rgb, false);
     name = CadColorIndex2Info(index);
     if (index < 0) {
