@@ -15,47 +15,41 @@ KyDbDatabaseImp* drawingOf(const KyDbObject* object) {
   return database ? database->GetInteriorData() : nullptr;
 }
 
-// What undo needs to bring the object back as it was before it was opened. Empty when nothing was recorded.
-QvFiledValues takeSnapshot(QvIdRecord* record) {
-  const std::unique_ptr<KyDbUndoFiler> filer(std::exchange(record->snapshot, nullptr));
+// The object as it was before its first change; empty when nothing was recorded.
+QvFiledValues takeSnapshot(QvIdRecord& record) {
+  const std::unique_ptr<KyDbUndoFiler> filer(std::exchange(record.snapshot, nullptr));
   return filer ? filer->releaseValues() : QvFiledValues();
 }
 
-void reportChange(KyDbDatabaseImp& drawing, QvIdRecord* record, QvFiledValues snapshot) {
-  const KyDbObjectId id(record);
-  const bool isNew = record->has(QvIdRecord::kNew);
-  if (isNew && record->has(QvIdRecord::kErased)) return;
-
-  ChangeRecorder& recorder = drawing.recorder();
-  if (recorder.recording()) {
-    if (isNew) {
-      recorder.added(id);
-    } else if (!snapshot.isEmpty()) {
-      recorder.edited(id, std::move(snapshot));
-    }
-  }
-  ChangeShare& share = drawing.share();
-  if (share.enabled()) {
-    if (isNew) {
-      share.added(id);
-    } else if (record->shareBits & QvIdRecord::kShareChanged) {
-      share.edited(id);
-    }
+void tellUndo(ChangeRecorder& recorder, QvIdRecord& record) {
+  if (record.has(QvIdRecord::kNew)) {
+    if (!record.has(QvIdRecord::kErased)) recorder.added(KyDbObjectId(&record));
+  } else if (record.snapshot) {
+    recorder.edited(KyDbObjectId(&record), takeSnapshot(record));
   }
 }
 
-void deleteForGood(QvIdList& list, QvIdRecord* record, QvFiledValues snapshot) {
-  const KyDbObject* object = record->object;
+void tellCollaborators(ChangeShare& share, const QvIdRecord& record) {
+  if (record.has(QvIdRecord::kNew)) {
+    if (!record.has(QvIdRecord::kErased)) share.added(KyDbObjectId(&record));
+  } else if (record.shareBits & QvIdRecord::kShareChanged) {
+    share.edited(KyDbObjectId(&record));
+  }
+}
+
+void deleteForGood(QvIdList& list, QvIdRecord& record) {
+  const KyDbObject* object = record.object;
   KyDbDatabaseImp* drawing = drawingOf(object);
-  const bool canComeBack = drawing && !record->has(QvIdRecord::kNew) && drawing->recorder().recording();
+  const bool canComeBack = drawing && !record.has(QvIdRecord::kNew) && drawing->recorder().recording();
   const KyDbHandle handle = object->imp()->handle();
   const KyDbObjectId owner = object->ownerId();
   const KyRxClass* itsClass = object->isA();
-  list.destroy(record);
+  QvFiledValues snapshot = takeSnapshot(record);
+  list.destroy(&record);
   if (canComeBack) {
-    drawing->recorder().goneForGood(record, handle, owner, std::move(snapshot), itsClass);
+    drawing->recorder().goneForGood(&record, handle, owner, std::move(snapshot), itsClass);
   } else {
-    QvIdRecordStore::release(record);
+    QvIdRecordStore::release(&record);
   }
 }
 
@@ -100,7 +94,7 @@ void QvIdList::destroy(QvIdRecord* record) {
   KyDbObject* object = record->object;
   const KyDbObjectId id(record);
   const bool isOwned = !record->has(QvIdRecord::kNotOwned);
-  takeSnapshot(record);
+  takeSnapshot(*record);
 
   // Before the object goes, so that no destructor is led to an object that is half gone.
   records_.retire(record);
@@ -118,8 +112,8 @@ void QvIdList::destroy(QvIdRecord* record) {
 
 Kyad::ErrorStatus Qv::kydbOpenKyDbObject(KyDbObject*& object, KyDbObjectId id, KyDb::OpenMode mode,
                                          bool openErased) {
-  if (!id.isValid()) return Kyad::eNoObject;
   QvIdRecord* record = id.record();
+  if (!record || !record->isListed()) return Kyad::eNoObject;
   if (!openErased && record->has(QvIdRecord::kErased)) return Kyad::eErased;
   if (record->openMode == QvIdRecord::kOpenForWrite) return Kyad::eOpenForWrite;
   if (mode != KyDb::kForRead && mode != KyDb::kForWrite) return Kyad::eInvalidInput;
@@ -149,33 +143,24 @@ Kyad::ErrorStatus idRecordUpgradeOpen(KyDbObjectId id) {
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus idRecordClose(KyDbObject* object, QvIdList* eraseAllFrom) {
-  const KyDbObjectId id = object->objectId();
-  if (!id.isValid()) return Kyad::eNotInList;
-  QvIdRecord* record = id.record();
-  if (record->openMode == QvIdRecord::kClosed) return Kyad::eOk;
-
-  QvFiledValues snapshot = takeSnapshot(record);
-  if (record->openMode == QvIdRecord::kOpenForWrite) {
-    record->set(QvIdRecord::kValidExtents, false);
-    if (eraseAllFrom && record->has(QvIdRecord::kErased) && record->has(QvIdRecord::kCleared)) {
-      deleteForGood(*eraseAllFrom, record, std::move(snapshot));
+Kyad::ErrorStatus idRecordClose(QvIdRecord& record, QvIdList* eraseAllFrom) {
+  if (!record.isListed()) return Kyad::eNotInList;
+  if (record.openMode == QvIdRecord::kOpenForWrite) {
+    if (eraseAllFrom && record.has(QvIdRecord::kErased) && record.has(QvIdRecord::kCleared)) {
+      deleteForGood(*eraseAllFrom, record);
       return Kyad::eOk;
     }
-    if (KyDbDatabaseImp* drawing = drawingOf(object)) reportChange(*drawing, record, std::move(snapshot));
+    if (KyDbDatabaseImp* drawing = drawingOf(record.object)) {
+      if (drawing->recorder().recording()) tellUndo(drawing->recorder(), record);
+      if (drawing->share().enabled()) tellCollaborators(drawing->share(), record);
+    }
+    record.set(QvIdRecord::kValidExtents, false);
   }
-  record->openMode = QvIdRecord::kClosed;
-  record->set(QvIdRecord::kNew | QvIdRecord::kModified, false);
-  record->shareBits &= static_cast<uint8_t>(~QvIdRecord::kShareChanged);
+  if (record.snapshot) takeSnapshot(record);
+  record.openMode = QvIdRecord::kClosed;
+  record.set(QvIdRecord::kNew | QvIdRecord::kModified, false);
+  record.shareBits &= static_cast<uint8_t>(~QvIdRecord::kShareChanged);
   return Kyad::eOk;
-}
-
-int idRecordAddEraseState(KyDbObjectId id) {
-  if (!id.isValid()) return 0;
-  const QvIdRecord* record = id.record();
-  if (record->openMode != QvIdRecord::kOpenForWrite) return 0;
-  if (record->has(QvIdRecord::kErased)) return 1;
-  return record->has(QvIdRecord::kNew) ? 2 : 0;
 }
 
 QvIdListDirectWriteObject::QvIdListDirectWriteObject(KyDbObjectId id) {

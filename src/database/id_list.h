@@ -90,10 +90,7 @@ Kyad::ErrorStatus kydbGetObjectId(KyDbObjectId& id, const int32_t (&name)[2]);
 Kyad::ErrorStatus idRecordUpgradeOpen(KyDbObjectId id);
 // The last step of closing: tells undo and collaboration what changed. With the object's list in
 // `eraseAllFrom`, an object that is erased and cleared is deleted.
-Kyad::ErrorStatus idRecordClose(KyDbObject* object, QvIdList* eraseAllFrom = nullptr);
-
-// What a close has to report: 0 a change, 1 an erased object, 2 a new one.
-int idRecordAddEraseState(KyDbObjectId id);
+Kyad::ErrorStatus idRecordClose(QvIdRecord& record, QvIdList* eraseAllFrom = nullptr);
 
 // Looks at an object without opening it.
 class KyDbDirectRead {

@@ -29,6 +29,52 @@ Kyad::ErrorStatus copyFields(KyDbDwgFilerImplement& filer, const KyDbObject& sou
   return target.dwgIn(&filer);
 }
 
+[[noreturn]] void refuseWrite() {
+  constexpr const char* kMessage = "assertWriteEnabled assert error";
+  platform::debugOutput(kMessage);
+  throw std::logic_error(kMessage);
+}
+
+// Once for each mark of undo, and once for each open.
+void keepSnapshot(KyDbObjectImp& imp, QvIdRecord& record) {
+  if (!imp.database() || record.snapshot) return;
+  const ChangeRecorder& recorder = imp.database()->GetInteriorData()->recorder();
+  if (!recorder.recording() || imp.undoNumber() == recorder.mark()) return;
+  imp.setUndoNumber(recorder.mark());
+  // Undo takes a new object away as a whole.
+  if (record.has(QvIdRecord::kNew)) return;
+  auto snapshot = std::make_unique<KyDbUndoFiler>();
+  imp.object()->dwgOut(snapshot.get());
+  record.snapshot = snapshot.release();
+}
+
+void markDrawingModified(const KyDbObject& object, const ArxData& switches) {
+  KyDbDatabase* database = object.database();
+  if (!database || database->GetInteriorData()->IsModifyed() || switches.forbidModifiedMark) return;
+  if (object.isA()->IsSetModifyFlag()) database->GetInteriorData()->SetModifyed(true);
+}
+
+void reportAddOrErase(const KyDbObject& object, bool added, const ArxData& switches) {
+  if (switches.addOrEraseEvents == 0 || switches.forbidModifyEvents || !object.database()) return;
+  const int32_t state = object.isErased() ? 1 : added ? 2 : 0;
+  if (state == 0 && switches.addOrEraseEvents == 1) return;
+  object.database()->GetInteriorData()->AddFireobjectAddOrErase(object.objectId(), state);
+}
+
+// A notification doesn't come again while it runs.
+template <class Notify>
+bool notifyOnce(KyDbObjectImp& imp, KyDbObjectImp::Flag guard, Notify notify) {
+  if (imp.has(guard)) return false;
+  struct Running {
+    KyDbObjectImp& imp;
+    KyDbObjectImp::Flag guard;
+    ~Running() { imp.set(guard, false); }
+  } running{imp, guard};
+  imp.set(guard, true);
+  notify(*imp.object());
+  return true;
+}
+
 }  // namespace
 
 void skipLaterFields(KyDbDwgFiler& filer) {
@@ -46,9 +92,6 @@ KyDbObject::KyDbObject() : KyDbObject(std::make_unique<KyDbObjectImp>()) {}
 KyDbObject::KyDbObject(std::unique_ptr<KyDbObjectImp> imp) : imp_(std::move(imp)) { imp_->setObject(this); }
 KyDbObject::~KyDbObject() = default;
 
-KyDbObjectId KyDbObject::objectId() const { return imp_->objectId(); }
-KyDbObjectId KyDbObject::ownerId() const { return imp_->ownerId(); }
-KyDbDatabase* KyDbObject::database() const { return imp_->database(); }
 void KyDbObject::getAcDbHandle(KyDbHandle& handle) const { handle = imp_->handle(); }
 int32_t KyDbObject::getIndexId() const { return imp_->idIndex(); }
 
@@ -77,16 +120,7 @@ bool KyDbObject::isModifyState(bool (*isExempt)(KyDbDatabase*)) const {
   return isWriteEnabled() && objectId().record()->has(QvIdRecord::kModified);
 }
 
-void KyDbObject::assertWriteEnabled(bool undo, bool display, bool modified, bool redraw, bool notify,
-                                    bool geometry) {
-  imp_->assertWriteEnabled(undo, display, modified, redraw, notify, geometry);
-}
-void KyDbObject::assertWriteEnabledEx(uint32_t flags, bool notify) {
-  imp_->assertWriteEnabledEx(flags, notify);
-}
-
 Kyad::ErrorStatus KyDbObject::upgradeOpen() { return idRecordUpgradeOpen(objectId()); }
-Kyad::ErrorStatus KyDbObject::close() { return imp_->close(); }
 
 Kyad::ErrorStatus KyDbObject::dwgIn(KyDbDwgFiler* filer) {
   filer->setCurrentObject(this);
@@ -190,121 +224,64 @@ Kyad::ErrorStatus KyDbObjectImp::setOwnerId(KyDbObjectId owner, KyDbDatabase* da
   return Kyad::eOk;
 }
 
-void KyDbObjectImp::assertWriteEnabled(bool undo, bool display, bool modified, bool redraw, bool notify,
-                                       bool geometry, bool share) {
-  uint32_t flags = 0;
-  if (undo) flags |= KyDb::kChangeUndoes;
-  if (display) flags |= redraw ? KyDb::kChangesDisplay : KyDb::kChangesAttribute;
-  if (!modified) flags |= KyDb::kChangeUnmarked;
-  if (geometry) flags |= KyDb::kChangesGeometry;
-  if (share) flags |= KyDb::kChangeShared;
-  assertWriteEnabledEx(flags, notify);
-}
-
 void KyDbObjectImp::assertWriteEnabledEx(uint32_t flags, bool notify) {
   if (!getArxData().assertWrite) return;
-  if (QvIdRecord* record = id_.record(); record && record->isListed()) {
-    if (record->has(QvIdRecord::kDirectWrite)) return;
-    checkWrite(*record, flags);
+  if (record_ && record_->isListed()) {
+    if (record_->has(QvIdRecord::kDirectWrite)) return;
+    if (record_->openMode != QvIdRecord::kOpenForWrite) refuseWrite();
+    if (flags & KyDb::kChangeUndoes) keepSnapshot(*this, *record_);
+    object_->OnObjectAttributeModiftEvent(flags);
+    if (!(flags & KyDb::kChangeUnmarked)) record_->set(QvIdRecord::kModified, true);
+    if (flags & KyDb::kChangeShared) record_->shareBits |= QvIdRecord::kShareChanged;
   }
   if (notify) Notifymodified();
 }
 
-void KyDbObjectImp::checkWrite(QvIdRecord& record, uint32_t flags) {
-  if (record.openMode != QvIdRecord::kOpenForWrite) {
-    constexpr const char* kMessage = "assertWriteEnabled assert error";
-    platform::debugOutput(kMessage);
-    throw std::logic_error(kMessage);
-  }
-  if (flags & KyDb::kChangeUndoes) keepSnapshot(record);
-  object_->OnObjectAttributeModiftEvent(flags);
-  if (!(flags & KyDb::kChangeUnmarked)) record.set(QvIdRecord::kModified, true);
-  if (flags & KyDb::kChangeShared) record.shareBits |= QvIdRecord::kShareChanged;
-}
-
-void KyDbObjectImp::keepSnapshot(QvIdRecord& record) {
-  if (!database_ || record.snapshot) return;
-  const ChangeRecorder& recorder = database_->GetInteriorData()->recorder();
-  if (!recorder.recording() || undoNumber_ == recorder.mark()) return;
-  undoNumber_ = recorder.mark();
-  // Undo takes a new object away as a whole.
-  if (record.has(QvIdRecord::kNew)) return;
-  auto snapshot = std::make_unique<KyDbUndoFiler>();
-  object_->dwgOut(snapshot.get());
-  record.snapshot = snapshot.release();
-}
-
 bool KyDbObjectImp::getOpenStatus(KyDb::OpenMode& mode) const {
-  if (id_.isNull()) return false;
+  if (!record_) return false;
   mode = object_->isWriteEnabled() ? KyDb::kForWrite : KyDb::kForRead;
   return true;
 }
 
 Kyad::ErrorStatus KyDbObjectImp::close(QvIdList* eraseAllFrom) {
-  if (object_->isClose()) return Kyad::eOk;
+  if (!record_ || record_->openMode == QvIdRecord::kClosed) return Kyad::eOk;
   const ArxData& switches = getArxData();
-  const bool tellsChange = switches.closeOption && object_->isWriteEnabled();
+  const bool tellsChange = record_->openMode == QvIdRecord::kOpenForWrite && switches.closeOption;
   if (tellsChange) {
     object_->OnObjectCloseEvent();
-    if (id_.record()->has(QvIdRecord::kModified)) markDrawingModified();
+    if (record_->has(QvIdRecord::kModified)) markDrawingModified(*object_, switches);
   }
   NotifyobjectClose();
-  if (tellsChange) reportAddOrErase(idRecordAddEraseState(id_));
-  return idRecordClose(object_, eraseAllFrom);
+  if (tellsChange) reportAddOrErase(*object_, record_->has(QvIdRecord::kNew), switches);
+  return idRecordClose(*record_, eraseAllFrom);
 }
 
 Kyad::ErrorStatus KyDbObjectImp::coordinateWriteClose(bool added) {
-  if (!getArxData().closeOption) return Kyad::eOk;
+  const ArxData& switches = getArxData();
+  if (!switches.closeOption) return Kyad::eOk;
   int32_t fromCollaborator = 1;
   object_->OnCoordinateEvent(&fromCollaborator);
-  markDrawingModified();
-  if (object_->isWriteEnabled()) reportAddOrErase(object_->isErased() ? 1 : added ? 2 : 0);
+  markDrawingModified(*object_, switches);
+  if (object_->isWriteEnabled()) reportAddOrErase(*object_, added, switches);
   return Kyad::eOk;
 }
 
-void KyDbObjectImp::markDrawingModified() {
-  if (getArxData().forbidModifiedMark || !database_ || !object_->isA()->IsSetModifyFlag()) return;
-  database_->GetInteriorData()->SetModifyed(true);
-}
-
-void KyDbObjectImp::reportAddOrErase(int32_t state) {
-  const ArxData& switches = getArxData();
-  if (switches.addOrEraseEvents == 0 || switches.forbidModifyEvents || !database_) return;
-  if (state == 0 && switches.addOrEraseEvents == 1) return;
-  database_->GetInteriorData()->AddFireobjectAddOrErase(id_, state);
-}
-
 Kyad::ErrorStatus KyDbObjectImp::erase(bool erasing) {
-  if (!id_.isValid()) return Kyad::eOk;
-  QvIdRecord* record = id_.record();
-  if (record->has(QvIdRecord::kErased) == erasing) return Kyad::eOk;
-  record->set(QvIdRecord::kErased, erasing);
+  if (!record_ || !record_->isListed() || record_->has(QvIdRecord::kErased) == erasing) return Kyad::eOk;
+  record_->set(QvIdRecord::kErased, erasing);
   Notifyerased(erasing);
   return Kyad::eOk;
 }
 
-template <class Notify>
-bool KyDbObjectImp::notifyOnce(Flag guard, Notify notify) {
-  if (has(guard)) return false;
-  struct Running {
-    KyDbObjectImp& imp;
-    Flag guard;
-    ~Running() { imp.set(guard, false); }
-  } running{*this, guard};
-  set(guard, true);
-  notify(*object_);
-  return true;
-}
-
 bool KyDbObjectImp::Notifyerased(bool erasing) {
-  return notifyOnce(kInErased, [erasing](KyDbObject& object) { object.erased(&object, erasing); });
+  return notifyOnce(*this, kInErased, [erasing](KyDbObject& object) { object.erased(&object, erasing); });
 }
 bool KyDbObjectImp::Notifygoodbye() {
-  return notifyOnce(kInGoodbye, [](KyDbObject& object) { object.goodbye(&object); });
+  return notifyOnce(*this, kInGoodbye, [](KyDbObject& object) { object.goodbye(&object); });
 }
 bool KyDbObjectImp::Notifymodified() {
-  return notifyOnce(kInModified, [](KyDbObject& object) { object.modified(&object); });
+  return notifyOnce(*this, kInModified, [](KyDbObject& object) { object.modified(&object); });
 }
 bool KyDbObjectImp::NotifyobjectClose() {
-  return notifyOnce(kInClose, [](KyDbObject& object) { object.objectClose(&object); });
+  return notifyOnce(*this, kInClose, [](KyDbObject& object) { object.objectClose(&object); });
 }

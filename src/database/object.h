@@ -65,7 +65,14 @@ class KyDbObject : public KyRxObject {
   // say what the coming change needs: an undo snapshot, a new display, the modified mark, dropping what is
   // displayed now, the `modified` notification, dropping ready-made drawing data. `flags` are ChangeFlags.
   void assertWriteEnabled(bool undo = true, bool display = true, bool modified = true, bool redraw = true,
-                          bool notify = true, bool geometry = true);
+                          bool notify = true, bool geometry = true) {
+    uint32_t flags = KyDb::kChangeShared;
+    if (undo) flags |= KyDb::kChangeUndoes;
+    if (display) flags |= redraw ? KyDb::kChangesDisplay : KyDb::kChangesAttribute;
+    if (!modified) flags |= KyDb::kChangeUnmarked;
+    if (geometry) flags |= KyDb::kChangesGeometry;
+    assertWriteEnabledEx(flags, notify);
+  }
   void assertWriteEnabledEx(uint32_t flags, bool notify);
   void assertReadEnabled() const {}
 
@@ -167,8 +174,8 @@ class KyDbObjectImp {
 
   KyDbObject* object() const { return object_; }
   void setObject(KyDbObject* object) { object_ = object; }
-  KyDbObjectId objectId() const { return id_; }
-  void SetId(KyDbObjectId id) { id_ = id; }
+  KyDbObjectId objectId() const { return KyDbObjectId(record_); }
+  void SetId(KyDbObjectId id) { record_ = id.record(); }
   KyDbObjectId ownerId() const { return owner_; }
   void setOwner(KyDbObjectId owner) { owner_ = owner; }
   Kyad::ErrorStatus setOwnerId(KyDbObjectId owner, KyDbDatabase* database);
@@ -188,8 +195,6 @@ class KyDbObjectImp {
   uint32_t undoNumber() const { return undoNumber_; }
   void setUndoNumber(uint32_t number) { undoNumber_ = number; }
 
-  void assertWriteEnabled(bool undo, bool display, bool modified, bool redraw, bool notify, bool geometry,
-                          bool share = true);
   void assertWriteEnabledEx(uint32_t flags, bool notify);
   // False only without an id.
   bool getOpenStatus(KyDb::OpenMode& mode) const;
@@ -221,16 +226,11 @@ class KyDbObjectImp {
     QvExtendedData data;
     KyDbObjectId dictionary;
   };
-  void checkWrite(QvIdRecord& record, uint32_t flags);
-  void keepSnapshot(QvIdRecord& record);
-  void markDrawingModified();
-  void reportAddOrErase(int32_t state);
-  template <class Notify>
-  bool notifyOnce(Flag guard, Notify notify);
   Extras& extras();
 
   KyDbObject* object_;
-  KyDbObjectId id_, owner_;
+  QvIdRecord* record_ = nullptr;  // null while the object stands in no drawing
+  KyDbObjectId owner_;
   KyDbDatabase* database_ = nullptr;
   KyDbHandle handle_;
   std::unique_ptr<Extras> extras_;
@@ -238,3 +238,11 @@ class KyDbObjectImp {
   int32_t idIndex_ = 0;
   uint16_t flags_ = 0;
 };
+
+inline KyDbObjectId KyDbObject::objectId() const { return imp_->objectId(); }
+inline KyDbObjectId KyDbObject::ownerId() const { return imp_->ownerId(); }
+inline KyDbDatabase* KyDbObject::database() const { return imp_->database(); }
+inline void KyDbObject::assertWriteEnabledEx(uint32_t flags, bool notify) {
+  imp_->assertWriteEnabledEx(flags, notify);
+}
+inline Kyad::ErrorStatus KyDbObject::close() { return imp_->close(); }
