@@ -133,7 +133,7 @@ class NearestPointSearch {
     return at;
   }
 
-  const KgeNurbsView& curve_;
+  const KgeNurbsView curve_;
   const KyGePoint3d target_;
   const double tolerance_, shortest_;
   KgeNearestPoint best_{};

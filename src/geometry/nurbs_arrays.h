@@ -9,7 +9,7 @@
 // The numbers of a NURBS, in two forms. With n control points and degree p there are n + p + 1 knots, and the
 // curve runs from knot p to knot n. Control points are as drawn, not multiplied by their weights.
 
-// Knots no farther apart than this are one.
+// A parameter no farther than this from a knot stands for that knot.
 inline constexpr double kgeKnotTol = 1e-9;
 
 // No curve has a higher degree, so whatever an evaluation needs fits on the stack.

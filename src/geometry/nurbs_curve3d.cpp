@@ -82,9 +82,9 @@ bool KgeNurbCurve3d::setDefinition(int32_t degree, KgeNurbsArrays definition, bo
   KyGeInterval interval = kgeRange(0, 0);
   if (!definition.points.empty()) {
     if (!completeKnots(degree, definition, isPeriodic)) return false;
-    const double start = KgeNurbsView(definition).startKnot(), end = KgeNurbsView(definition).endKnot();
-    if (!(end - start > kgeKnotTol) || !std::isfinite(definition.knots.back() - definition.knots.front()))
-      return false;
+    const std::vector<double>& knots = definition.knots;
+    const double start = knots[degree], end = knots[definition.points.size()];
+    if (!(end - start > kgeKnotTol) || !std::isfinite(knots.back() - knots.front())) return false;
     definition = std::move(piecesBetween(std::move(definition), {start, end}).front());
     interval.set(start, end);
   }

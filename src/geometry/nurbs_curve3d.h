@@ -86,10 +86,10 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   bool isOn(const KyGePoint3d& point, double& param, const KyGeInterval* range, const KyGeTol& tol) const;
   // Of the control points for the piece in `range`: holds the curve, but isn't tight.
   KgeBox3d boundBlock(const KyGeInterval& range) const;
-  // Hands each sample point with its parameter to `visit`, in order.
-  void visitSamples(double from, double to, double approximation,
-                    const std::function<void(const KyGePoint3d&, double)>& visit) const;
-  // The pieces in order; together they are the curve.
+  using VisitSample = std::function<void(const KyGePoint3d& point, double param)>;
+  // Hands the sample points to `visit`, in order.
+  void visitSamples(double from, double to, double approximation, const VisitSample& visit) const;
+  // The pieces in order; together they are the curve. Parameters outside the range cut nothing.
   std::vector<KgeNurbCurve3d> splitAtParams(std::span<const double> params) const;
 
   KgeType type() const override { return KgeType::nurbCurve3d; }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "geometry/bezier.h"
 #include "geometry/intervals.h"
@@ -35,19 +36,35 @@ void visitSpans(const KgeNurbsView& curve, double from, double to, const Visit& 
   }
 }
 
-// Puts points on a curve until no chord deviates from it by more than a tolerance.
+// How far the chords between samples may deviate.
+double sampleTolerance(const KgeNurbsArrays& curve, double approximation) {
+  const KgeBox3d box(curve.points);
+  const KyGeVector3d extent = box.max - box.min;
+  const double size = std::max({extent.x, extent.y, extent.z}), least = std::max(5e-10, size * 1e-14);
+  if (approximation < 0) return std::max(least, -approximation);
+  return std::max(least, approximation == 0 ? size / 1000 : std::max(size * 1e-8, approximation));
+}
+
+// Puts points on a curve until no chord deviates by more than the tolerance.
 class Sampler {
  public:
-  using Visit = std::function<void(const KyGePoint3d&, double)>;
-  Sampler(const KgeNurbsView& curve, double tolerance, const Visit& visit)
-      : evaluator_(curve), knots_(curve.knots), tolerance_(tolerance), visit_(visit) {}
+  Sampler(KgeNurbsArrays curve, double tolerance, const KgeNurbCurve3d::VisitSample& visit)
+      : curve_(std::move(curve)), evaluator_(curve_), tolerance_(tolerance), visit_(visit) {
+    // Far from the origin numbers are too coarse for the tolerance: there the samples are taken beside it.
+    constexpr double kFar = 1e5;
+    if (curve_.points[0].asVector().length() <= kFar) return;
+    place_ = curve_.points[0].asVector();
+    for (KyGePoint3d& point : curve_.points) point -= place_;
+  }
 
-  void visitPoint(double param) { visit_(evaluator_.pointAt(param), param); }
+  // From now on `visit` gets parameters that are larger by this.
+  void setTurns(double turns) { turns_ = turns; }
+  void visitPoint(double param) { visit(sampleAt(param)); }
   // What lies behind `from`, up to and with `to`.
   void visitPiece(double from, double to) {
     const Sample end = sampleAt(to);
     divide(sampleAt(from), end, 0);
-    visit_(end.point, to);
+    visit(end);
   }
 
  private:
@@ -58,12 +75,13 @@ class Sampler {
   static constexpr int kMaxDepth = 20;
 
   Sample sampleAt(double param) { return {param, evaluator_.pointAt(param)}; }
+  void visit(const Sample& sample) { visit_(sample.point + place_, sample.param + turns_); }
 
   void divide(const Sample& from, const Sample& to, int depth) {
     if (depth > kMaxDepth || isFlat(from, to)) return;
     const Sample middle = sampleAt((from.param + to.param) / 2);
     divide(from, middle, depth + 1);
-    visit_(middle.point, middle.param);
+    visit(middle);
     divide(middle, to, depth + 1);
   }
 
@@ -71,9 +89,10 @@ class Sampler {
     const auto [start, end] = std::minmax(from.param, to.param);
     if (!isOnChord(from, to, start, end)) return false;
     // A short bend in a long straight curve shows only in the spans where it is.
-    const auto last = std::lower_bound(knots_.begin(), knots_.end(), end);
+    const std::vector<double>& knots = curve_.knots;
+    const auto last = std::lower_bound(knots.begin(), knots.end(), end);
     double done = start;
-    for (auto knot = std::upper_bound(knots_.begin(), last, start); knot != last; done = *knot++) {
+    for (auto knot = std::upper_bound(knots.begin(), last, start); knot != last; done = *knot++) {
       if (*knot != done && !isOnChord(from, to, done, *knot)) return false;
     }
     return done == start || isOnChord(from, to, done, end);
@@ -92,10 +111,12 @@ class Sampler {
     return true;
   }
 
+  KgeNurbsArrays curve_;
+  KyGeVector3d place_;
   KgeNurbsEvaluator evaluator_;
-  std::span<const double> knots_;
-  double tolerance_;
-  const Visit& visit_;
+  const double tolerance_;
+  const KgeNurbCurve3d::VisitSample& visit_;
+  double turns_ = 0;
 };
 
 }  // namespace
@@ -184,7 +205,10 @@ bool KgeNurbCurve3d::closestParam(const KyGePoint3d& point, double& param, const
 KgeBox3d KgeNurbCurve3d::boundBlock(const KyGeInterval& range) const {
   KyGeInterval common = interval_;
   if (!isDefined() || !intersectIntervals(interval_, range, common)) return {};
-  const std::vector<KgeNurbsArrays> pieces = piecesBetween(definition_, {common.lower, common.upper});
+  std::vector<KgeNurbsArrays> pieces;
+  if (common.lower > startParam() || common.upper < endParam())
+    pieces = piecesBetween(definition_, {common.lower, common.upper});
+  // The box of the whole curve also holds a piece too short to be one.
   return KgeBox3d(pieces.empty() ? definition_.points : pieces[0].points);
 }
 
@@ -240,33 +264,11 @@ double KgeNurbCurve3d::paramAtLength(double param, double length, bool forward) 
 }
 
 void KgeNurbCurve3d::visitSamples(double from, double to, double approximation,
-                                  const std::function<void(const KyGePoint3d&, double)>& visit) const {
+                                  const VisitSample& visit) const {
   if (!isDefined() || !std::isfinite(from) || !std::isfinite(to)) return;
-  const KgeBox3d box(definition_.points);
-  const KyGeVector3d extent = box.max - box.min;
-  const double size = std::max({extent.x, extent.y, extent.z});
-  double tolerance = std::abs(approximation);
-  if (approximation == 0) tolerance = size / 1000;
-  if (approximation > 0) tolerance = std::max(size * 1e-8, approximation);
-  tolerance = std::max({5e-10, size * 1e-14, tolerance});
-
-  // Far from the origin numbers are too coarse for the tolerance: there the samples are taken beside it.
-  constexpr double kFar = 1e5;
-  KgeNurbsView curve = definition_;
-  std::vector<KyGePoint3d> moved;
-  KyGeVector3d place;
-  if (curve.points[0].asVector().length() > kFar) {
-    place = curve.points[0].asVector();
-    for (const KyGePoint3d& point : curve.points) moved.push_back(point - place);
-    curve.points = moved;
-  }
-
+  const double tolerance = sampleTolerance(definition_, approximation);
+  Sampler sampler(definition_, tolerance, visit);
   const double start = startParam(), end = endParam(), turn = end - start;
-  double turnsBefore = 0;
-  const Sampler::Visit visitInPlace = [&](const KyGePoint3d& point, double param) {
-    visit(point + place, param + turnsBefore);
-  };
-  Sampler sampler(curve, tolerance, visitInPlace);
   const bool isWithin = start - kgeKnotTol <= from && from <= to && to <= end + kgeKnotTol;
   if (isWithin || !isClosedByPoints(KyGeTol(tolerance))) {
     from = std::clamp(from, start, end);
@@ -276,13 +278,14 @@ void KgeNurbCurve3d::visitSamples(double from, double to, double approximation,
   }
   // Round a closed curve, from one turn into the next: once at most.
   if (to < from) to += std::ceil((from - to) / turn) * turn;
-  turnsBefore = std::floor((from - start) / turn) * turn;
-  from -= turnsBefore;
-  to = std::min(to - turnsBefore, from + turn);
+  const double turns = std::floor((from - start) / turn) * turn;
+  from -= turns;
+  to = std::min(to - turns, from + turn);
+  sampler.setTurns(turns);
   sampler.visitPoint(from);
   sampler.visitPiece(from, std::min(to, end));
   if (to <= end) return;
-  turnsBefore += turn;
+  sampler.setTurns(turns + turn);
   sampler.visitPiece(start, to - turn);
 }
 

@@ -2,8 +2,7 @@
 
 #include "geometry/nurbs_arrays.h"
 
-// Changes to the knots of a NURBS that leave its shape as it is. A parameter no farther than `kgeKnotTol`
-// from a knot stands for that knot.
+// Changes to the knots of a NURBS that leave its shape as it is.
 
 struct KgeKnotRequest {
   double param;
