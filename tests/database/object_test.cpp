@@ -8,6 +8,7 @@
 #include "database/guards.h"
 #include "database/id_mapping.h"
 #include "database/memory_filer.h"
+#include "database/object_iterator.h"
 #include "test_object.h"
 
 namespace {
@@ -154,4 +155,26 @@ TEST(Object, OwnersInACircleHaveNoDrawing) {
   EXPECT_EQ(a->setOwnerId(b->objectId()), Kyad::eOk);
   EXPECT_FALSE(a->database());
   EXPECT_EQ(a->ownerId(), b->objectId());
+}
+
+TEST(ObjectIterator, StepsBothWaysAndPassesOverErasedOnes) {
+  TestDrawing drawing;
+  const KyDbObjectId first = drawing.addClosed(), second = drawing.addClosed(), last = drawing.addClosed();
+  second.record()->set(QvIdRecord::kErased, true);
+  KyDbObjectIterator ids({first, second, last});
+  ids.step(false, true);
+  EXPECT_EQ(ids.objectId(), last);
+  ids.step(false, true);
+  EXPECT_TRUE(ids.done());
+  ids.start(true);
+  ids.step(true);
+  EXPECT_EQ(ids.objectId(), second);
+  ids.setPosition(KyDbObjectId());
+  EXPECT_EQ(ids.objectId(), second);
+  ids.setPosition(first);
+  ids.step(true, true);
+  EXPECT_TRUE(ids.done());
+  EXPECT_TRUE(ids.at(3).isNull() && ids.at(-1).isNull());
+  ids.setPosition(drawing.addClosed());
+  EXPECT_TRUE(ids.done());
 }
