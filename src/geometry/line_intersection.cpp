@@ -27,10 +27,12 @@ bool intersectExtended(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGeP
                        const KyGePoint2d& p4, int32_t extend, double tolerance, KyGePoint2d& crossing) {
   const KyGeVector2d a = p1 - p2, b = p3 - p4, between = p4 - p2;
   const double lengthA = a.length(), lengthB = b.length(), area = b.crossProduct(a);
-  const FlatArea flat(tolerance, {p1, p2, p3, p4});
+  const double rounding = roundingAt({p1, p2, p3, p4});
   crossing = p4;
-  if (std::abs(area) <= flat.limit(lengthA * lengthB, lengthA + lengthB))
-    return std::abs(b.crossProduct(between)) <= flat.limit(lengthB, lengthB + between.length());
+  if (std::abs(area) <= flatArea(tolerance, lengthA * lengthB, rounding, lengthA + lengthB)) {
+    return std::abs(b.crossProduct(between)) <=
+           flatArea(tolerance, lengthB, rounding, lengthB + between.length());
+  }
 
   crossing += b * (a.crossProduct(between) / area);
   if (!std::isfinite(crossing.x + crossing.y)) return false;

@@ -1,6 +1,5 @@
 #include "geometry/segments.h"
 
-#include <algorithm>
 #include <cfloat>
 #include <cmath>
 
@@ -28,14 +27,10 @@ bool isPartOf(double area, double whole, double tolerance) {
 
 }  // namespace
 
-FlatArea::FlatArea(double tolerance, std::initializer_list<KyGePoint2d> points) : tolerance_(tolerance) {
+double roundingAt(std::initializer_list<KyGePoint2d> points) {
   double largest = 0;
   for (const KyGePoint2d& point : points) largest = std::max({largest, std::abs(point.x), std::abs(point.y)});
-  rounding_ = 8 * DBL_EPSILON * largest;
-}
-
-double FlatArea::limit(double size, double lengths) const {
-  return std::max(tolerance_ * std::min(1.0, size), rounding_ * lengths);
+  return 8 * DBL_EPSILON * largest;
 }
 
 bool clipSegmentToRect(const KyGePoint2d& start, const KyGePoint2d& end, const KyGePoint2d& rectMin,
@@ -57,12 +52,14 @@ bool segmentIntersect2d(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGe
     if (std::max(p3[axis], p4[axis]) < std::min(p1[axis], p2[axis])) return false;
   }
   const KyGeVector2d a = p2 - p1, b = p3 - p4, between = p1 - p3;
-  const double lengthA = a.length(), lengthB = b.length();
-  const FlatArea flat(intersectionTolerance, {p1, p2, p3, p4});
+  const double lengthA = a.length(), lengthB = b.length(), rounding = roundingAt({p1, p2, p3, p4});
+  const auto flat = [rounding](double size, double lengths) {
+    return flatArea(intersectionTolerance, size, rounding, lengths);
+  };
   const double whole = b.crossProduct(a), onA = between.crossProduct(b), onB = a.crossProduct(between);
-  if (!(std::abs(whole) > flat.limit(lengthA * lengthB, lengthA + lengthB))) return false;
-  if (!isPartOf(onA, whole, flat.limit(lengthB, lengthB))) return false;
-  if (!isPartOf(onB, whole, flat.limit(lengthA, lengthA))) return false;
+  if (!(std::abs(whole) > flat(lengthA * lengthB, lengthA + lengthB))) return false;
+  if (!isPartOf(onA, whole, flat(lengthB, lengthB))) return false;
+  if (!isPartOf(onB, whole, flat(lengthA, lengthA))) return false;
   crossing = p1 + a * (onA / whole);
   return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <initializer_list>
 
 #include "geometry/values.h"
@@ -21,19 +22,15 @@ class CQvExGeoTol {
   const double before_ = intersectionTolerance;
 };
 
-// Up to where the area between two steps, their cross product, counts as none: a tolerance for steps of
-// length 1 and more, less of it for shorter ones, and never less than what rounding makes of coordinates as
-// large as those of `points`.
-class FlatArea {
- public:
-  FlatArea(double tolerance, std::initializer_list<KyGePoint2d> points);
-  // `size` is what the area is compared with: a length, or the product of two. `lengths` is the sum of the
-  // steps' lengths.
-  double limit(double size, double lengths) const;
+// How far rounding may have moved a point that was computed from these.
+double roundingAt(std::initializer_list<KyGePoint2d> points);
 
- private:
-  double tolerance_, rounding_;
-};
+// The largest cross product of two steps that counts as none: `tolerance` for steps of length 1 and more,
+// less of it for shorter ones, but never less than rounding makes of it. `size` is what the product is
+// compared with, a length or the product of two; `lengths` is the sum of the steps' lengths.
+inline double flatArea(double tolerance, double size, double rounding, double lengths) {
+  return std::max(tolerance * std::min(1.0, size), rounding * lengths);
+}
 
 // The part of a segment that lies in a rectangle, border included. False, with no sensible output, when none
 // does.

@@ -5,21 +5,9 @@
 
 #include "geometry/arc2d.h"
 #include "geometry/line2d.h"
+#include "geometry/settings.h"
 
 using std::numbers::pi;
-
-// Tables of unit arcs are tried at every size, at the origin and far from it, and turned.
-template <class Check>
-static void inEverySetting(const Check& check) {
-  for (const KyGePoint2d& place : {KyGePoint2d::kOrigin, KyGePoint2d(6e6, -8e6)}) {
-    for (const double size : {1e-2, 1.0, 1e3, 1e6}) {
-      SCOPED_TRACE(testing::Message() << "size " << size << " at " << place.x);
-      check(
-          size, [=](const KyGePoint2d& point) { return place + point.asVector() * size; },
-          1e-7 * size + 2e-7);
-    }
-  }
-}
 
 TEST(ArcIntersection, WithStraightCurves) {
   enum Kind { line, ray, segment, farLine };

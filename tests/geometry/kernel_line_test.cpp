@@ -4,30 +4,29 @@
 
 #include <limits>
 
+#include "geometry/settings.h"
+
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 TEST(KernelLine, CurvesMeetWhereBothReach) {
-  const KyGePoint2d places[] = {KyGePoint2d::kOrigin, {6e6, -8e6}};
-  for (const double size : {1e-2, 1.0, 1e6}) {
-    for (const KyGePoint2d& place : places) {
-      const auto at = [&](double x, double y) { return place + KyGeVector2d(x, y) * size; };
-      const KgeLineSeg across(at(2, -1), at(2, 1));
-      const auto meets = [&](const KgeLinear& curve) {
-        KyGePoint2d point;
-        const bool meet = kgeIntersectLines(curve, across, point, KyGeTol());
-        EXPECT_LE(point.distanceTo(at(2, 0)), 1e-7 * size + 1e-7);
-        EXPECT_EQ(kgeIntersectLines(across, curve, point, KyGeTol()), meet);
-        return meet;
-      };
-      EXPECT_TRUE(meets(KgeLine(at(0, 0), at(1, 0))));
-      EXPECT_TRUE(meets(KgeLineSeg(at(1, 0), at(3, 0))));
-      EXPECT_TRUE(meets(KgeLineSeg(at(1, 0), at(2, 0) - KyGeVector2d(5e-8, 0))));
-      EXPECT_FALSE(meets(KgeLineSeg(at(0, 0), at(1.9, 0))));
-      EXPECT_TRUE(meets(KgeRay(at(0, 0), at(1, 0))));
-      EXPECT_TRUE(meets(KgeRay(at(2, 0) + KyGeVector2d(5e-8, 0), at(3, 0))));
-      EXPECT_FALSE(meets(KgeRay(at(2.1, 0), at(3, 0))));
-    }
-  }
+  inEverySetting([](double, const auto& at, double tolerance) {
+    const KgeLineSeg across(at({2, -1}), at({2, 1}));
+    const auto meets = [&](const KgeLinear& curve) {
+      KyGePoint2d point;
+      const bool meet = kgeIntersectLines(curve, across, point, KyGeTol());
+      EXPECT_LE(point.distanceTo(at({2, 0})), tolerance);
+      EXPECT_EQ(kgeIntersectLines(across, curve, point, KyGeTol()), meet);
+      return meet;
+    };
+    const KyGeVector2d justOff(5e-8, 0);
+    EXPECT_TRUE(meets(KgeLine(at({0, 0}), at({1, 0}))));
+    EXPECT_TRUE(meets(KgeLineSeg(at({1, 0}), at({3, 0}))));
+    EXPECT_TRUE(meets(KgeLineSeg(at({1, 0}), at({2, 0}) - justOff)));
+    EXPECT_FALSE(meets(KgeLineSeg(at({0, 0}), at({1.9, 0}))));
+    EXPECT_TRUE(meets(KgeRay(at({0, 0}), at({1, 0}))));
+    EXPECT_TRUE(meets(KgeRay(at({2, 0}) + justOff, at({3, 0}))));
+    EXPECT_FALSE(meets(KgeRay(at({2.1, 0}), at({3, 0}))));
+  });
 }
 
 TEST(KernelLine, ParallelCurvesDoNotMeet) {

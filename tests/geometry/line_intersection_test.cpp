@@ -4,6 +4,8 @@
 
 #include <random>
 
+#include "geometry/settings.h"
+
 using namespace CQvGeometry;
 
 TEST(LineIntersection, GoesOnBeyondEndsAsAllowed) {
@@ -37,31 +39,28 @@ TEST(LineIntersection, GoesOnBeyondEndsAsAllowed) {
 
 TEST(LineIntersection, FindsTheCrossingWhateverSizeAndPlace) {
   std::mt19937 random(1);
-  std::uniform_real_distribution<double> angle(0, 6.28), part(-1, 2), between(0.2, 2.9);
-  for (const KyGePoint2d& place : {KyGePoint2d::kOrigin, KyGePoint2d(6e6, -8e6)}) {
-    for (const double size : {1e-2, 1.0, 1e6}) {
-      for (int i = 0; i < 300; ++i) {
-        KyGeVector2d a(size, 0), b(size, 0);
-        a.rotateBy(angle(random));
-        b = a;
-        b.rotateBy(between(random));
-        // How far along each segment the crossing lies.
-        const double onA = part(random), onB = part(random);
-        const KyGePoint2d p1 = place - a * onA, p3 = place - b * onB;
-        const auto isOn = [](double param) { return param >= 0 && param <= 1; };
-        const auto isNearEnd = [](double param) { return std::abs(std::abs(param - 0.5) - 0.5) < 1e-3; };
-        if (isNearEnd(onA) || isNearEnd(onB)) continue;
+  std::uniform_real_distribution<double> angle(0, 6.28), between(0.2, 2.9), part(-1, 2);
+  inEverySetting([&](double size, const auto& at, double tolerance) {
+    const KyGePoint2d expected = at({0, 0});
+    for (int i = 0; i < 300; ++i) {
+      KyGeVector2d a(size, 0);
+      a.rotateBy(angle(random));
+      KyGeVector2d b = a;
+      b.rotateBy(between(random));
+      // How far along each segment the crossing lies.
+      const double onA = part(random), onB = part(random);
+      const KyGePoint2d p1 = expected - a * onA, p3 = expected - b * onB;
+      const auto isNearEnd = [](double param) { return std::abs(std::abs(param - 0.5) - 0.5) < 1e-3; };
+      if (isNearEnd(onA) || isNearEnd(onB)) continue;
 
-        KyGePoint2d crossing;
-        ASSERT_TRUE(intersecLineAndLine(p1, p1 + a, p3, p3 + b, Intersect::both, crossing, beyondAllEnds));
-        EXPECT_LE(crossing.distanceTo(place), 1e-7 * size + 1e-7) << size << " at " << place.x;
-        EXPECT_EQ(intersecLineAndLine(p1, p1 + a, p3, p3 + b, Intersect::neither, crossing, beyondAllEnds),
-                  isOn(onA) && isOn(onB));
-        EXPECT_FALSE(intersecLineAndLine(p1, p1 + a, p3, p3 + a, Intersect::both, crossing, beyondAllEnds))
-            << "parallel, " << size << " at " << place.x;
-      }
+      KyGePoint2d crossing;
+      ASSERT_TRUE(intersecLineAndLine(p1, p1 + a, p3, p3 + b, Intersect::both, crossing, beyondAllEnds));
+      EXPECT_LE(crossing.distanceTo(expected), tolerance);
+      const bool isOnBoth = std::max(std::abs(onA - 0.5), std::abs(onB - 0.5)) < 0.5;
+      EXPECT_EQ(intersecLineAndLine(p1, p1 + a, p3, p3 + b, Intersect::neither, crossing, 0), isOnBoth);
+      EXPECT_FALSE(intersecLineAndLine(p1, p1 + a, p3, p3 + a, Intersect::both, crossing, beyondAllEnds));
     }
-  }
+  });
 }
 
 TEST(LineIntersection, EndsAndPoints) {

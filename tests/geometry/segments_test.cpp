@@ -5,6 +5,8 @@
 #include <limits>
 #include <random>
 
+#include "geometry/settings.h"
+
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 TEST(Segments, ClippedToTheUnitSquare) {
@@ -38,18 +40,16 @@ TEST(Segments, ClippedToTheUnitSquare) {
 TEST(Segments, MeetAtEndsWhateverTheirSizeAndPlace) {
   std::mt19937 random(1);
   std::uniform_real_distribution<double> coordinate(-1, 1);
-  for (const KyGePoint2d& place : {KyGePoint2d::kOrigin, KyGePoint2d(6e6, -8e6)}) {
-    for (const double size : {1e-2, 1.0, 1e6}) {
-      const auto point = [&] { return place + KyGeVector2d(coordinate(random), coordinate(random)) * size; };
-      for (int i = 0; i < 100; ++i) {
-        const KyGePoint2d p1 = point(), p2 = point(), p3 = point(), middle = p1 + (p2 - p1) / 3;
-        KyGePoint2d crossing;
-        ASSERT_TRUE(segmentIntersect2d(p1, p2, p3, p2, crossing)) << size << " at " << place.x;
-        EXPECT_LE(crossing.distanceTo(p2), 1e-7 * size + 1e-7);
-        EXPECT_TRUE(segmentIntersect2d(p1, p2, p3, middle, crossing));
-        EXPECT_FALSE(segmentIntersect2d(p1, p2, p3, middle + (p3 - middle) * 1e-3, crossing));
-        EXPECT_FALSE(segmentIntersect2d(p1, p2, middle, p2, crossing)) << "on one line";
-      }
+  inEverySetting([&](double, const auto& at, double tolerance) {
+    const auto point = [&] { return at({coordinate(random), coordinate(random)}); };
+    for (int i = 0; i < 100; ++i) {
+      const KyGePoint2d p1 = point(), p2 = point(), p3 = point(), middle = p1 + (p2 - p1) / 3;
+      KyGePoint2d crossing;
+      ASSERT_TRUE(segmentIntersect2d(p1, p2, p3, p2, crossing));
+      EXPECT_LE(crossing.distanceTo(p2), tolerance);
+      EXPECT_TRUE(segmentIntersect2d(p1, p2, p3, middle, crossing));
+      EXPECT_FALSE(segmentIntersect2d(p1, p2, p3, middle + (p3 - middle) * 1e-3, crossing));
+      EXPECT_FALSE(segmentIntersect2d(p1, p2, middle, p2, crossing)) << "on one line";
     }
-  }
+  });
 }
