@@ -8,6 +8,8 @@ TEST(Line2d, CrossingOfStraightCurvesOnly) {
   const KyGeLine2d line(KyGePoint2d(0, 0), KyGePoint2d(1, 0));
   const KyGeLineSeg2d segment({0, 3}, {0, 1});
   KyGePoint2d point(7, 7);
+  EXPECT_FALSE(line.intersectWith(KyGeCircArc2d(), point));
+  EXPECT_FALSE(line.isParallelTo(KyGeCircArc2d()));
   EXPECT_FALSE(line.intersectWith(KyGeLine2d(KyGePoint2d(0, 1), KyGePoint2d(-1, 1)), point));
   EXPECT_EQ(point, KyGePoint2d(7, 7));
   EXPECT_FALSE(segment.intersectWith(KyGeLineSeg2d({1, 3}, {1, 1}), point));
