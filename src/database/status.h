@@ -25,6 +25,7 @@ enum ErrorStatus : int32_t {
   eMemberNotOpened = 55,  // a group's member that can't be opened
   eNoDatabase = 57,
   eAtEnd = 59,          // an iterator past its last item
+  eNoOffset = 67,       // the curve has no side to move to
   eUnsupported = 69,    // the object has no such thing, or nothing was done
   eDataShort = 72,      // the data ended before the value
   eIteratorAlive = 74,  // a table can't change under a living iterator
@@ -60,6 +61,17 @@ enum LineWeight : int32_t { kLnWtByLayer = -1, kLnWtByBlock = -2, kLnWtByLwDefau
 
 // Which of two operands an intersection may extend.
 enum Intersect : int32_t { kOnBothOperands = 0, kExtendThis = 1, kExtendArg = 2, kExtendBoth = 3 };
+
+// Which points of an entity `getOsnapPoints` is asked for.
+enum SnapMode : int32_t {
+  kSnapEnd = 1,
+  kSnapMiddle = 2,
+  kSnapCenter = 3,
+  kSnapQuadrant = 5,
+  kSnapPerpendicular = 8,  // as seen from the last point
+  kSnapTangent = 9,        // as seen from the last point
+  kSnapNearest = 10,       // to the picked point
+};
 
 // What a filer is for; objects file less or more by it.
 enum FilerType : int32_t {
