@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "geometry/quadrature.h"
+
 void divideByWeight(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3d> derivatives) {
   for (size_t order = 0; order < derivatives.size(); ++order) {
     KyGeVector3d sum;
@@ -65,43 +67,17 @@ void cutBezier(std::span<const KgeWeightedPoint> piece, double param, std::span<
   }
 }
 
-namespace {
-
-// The sum of the speeds at nine places is right for speeds of up to the 13th degree, and that at four of them
-// up to the 7th. Where the two differ by more than a millionth of `whole`, both halves are summed by
-// themselves.
-template <class Speed>
-double sumOfSpeeds(const Speed& speed, double from, double to, double whole = 0, int depth = 0) {
-  struct Place {
-    double aside, share, roughShare;
-  };
-  constexpr Place kPlaces[] = {{0.3399810435848563, 0.3269491896014516, 0.6521451548625461},
-                               {0.6402862174963100, 0.2667983404522844, 0},
-                               {0.8611363115940526, 0.1700536053357227, 0.3478548451374538},
-                               {0.9765602507375731, 0.0629773736654730, 0}};
-  const double middle = (from + to) / 2, half = (to - from) / 2;
-  double sum = speed(middle) * 0.3464429818901364, rough = 0;
-  for (const Place& place : kPlaces) {
-    const double speeds = speed(middle - half * place.aside) + speed(middle + half * place.aside);
-    sum += place.share * speeds;
-    rough += place.roughShare * speeds;
-  }
-  sum *= half;
-  if (depth == 0) whole = sum;
-  if (!(std::abs(sum - rough * half) > 1e-6 * whole) || depth == 30) return sum;
-  return sumOfSpeeds(speed, from, middle, whole, depth + 1) +
-         sumOfSpeeds(speed, middle, to, whole, depth + 1);
-}
-
-}  // namespace
-
 double bezierLength(std::span<const KgeWeightedPoint> piece, double from, double to) {
   const size_t degree = piece.size() - 1;
   const bool isRational = std::any_of(piece.begin(), piece.end(),
                                       [&](const KgeWeightedPoint& p) { return p.weight != piece[0].weight; });
+  double polygon = 0;
+  for (size_t i = 0; i < degree; ++i) polygon += (piece[i + 1].point() - piece[i].point()).length();
+  const double tolerance = 1e-6 * polygon;
   double length = 0;
   if (isRational) {
-    length = sumOfSpeeds([&](double param) { return evalBezier(piece, param)[1].length(); }, from, to);
+    const auto speed = [&](double param) { return evalBezier(piece, param)[1].length(); };
+    length = KyGe::integrate(speed, from, to, tolerance);
   } else {
     // The derivative is a curve of its own, one degree lower. Its control points get their binomials here.
     std::array<KgeWeightedPoint, kgeMaxDegree> slopes;
@@ -116,7 +92,7 @@ double bezierLength(std::span<const KgeWeightedPoint> piece, double from, double
       for (size_t i = 1; i < degree; ++i) sum = sum * (1 - param) + slopes[i] * (power *= param);
       return std::sqrt(sum.x * sum.x + sum.y * sum.y + sum.z * sum.z);
     };
-    length = sumOfSpeeds(speed, from, to);
+    length = KyGe::integrate(speed, from, to, tolerance);
   }
   return std::isfinite(length) ? length : 0;
 }

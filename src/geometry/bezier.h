@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 
 #include "geometry/nurbs_arrays.h"
@@ -50,3 +51,29 @@ void cutBezier(std::span<const KgeWeightedPoint> piece, double param, std::span<
 
 // Between two parameters, right to seven digits at the least. 0 when that isn't finite.
 double bezierLength(std::span<const KgeWeightedPoint> piece, double from, double to);
+
+// A knot span as a piece, and what of it lies within an asked range.
+struct KgeSpanPart {
+  std::span<const KgeWeightedPoint> piece;
+  double from, to;
+  double startKnot, length;
+
+  // Of the whole curve.
+  double paramAt(double param) const { return startKnot + param * length; }
+};
+
+// Hands the spans between two parameters of a NURBS to `visit`, in order, until that answers false. They are
+// seen from `origin`.
+template <class Visit>
+void visitSpans(const KgeNurbsView& curve, double from, double to, const KyGePoint3d& origin,
+                const Visit& visit) {
+  std::array<KgeWeightedPoint, kgeMaxDegree + 1> points;
+  const std::span<KgeWeightedPoint> piece = std::span(points).first(curve.degree() + 1);
+  for (size_t span = curve.degree(); span < curve.points.size() && curve.knots[span] < to; ++span) {
+    const double start = curve.knots[span], length = curve.knots[span + 1] - start;
+    if (length == 0 || curve.knots[span + 1] <= from) continue;
+    bezierOfSpan(curve, static_cast<int32_t>(span), origin, piece);
+    const double first = std::max(0.0, (from - start) / length), last = std::min(1.0, (to - start) / length);
+    if (!visit(KgeSpanPart{piece, first, last, start, length})) return;
+  }
+}

@@ -12,30 +12,6 @@
 
 namespace {
 
-// A knot span, or what of it lies within the asked range, as fractions of the span.
-struct SpanPart {
-  double start, length;
-  double from, to;
-  std::span<const KgeWeightedPoint> piece;
-
-  double paramAt(double fraction) const { return start + fraction * length; }
-};
-
-// Hands the spans between two parameters to `visit`, in order, until that answers false.
-template <class Visit>
-void visitSpans(const KgeNurbsView& curve, double from, double to, const Visit& visit) {
-  std::array<KgeWeightedPoint, kgeMaxDegree + 1> points;
-  const std::span<KgeWeightedPoint> piece = std::span(points).first(curve.degree() + 1);
-  for (size_t span = curve.degree(); span < curve.points.size() && curve.knots[span] < to; ++span) {
-    const double start = curve.knots[span], length = curve.knots[span + 1] - start;
-    if (length == 0 || curve.knots[span + 1] <= from) continue;
-    bezierOfSpan(curve, static_cast<int32_t>(span), curve.points[span], piece);
-    if (!visit(SpanPart{start, length, std::max(0.0, (from - start) / length),
-                        std::min(1.0, (to - start) / length), piece}))
-      return;
-  }
-}
-
 // How far the chords between samples may deviate.
 double sampleTolerance(const KgeNurbsArrays& curve, double approximation) {
   const KgeBox3d box(curve.points);
@@ -227,10 +203,11 @@ std::vector<KgeNurbCurve3d> KgeNurbCurve3d::splitAtParams(std::span<const double
 double KgeNurbCurve3d::length(double from, double to) const {
   if (!isDefined()) return 0;
   double sum = 0;
-  visitSpans(definition_, std::min(from, to), std::max(from, to), [&](const SpanPart& part) {
+  const auto addLength = [&sum](const KgeSpanPart& part) {
     sum += bezierLength(part.piece, part.from, part.to);
     return true;
-  });
+  };
+  visitSpans(definition_, std::min(from, to), std::max(from, to), definition_.points[0], addLength);
   return sum;
 }
 
@@ -241,7 +218,7 @@ double KgeNurbCurve3d::paramAtLength(double param, double length, bool forward) 
   double rest = this->length(lower, param) + (forward ? length : -length);
   if (!(rest > 0)) return lower;
   double found = upper;
-  visitSpans(definition_, lower, upper, [&](const SpanPart& part) {
+  visitSpans(definition_, lower, upper, definition_.points[0], [&](const KgeSpanPart& part) {
     const double whole = bezierLength(part.piece, part.from, part.to);
     if (whole < rest) {
       rest -= whole;
