@@ -122,7 +122,9 @@ class KyDbDwgFiler : public KyRxObject {
 class QvFields {
  public:
   enum Direction { kRead, kWrite };
-  QvFields(KyDbDwgFiler& filer, Direction direction) : filer_(filer), reading_(direction == kRead) {}
+  // `before` is what the fields of the base class came to.
+  QvFields(KyDbDwgFiler& filer, Direction direction, Kyad::ErrorStatus before = Kyad::eOk)
+      : filer_(filer), reading_(direction == kRead), status_(before) {}
 
 #define KY_FIELD(Name, Type)                                                    \
   void Name(Type& value) {                                                      \
@@ -204,5 +206,5 @@ class QvFields {
 
   KyDbDwgFiler& filer_;
   bool reading_;
-  Kyad::ErrorStatus status_ = Kyad::eOk;
+  Kyad::ErrorStatus status_;
 };

@@ -1,30 +1,11 @@
 #include "database/symbol_table.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <limits>
-#include <string>
 
+#include "database/generated_name.h"
 #include "database/id_mapping.h"
 #include "database/object_helpers.h"
 #include "foundation/text.h"
-
-namespace {
-
-constexpr const char* kGeneratedPrefix = "*UQV";
-constexpr uint32_t kEndOfNumbers = 0x7FFFFFFE;
-
-QvStringA numbered(const QvStringA& prefix, uint32_t number) {
-  return prefix + std::to_string(static_cast<int32_t>(number)).c_str();
-}
-
-// 0 without digits; numbers that don't fit count as the largest.
-int32_t leadingNumber(const char* text) {
-  using Range = std::numeric_limits<int32_t>;
-  return static_cast<int32_t>(std::clamp<long>(std::strtol(text, nullptr, 10), Range::min(), Range::max()));
-}
-
-}  // namespace
 
 KyDbSymbolTableRecord::KyDbSymbolTableRecord()
     : KyDbSymbolTableRecord(std::make_unique<KyDbSymbolTableRecordImp>()) {}
@@ -248,12 +229,12 @@ QvStringA KyDbSymbolTableImp::createAnonymityName(const char* prefix, int32_t* c
     const auto number = static_cast<uint32_t>(*counter);
     *counter = static_cast<int32_t>(number + 1);
     anonymousCounter_ = std::max(anonymousCounter_, number + 1);
-    QvStringA candidate = numbered(start, number);
+    QvStringA candidate = numberedName(start, number);
     if (!entries_.contains(candidate)) return candidate;
   }
   for (int i = 0; i < kTries; ++i) {
-    QvStringA candidate = numbered(start, anonymousCounter_++);
-    if (anonymousCounter_ >= kEndOfNumbers) anonymousCounter_ = 0;
+    QvStringA candidate = numberedName(start, anonymousCounter_++);
+    if (anonymousCounter_ >= kEndOfGeneratedNumbers) anonymousCounter_ = 0;
     if (!entries_.contains(candidate)) return candidate;
   }
 
@@ -263,7 +244,7 @@ QvStringA KyDbSymbolTableImp::createAnonymityName(const char* prefix, int32_t* c
   });
   const uint32_t number = freeNumberAfter(largest, start);
   anonymousCounter_ = number + 1;
-  return numbered(start, number);
+  return numberedName(start, number);
 }
 
 int32_t KyDbSymbolTableImp::nextAnonymityNumber(const char* prefix) const {
@@ -276,9 +257,7 @@ int32_t KyDbSymbolTableImp::nextAnonymityNumber(const char* prefix) const {
 }
 
 uint32_t KyDbSymbolTableImp::freeNumberAfter(uint32_t largest, const QvStringA& prefix) const {
-  uint32_t number = largest + 1 < kEndOfNumbers ? largest + 1 : 1;
-  while (entries_.contains(numbered(prefix, number))) ++number;
-  return number;
+  return firstFreeNumber(prefix, largest, [this](const QvStringA& name) { return entries_.contains(name); });
 }
 
 Kyad::ErrorStatus KyDbSymbolTableImp::newIterator(std::unique_ptr<KyDbSymbolTableIteratorImp>& iterator,
