@@ -61,6 +61,12 @@ KyDbObjectId KyDbObjectImp::extensionDictionary() const {
   return has(kExtensionDictionary) ? extras_->dictionary : KyDbObjectId();
 }
 
+void KyDbObjectImp::setExtensionDictionary(KyDbObjectId dictionary) {
+  if (dictionary == extensionDictionary()) return;
+  set(kExtensionDictionary, !dictionary.isNull());
+  extras().dictionary = dictionary;
+}
+
 Kyad::ErrorStatus KyDbObject::setXData(const resbuf* chain) {
   assertWriteEnabled();
   const auto isNamed = [](const resbuf* node) {

@@ -177,6 +177,11 @@ Kyad::ErrorStatus KyDbObject::dwgInFields(KyDbDwgFiler* filer) {
     filer->readXdata(data);
     imp_->setMapExData(std::move(data));
   }
+  if (filer->filerType() == KyDb::kUndoFiler) {
+    KyDbObjectId dictionary;
+    filer->readObjectId(&dictionary);
+    imp_->setExtensionDictionary(dictionary);
+  }
   if (filer->getEntityFileVersion() >= kFirstVersionWithLaterFields) skipLaterFields(*filer);
   return Kyad::eOk;
 }
@@ -190,6 +195,9 @@ Kyad::ErrorStatus KyDbObject::dwgOutFields(KyDbDwgFiler* filer) const {
     static const QvExtendedData none;
     const QvExtendedData* data = imp_->extendedData();
     if (status == Kyad::eOk) status = filer->writeXdata(data ? *data : none);
+  }
+  if (status == Kyad::eOk && filer->filerType() == KyDb::kUndoFiler) {
+    status = filer->writeObjectId(imp_->extensionDictionary());
   }
   if (status == Kyad::eOk && filer->getEntityFileVersion() >= kFirstVersionWithLaterFields) {
     status = filer->writeUInt8(0);

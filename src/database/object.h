@@ -216,6 +216,7 @@ class KyDbObjectImp {
   // Under a name in capitals. Without a chain the application's data goes.
   void setExtendedData(const QvStringA& application, QvResbufChain chain);
   KyDbObjectId extensionDictionary() const;
+  void setExtensionDictionary(KyDbObjectId dictionary);
   // With the handle, when one is given.
   Kyad::ErrorStatus createExtensionDictionary(KyDbHandle* handle);
   bool clearDictionary();
