@@ -8,8 +8,25 @@
 #include "database/id_mapping.h"
 #include "database/object_pointer.h"
 
-class KyDbDictionaryImp;
 class KyDbDictionaryIterator;
+
+struct KyDbDictionaryImp : KyDbObjectImp {
+  struct Entry {
+    QvStringA key;
+    KyDbObjectId id;
+  };
+  // By key without letter case, and equal keys in the order in which they came.
+  using Entries = std::map<std::pair<std::string, uint64_t>, Entry>;
+
+  Entries entries;
+  uint64_t nextNumber = 0;
+  KyDb::DuplicateRecordCloning mergeStyle = KyDb::kDrcNotApplicable;
+  bool isTreatElementsAsHard = false;
+
+  void add(const QvStringA& key, KyDbObjectId id);
+  Entries::const_iterator find(const QvStringA& key, bool liveOnly) const;
+  void fields(QvFields& f);
+};
 
 // Finds objects by text keys, in any letter case. Several entries may have one key: the first live one is
 // found. An entry whose object is erased stays, and counts again when the object comes back.
@@ -53,18 +70,20 @@ class KyDbDictionary : public KyDbObject {
                                 const char* wanted = nullptr) const;
 
   // Kept for those who ask; nothing here goes by them.
-  bool isTreatElementsAsHard() const;
-  Kyad::ErrorStatus setTreatElementsAsHard(bool hard);
-  KyDb::DuplicateRecordCloning mergeStyle() const;
-  Kyad::ErrorStatus setMergeStyle(KyDb::DuplicateRecordCloning style);
+  bool isTreatElementsAsHard() const { return getDictionaryImp()->isTreatElementsAsHard; }
+  Kyad::ErrorStatus setTreatElementsAsHard(bool hard) {
+    return store(getDictionaryImp()->isTreatElementsAsHard, hard);
+  }
+  KyDb::DuplicateRecordCloning mergeStyle() const { return getDictionaryImp()->mergeStyle; }
+  Kyad::ErrorStatus setMergeStyle(KyDb::DuplicateRecordCloning style) {
+    return store(getDictionaryImp()->mergeStyle, style);
+  }
 
   // Entries are known to undo alone. Copies are empty, and files keep the objects with the keys.
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
 
- private:
-  friend class KyDbDictionaryIterator;
-  KyDbDictionaryImp& data() const;
+  KyDbDictionaryImp* getDictionaryImp() const { return static_cast<KyDbDictionaryImp*>(imp()); }
 };
 
 // Stands on one live entry, in the order of the keys. Entries may come and go meanwhile, and so may the
@@ -77,20 +96,23 @@ class KyDbDictionaryIterator : public KyRxObject {
   bool done() const { return done_; }
   bool next();
   // The key, valid until the iterator moves; null at the end.
-  const char* name() const { return done_ ? nullptr : key_.c_str(); }
-  KyDbObjectId objectId() const { return done_ ? KyDbObjectId() : id_; }
+  const char* name() const { return done_ ? nullptr : entry_.key.c_str(); }
+  KyDbObjectId objectId() const { return done_ ? KyDbObjectId() : entry_.id; }
   // eAtEnd, the status of the open, or eWrongClass.
   template <class T>
   Kyad::ErrorStatus getObject(T*& object, KyDb::OpenMode mode = KyDb::kForRead) const {
-    return done_ ? Kyad::eAtEnd : openAs(object, id_, mode);
+    return done_ ? Kyad::eAtEnd : openAs(object, entry_.id, mode);
   }
   // Also to an erased object. False, and the iterator done, when the dictionary doesn't hold it.
   bool setPosition(KyDbObjectId id);
 
  private:
+  using Entries = KyDbDictionaryImp::Entries;
+  const Entries& entries() const;  // none when the dictionary is gone
+  void standOn(Entries::const_iterator entry, bool liveOnly);
+
   QvKeptId dictionary_;
-  std::pair<std::string, uint64_t> place_;
-  QvStringA key_;
-  KyDbObjectId id_;
-  bool done_ = false;
+  Entries::key_type place_;
+  KyDbDictionaryImp::Entry entry_;
+  bool done_;
 };

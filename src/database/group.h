@@ -51,10 +51,10 @@ class KyDbGroup : public KyDbObject {
   void fields(QvFields& f);
 
   QvStringA description_, name_;
-  // Put in order when someone asks. While a file is read all ids are null and get their values later, one by
-  // one, so none may be dropped before.
+  // Put in order, and freed of doubles, when someone asks. While a file is read all ids are null and get
+  // their values later, one by one, so none may be dropped before.
   mutable std::vector<KyDbObjectId> members_;
-  mutable bool isInOrder_ = true;
+  mutable size_t inOrder_ = 0;  // so many from the start
   bool isSelectable_ = true, isAnonymous_ = false;
 };
 

@@ -47,8 +47,8 @@ bool isIdType(KyDbObjectId id, const KyRxClass* itsClass);
 bool isIdType_KindOf(KyDbObjectId id, const KyRxClass* itsClass);
 
 // Entries of the target that the source lacks stay. False when nothing could be copied.
-bool copyExtensionDictionary(KyDbObject* source, KyDbObject* target);
-bool copyExtensionDictionaryFun(KyDbDictionary* source, KyDbDictionary* target);
+bool copyExtensionDictionary(const KyDbObject* source, KyDbObject* target);
+bool copyExtensionDictionaryFun(const KyDbDictionary* source, KyDbDictionary* target);
 // Gives all extended data of one object to others, which are open for write.
 void copEntityxData(const KyDbObject* source, KyArray<void*>& targets);
 

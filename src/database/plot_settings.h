@@ -43,13 +43,15 @@ struct KyDbPlotSettingsImp : KyDbObjectImp {
 #undef KY_PLOT_VALUE
 #undef KY_PLOT_TEXT
   QvStringA unnamedText;  // drawings carry it, nobody uses it
-  double leftMargin = 0, bottomMargin = 0, rightMargin = 0, topMargin = 0;
-  double paperWidth = 500, paperHeight = 400;
-  double scaleNumerator = 0, scaleDenominator = 0;
+  // Of a window; for margins left and bottom, then right and top.
+  struct Corners {
+    KyGePoint2d first, second;
+  };
+  Corners plotPaperMargins, plotWindowArea{{}, {100, 100}};
+  KyGePoint2d plotPaperSize{500, 400}, plotOrigin;
+  KyGePoint2d customPrintScale;  // numerator and denominator
   double stdScale = 1;
-  KyGePoint2d plotOrigin, windowMin, windowMax{100, 100};
 
-  // What a filer lacks stays as it is.
   virtual void fields(QvFields& f);
 };
 
@@ -81,17 +83,40 @@ class KyDbPlotSettings : public KyDbObject {
 #undef KY_PLOT_VALUE
 #undef KY_PLOT_TEXT
 
-  Kyad::ErrorStatus getPlotPaperMargins(double& left, double& bottom, double& right, double& top) const;
-  Kyad::ErrorStatus setPlotPaperMargins(double left, double bottom, double right, double top);
-  Kyad::ErrorStatus getPlotPaperSize(double& width, double& height) const;
-  Kyad::ErrorStatus setPlotPaperSize(double width, double height);
-  Kyad::ErrorStatus getPlotOrigin(double& x, double& y) const;
-  Kyad::ErrorStatus setPlotOrigin(double x, double y);
-  Kyad::ErrorStatus getPlotWindowArea(double& minX, double& minY, double& maxX, double& maxY) const;
-  Kyad::ErrorStatus setPlotWindowArea(double minX, double minY, double maxX, double maxY);
-  Kyad::ErrorStatus getCustomPrintScale(double& numerator, double& denominator) const;
-  Kyad::ErrorStatus setCustomPrintScale(double numerator, double denominator);
-  Kyad::ErrorStatus getStdScale(double& scale) const;
+  Kyad::ErrorStatus getPlotPaperMargins(double& left, double& bottom, double& right, double& top) const {
+    return split(getPlotSettingsImp()->plotPaperMargins, left, bottom, right, top);
+  }
+  Kyad::ErrorStatus setPlotPaperMargins(double left, double bottom, double right, double top) {
+    return store(getPlotSettingsImp()->plotPaperMargins, {{left, bottom}, {right, top}});
+  }
+  Kyad::ErrorStatus getPlotWindowArea(double& minX, double& minY, double& maxX, double& maxY) const {
+    return split(getPlotSettingsImp()->plotWindowArea, minX, minY, maxX, maxY);
+  }
+  Kyad::ErrorStatus setPlotWindowArea(double minX, double minY, double maxX, double maxY) {
+    return store(getPlotSettingsImp()->plotWindowArea, {{minX, minY}, {maxX, maxY}});
+  }
+  Kyad::ErrorStatus getPlotPaperSize(double& width, double& height) const {
+    return split(getPlotSettingsImp()->plotPaperSize, width, height);
+  }
+  Kyad::ErrorStatus setPlotPaperSize(double width, double height) {
+    return store(getPlotSettingsImp()->plotPaperSize, {width, height});
+  }
+  Kyad::ErrorStatus getPlotOrigin(double& x, double& y) const {
+    return split(getPlotSettingsImp()->plotOrigin, x, y);
+  }
+  Kyad::ErrorStatus setPlotOrigin(double x, double y) {
+    return store(getPlotSettingsImp()->plotOrigin, {x, y});
+  }
+  Kyad::ErrorStatus getCustomPrintScale(double& numerator, double& denominator) const {
+    return split(getPlotSettingsImp()->customPrintScale, numerator, denominator);
+  }
+  Kyad::ErrorStatus setCustomPrintScale(double numerator, double denominator) {
+    return store(getPlotSettingsImp()->customPrintScale, {numerator, denominator});
+  }
+  Kyad::ErrorStatus getStdScale(double& scale) const {
+    scale = getPlotSettingsImp()->stdScale;
+    return Kyad::eOk;
+  }
   Kyad::ErrorStatus setStdScale(double scale) { return store(getPlotSettingsImp()->stdScale, scale); }
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
@@ -101,4 +126,16 @@ class KyDbPlotSettings : public KyDbObject {
 
  protected:
   explicit KyDbPlotSettings(std::unique_ptr<KyDbPlotSettingsImp> imp);
+
+ private:
+  static Kyad::ErrorStatus split(const KyGePoint2d& point, double& x, double& y) {
+    x = point.x;
+    y = point.y;
+    return Kyad::eOk;
+  }
+  static Kyad::ErrorStatus split(const KyDbPlotSettingsImp::Corners& corners, double& x1, double& y1,
+                                 double& x2, double& y2) {
+    split(corners.first, x1, y1);
+    return split(corners.second, x2, y2);
+  }
 };

@@ -1,6 +1,7 @@
 #include "database/seams.h"
 
 #include "database/id_list.h"
+#include "database/layout.h"
 #include "database/memory_filer.h"
 
 namespace {
@@ -8,13 +9,20 @@ namespace {
 // Knows what belongs to the layout's view, but shows nothing.
 class HiddenLayoutViewport : public QvLayoutViewportComponent {
  public:
-  HiddenLayoutViewport(KyDbObjectId viewRecord, KyDbObjectId layoutBackground, KyDbObjectId dwgBackground)
-      : viewRecord_(viewRecord), layoutBackground_(layoutBackground), dwgBackground_(dwgBackground) {}
+  HiddenLayoutViewport(const KyDbLayoutImp& layout, KyDbObjectId viewRecord, KyDbObjectId layoutBackground,
+                       KyDbObjectId dwgBackground)
+      : layout_(layout),
+        viewRecord_(viewRecord),
+        layoutBackground_(layoutBackground),
+        dwgBackground_(dwgBackground) {}
   KyDbObjectId ActiveViewRecordId() const override { return viewRecord_; }
   KyDbObjectId LayoutBackgroundId() const override { return layoutBackground_; }
   KyDbObjectId DwgBackgroundId() const override { return dwgBackground_; }
+  KyDbObjectId getBlockTableRecordId() const override { return layout_.blockTableRecordId; }
+  KyDbObjectId GeLayoutId() const override { return layout_.GeLayoutId(); }
 
  private:
+  const KyDbLayoutImp& layout_;  // which owns this
   KyDbObjectId viewRecord_, layoutBackground_, dwgBackground_;
 };
 
@@ -23,9 +31,10 @@ CoreSeams makeDefaults() {
       .makeRecorder = [](KyDbDatabase&, bool) { return std::make_unique<ChangeRecorder>(); },
       .makeShare = [](KyDbDatabase&) { return std::make_unique<ChangeShare>(); },
       .makeLayoutViewport =
-          [](KyDbLayoutImp&, KyDbObjectId viewRecord, KyDbObjectId layoutBackground,
+          [](KyDbLayoutImp& layout, KyDbObjectId viewRecord, KyDbObjectId layoutBackground,
              KyDbObjectId dwgBackground) {
-            return std::make_unique<HiddenLayoutViewport>(viewRecord, layoutBackground, dwgBackground);
+            return std::make_unique<HiddenLayoutViewport>(layout, viewRecord, layoutBackground,
+                                                          dwgBackground);
           },
       .display = new EntityDisplay,
       .working = new WorkingDrawing,

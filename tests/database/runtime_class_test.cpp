@@ -4,13 +4,18 @@
 
 #include "database/class_list.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/dimension_style.h"
+#include "database/group.h"
 #include "database/layer_record.h"
+#include "database/layout.h"
 #include "database/linetype_record.h"
 #include "database/memory_filer.h"
 #include "database/registered_application.h"
 #include "database/system_registry.h"
 #include "database/text_style_record.h"
+#include "database/viewport_record.h"
+#include "database/xrecord.h"
 
 namespace {
 
@@ -59,6 +64,16 @@ TEST(RuntimeClass, EveryClassOfTheCoreIsRegistered) {
       {12, "KyDbTextStyleTableRecord", KyDbTextStyleTableRecord::desc(), KyDbSymbolTableRecord::desc()},
       {15, "KyDbRegAppTableRecord", KyDbRegAppTableRecord::desc(), KyDbSymbolTableRecord::desc()},
       {16, "KyDbDimStyleTableRecord", KyDbDimStyleTableRecord::desc(), KyDbSymbolTableRecord::desc()},
+      {5, "KyDbAbstractViewTable", KyDbAbstractViewTable::desc(), KyDbSymbolTable::desc()},
+      {6, "KyDbViewportTable", KyDbViewportTable::desc(), KyDbAbstractViewTable::desc()},
+      {13, "KyDbAbstractViewTableRecord", KyDbAbstractViewTableRecord::desc(), KyDbSymbolTableRecord::desc()},
+      {14, "KyDbViewportTableRecord", KyDbViewportTableRecord::desc(), KyDbAbstractViewTableRecord::desc()},
+      {17, "KyDbDictionary", KyDbDictionary::desc(), KyDbObject::desc()},
+      {27, "KyDbDictionaryIterator", KyDbDictionaryIterator::desc(), KyRxObject::desc()},
+      {29, "KyDbXrecord", KyDbXrecord::desc(), KyDbObject::desc()},
+      {86, "KyDbPlotSettings", KyDbPlotSettings::desc(), KyDbObject::desc()},
+      {87, "KyDbLayout", KyDbLayout::desc(), KyDbPlotSettings::desc()},
+      {88, "KyDbGroup", KyDbGroup::desc(), KyDbObject::desc()},
       {69, "KyRxDictionary", KyRxDictionary::desc(), KyRxObject::desc()},
   };
   for (const auto& row : rows) {

@@ -4,6 +4,7 @@
 
 #include "database/class_list.h"
 #include "database/id_list.h"
+#include "database/memory_filer.h"
 #include "database/object.h"
 
 // An object with one field and one reference, for tests that need no particular class.
@@ -56,3 +57,13 @@ struct TestDrawing {
     return object->objectId();
   }
 };
+
+// Takes a change back as undo does.
+template <class Change>
+void changeAndUndo(KyDbObject& object, Change change) {
+  KyDbUndoFiler before;
+  object.dwgOut(&before);
+  change();
+  before.seek(0, 0);
+  EXPECT_EQ(object.dwgIn(&before), Kyad::eOk);
+}
