@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "database/database.h"
+#include "database/layout.h"
 #include "database/symbol_table.h"
 #include "database/sys_var_undo.h"
 #include "foundation/code_page.h"
@@ -81,6 +81,10 @@ void QvDabebaseSystemVariable::SetCurColor(const KyCmColor& color) {
   const bool bothByLayer = color.isByLayer() && color_.isByLayer();
   const bool bothByBlock = color.isByBlock() && color_.isByBlock();
   if (color != color_ && !bothByLayer && !bothByBlock) change(kCECOLOR, color_, color);
+}
+
+KyDbObjectId QvDabebaseSystemVariable::GetCurViewportId(bool create) const {
+  return KyDbLayoutImp::GetActiveViewportId(layout_, create);
 }
 
 const KyGeMatrix3d* QvDabebaseSystemVariable::getUcsMatrix() {
@@ -163,6 +167,6 @@ void QvDabebaseSystemVariable::SetInnerExData(const resbuf* chain) {
 
   KyDbObjectId style;
   if (GetSysVar(kDIMSTYLE, style) && !style.isNull()) return;
-  const auto* styles = peekAs<KyDbSymbolTable>(database_.dimStyleTableId());
+  const auto* styles = peekAs<KyDbSymbolTable>(database_.GetInteriorData()->ids().dimStyleTable);
   if (styles && styles->getAt("Standard", style) == Kyad::eOk) SetSysVar(kDIMSTYLE, style);
 }

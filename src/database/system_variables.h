@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <map>
+#include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "database/color.h"
@@ -234,6 +236,13 @@ class QvDabebaseSystemVariable {
   void setUcsMatrix(const KyGeMatrix3d& matrix);
   void synchUcsMatrix();
 
+  // Stores a value with all that belongs to a change of the variable: events, and undo.
+  template <class T>
+  void change(const char* name, T& place, std::type_identity_t<T> value) {
+    FireHeaderSysVarWillChange(name, true);
+    place = std::move(value);
+    FireHeaderSysVarChanged(name, true);
+  }
   // Around every change. With `recordUndo` the value as it is now can be brought back.
   void FireHeaderSysVarWillChange(const char* name, bool recordUndo);
   void FireHeaderSysVarChanged(const char* name, bool succeeded);
@@ -249,12 +258,6 @@ class QvDabebaseSystemVariable {
   friend class QvDabebaseSystemVariableNoFireEvent;
   friend class QvDabebaseSystemVariableAutoCreateSysVar;
 
-  template <class T>
-  void change(const char* name, T& field, T value) {
-    FireHeaderSysVarWillChange(name, true);
-    field = value;
-    FireHeaderSysVarChanged(name, true);
-  }
   void fields(QvFields& fields);
 
   KyDbDatabase& database_;

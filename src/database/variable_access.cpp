@@ -4,65 +4,118 @@
 #include <iterator>
 #include <type_traits>
 
-#include "database/database.h"
-#include "database/symbol_table.h"
+#include "database/dictionary.h"
+#include "database/layout.h"
 #include "database/system_variables.h"
+#include "database/viewport_record.h"
 
 namespace {
 
 using Variables = QvDabebaseSystemVariable;
+using Drawing = KyDbDatabaseImp;
 
-// A variable that is no named value. Both answer false for every failure.
+// A variable that is no named value. Both functions answer false for every failure.
 struct SpecialVariable {
   const char* name;
-  bool (*get)(KyDbDatabase& database, resbuf& out);  // a text stays where it was
-  bool (*set)(KyDbDatabase& database, const resbuf& value);
+  bool (*get)(Drawing& drawing, resbuf& out);  // `out` borrows its text
+  bool (*set)(Drawing& drawing, const resbuf& value, const char* name);
 };
 
-Variables& variablesOf(KyDbDatabase& database) { return *database.GetInteriorData()->SysVar(); }
+resbuf pointNode(const KyGePoint3d& point) {
+  resbuf node = qvVariableNode(point);
+  node.type = RT3DPOINT;
+  return node;
+}
 
 // Numbers among the settings.
-template <int16_t type, auto get, auto set>
+template <auto get, auto set>
 constexpr SpecialVariable setting(const char* name) {
   using Value = std::invoke_result_t<decltype(get), const Variables&>;
-  using Held = std::conditional_t<std::is_floating_point_v<Value>, double, int32_t>;
+  constexpr bool isReal = std::is_floating_point_v<Value>;
+  using Held = std::conditional_t<isReal, double, int32_t>;
   return {name,
-          [](KyDbDatabase& database, resbuf& out) {
-            out = qvVariableNode(Held{(variablesOf(database).*get)()});
+          [](Drawing& drawing, resbuf& out) {
+            out = qvVariableNode(Held{(drawing.SysVar()->*get)()});
             return true;
           },
-          [](KyDbDatabase& database, const resbuf& value) {
+          [](Drawing& drawing, const resbuf& value, const char*) {
             Held held;
-            if (value.type != type || !qvReadVariable(value, held)) return false;
-            (variablesOf(database).*set)(static_cast<Value>(held));
+            if (value.type != (isReal ? RTREAL : RTLONG) || !qvReadVariable(value, held)) return false;
+            (drawing.SysVar()->*set)(static_cast<Value>(held));
             return true;
           }};
 }
 
 // Current records, by name.
-template <auto get, auto table, auto set>
+template <auto table, auto get, auto set>
 constexpr SpecialVariable currentRecord(const char* name) {
   return {name,
-          [](KyDbDatabase& database, resbuf& out) {
-            const auto* record = peekAs<KyDbSymbolTableRecord>((database.*get)());
+          [](Drawing& drawing, resbuf& out) {
+            const auto* record = peekAs<KyDbSymbolTableRecord>((drawing.SysVar()->*get)());
             if (record) out = qvVariableNode(record->name().c_str());
             return record != nullptr;
           },
-          [](KyDbDatabase& database, const resbuf& value) {
-            const auto* records = peekAs<KyDbSymbolTable>((database.*table)());
+          [](Drawing& drawing, const resbuf& value, const char*) {
+            const auto* records = peekAs<KyDbSymbolTable>(drawing.ids().*table);
             KyDbObjectId record;
-            return records && value.type == RTSTR &&
-                   records->getAt(value.value.string, record) == Kyad::eOk &&
-                   (database.*set)(record) == Kyad::eOk;
+            if (!records || value.type != RTSTR) return false;
+            if (records->getAt(value.value.string, record) != Kyad::eOk) return false;
+            (drawing.SysVar()->*set)(record);
+            return true;
           }};
 }
 
-bool getColor(KyDbDatabase& database, resbuf& out) {
-  out = qvVariableNode(static_cast<int32_t>(database.cecolor().color()));
+bool getLayout(Drawing& drawing, resbuf& out) {
+  const auto* layout = peekAs<KyDbLayout>(drawing.SysVar()->GetCurLayoutId());
+  if (layout) out = qvVariableNode(layout->getLayoutImp()->name.c_str());
+  return layout != nullptr;
+}
+
+bool setLayout(Drawing& drawing, const resbuf& value, const char*) {
+  const auto* layouts = peekAs<KyDbDictionary>(drawing.ids().layouts);
+  KyDbObjectId layout;
+  if (!layouts || value.type != RTSTR) return false;
+  if (layouts->getAt(value.value.string, layout) != Kyad::eOk) return false;
+  drawing.SysVar()->SetCurLayoutId(layout);
   return true;
 }
 
-bool setColor(KyDbDatabase& database, const resbuf& value) {
+// Aids of the current viewport. Its record stays closed: the display goes by the events of the variable.
+KyDbViewportTableRecordImp* currentViewport(Drawing& drawing) {
+  const auto* record = peekAs<KyDbViewportTableRecord>(drawing.SysVar()->GetCurViewportId(false));
+  return record ? record->getViewportTableRecordImp() : nullptr;
+}
+
+template <auto aid>
+constexpr SpecialVariable drawingAid(const char* name) {
+  using Value = std::decay_t<std::invoke_result_t<decltype(aid), KyDbViewportTableRecordImp&>>;
+  return {name,
+          [](Drawing& drawing, resbuf& out) {
+            const KyDbViewportTableRecordImp* viewport = currentViewport(drawing);
+            const Value value = viewport ? viewport->*aid : Value();
+            if constexpr (std::is_same_v<Value, bool>) {
+              out = qvVariableNode(value);
+            } else {
+              out = pointNode(value.Point3d());
+            }
+            return true;
+          },
+          [](Drawing& drawing, const resbuf& node, const char* name) {
+            KyDbViewportTableRecordImp* viewport = currentViewport(drawing);
+            Value value;
+            if (!viewport || !qvReadVariable(node, value)) return false;
+            drawing.SysVar()->change(name, viewport->*aid, value);
+            return true;
+          }};
+}
+
+bool getColor(Drawing& drawing, resbuf& out) {
+  out = qvVariableNode(static_cast<int32_t>(drawing.SysVar()->GetCurColor().color()));
+  return true;
+}
+
+// Either all four bytes or an index.
+bool setColor(Drawing& drawing, const resbuf& value, const char*) {
   KyCmColor color;
   if (value.type == RTLONG) {
     color.setColor(value.value.longValue);
@@ -71,32 +124,40 @@ bool setColor(KyDbDatabase& database, const resbuf& value) {
   } else {
     return false;
   }
-  return database.setCecolor(color) == Kyad::eOk;
-}
-
-bool getInsertionBase(KyDbDatabase& database, resbuf& out) {
-  out = qvVariableNode(database.insbase());
-  out.type = RT3DPOINT;
+  drawing.SysVar()->SetCurColor(color);
   return true;
 }
 
-bool setInsertionBase(KyDbDatabase& database, const resbuf& value) {
-  KyGePoint3d point;
-  if (value.type != RTPOINT && value.type != RT3DPOINT) return false;
-  return qvReadVariable(value, point) && database.setInsbase(point) == Kyad::eOk;
+bool getInsertionBase(Drawing& drawing, resbuf& out) {
+  out = pointNode(drawing.SysVar()->GetINSBASE());
+  return true;
 }
 
+bool setInsertionBase(Drawing& drawing, const resbuf& value, const char*) {
+  KyGePoint3d point;
+  if ((value.type != RTPOINT && value.type != RT3DPOINT) || !qvReadVariable(value, point)) return false;
+  drawing.SysVar()->SetINSBASE(point);
+  return true;
+}
+
+using Ids = Drawing::FixedIds;
+using Viewport = KyDbViewportTableRecordImp;
+
 constexpr SpecialVariable kSpecialVariables[] = {
-    setting<RTREAL, &Variables::celtscale, &Variables::setCeltscale>(Variables::kCELTSCALE),
-    setting<RTREAL, &Variables::GetLTSCALE, &Variables::SetLTSCALE>(Variables::kLTSCALE),
-    setting<RTLONG, &Variables::GetLineWeight, &Variables::SetLineWeight>(Variables::kCELWEIGHT),
-    setting<RTLONG, &Variables::GetOSmode, &Variables::SetOSmode>(Variables::kOSMODE),
-    currentRecord<&KyDbDatabase::celtype, &KyDbDatabase::linetypeTableId, &KyDbDatabase::setCeltype>(
+    setting<&Variables::celtscale, &Variables::setCeltscale>(Variables::kCELTSCALE),
+    setting<&Variables::GetLTSCALE, &Variables::SetLTSCALE>(Variables::kLTSCALE),
+    setting<&Variables::GetLineWeight, &Variables::SetLineWeight>(Variables::kCELWEIGHT),
+    setting<&Variables::GetOSmode, &Variables::SetOSmode>(Variables::kOSMODE),
+    currentRecord<&Ids::linetypeTable, &Variables::GetCurLineTypeId, &Variables::SetCurLineTypeId>(
         Variables::kCELTYPE),
-    currentRecord<&KyDbDatabase::clayer, &KyDbDatabase::layerTableId, &KyDbDatabase::setClayer>(
-        Variables::kCLAYER),
-    currentRecord<&KyDbDatabase::textstyle, &KyDbDatabase::textStyleTableId, &KyDbDatabase::setTextstyle>(
+    currentRecord<&Ids::layerTable, &Variables::GetCurLayerId, &Variables::SetCurLayerId>(Variables::kCLAYER),
+    currentRecord<&Ids::textStyleTable, &Variables::GetCurTextStyleId, &Variables::SetCurTextStyleId>(
         Variables::kTEXTSTYLE),
+    drawingAid<&Viewport::gridEnabled>(Variables::kGRIDMODE),
+    drawingAid<&Viewport::snapEnabled>(Variables::kSNAPMODE),
+    drawingAid<&Viewport::gridIncrements>(Variables::kGRIDUNIT),
+    drawingAid<&Viewport::snapIncrements>(Variables::kSNAPUNIT),
+    {Variables::kCLAYOUTNAME, getLayout, setLayout},
     {Variables::kCECOLOR, getColor, setColor},
     {Variables::kINSBASE, getInsertionBase, setInsertionBase},
 };
@@ -107,8 +168,10 @@ const SpecialVariable* findSpecial(const QvStringA& name) {
   return found != std::end(kSpecialVariables) ? found : nullptr;
 }
 
-KyDbDatabase* orWorking(KyDbDatabase* database) {
-  return database ? database : coreSeams().working->database();
+// The working drawing when none is given; null when there is none.
+Drawing* drawingOf(KyDbDatabase* database) {
+  if (!database) database = coreSeams().working->database();
+  return database ? database->GetInteriorData() : nullptr;
 }
 
 }  // namespace
@@ -119,27 +182,26 @@ int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database) {
   if (!out) return RTERROR;
   *out = {};
   out->type = RTSHORT;
-  database = orWorking(database);
-  if (!database) return RTERROR;
+  Drawing* drawing = drawingOf(database);
+  if (!drawing) return RTERROR;
 
   const QvStringA capitals = foldDrawingText(name);
-  resbuf special{};
-  const resbuf* held = &special;
-  if (const SpecialVariable* variable = findSpecial(capitals)) {
-    if (!variable->get(*database, special)) return RTERROR;
-  } else {
-    held = variablesOf(*database).GetSysVar(capitals);
+  const SpecialVariable* special = findSpecial(capitals);
+  if (!special) {
+    const resbuf* value = drawing->SysVar()->GetSysVar(capitals);
+    return value && SetResBufNode(value, out) ? RTNORM : RTERROR;
   }
-  return held && SetResBufNode(held, out) ? RTNORM : RTERROR;
+  resbuf value{};
+  return special->get(*drawing, value) && SetResBufNode(&value, out) ? RTNORM : RTERROR;
 }
 
 int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database) {
-  database = orWorking(database);
-  if (!value || !database) return RTERROR;
+  Drawing* drawing = drawingOf(database);
+  if (!value || !drawing) return RTERROR;
   const QvStringA capitals = foldDrawingText(name);
-  const SpecialVariable* variable = findSpecial(capitals);
-  const bool isSet =
-      variable ? variable->set(*database, *value) : variablesOf(*database).SetSysVar(capitals, *value);
+  const SpecialVariable* special = findSpecial(capitals);
+  const bool isSet = special ? special->set(*drawing, *value, special->name)
+                             : drawing->SysVar()->SetSysVar(capitals, *value);
   return isSet ? RTNORM : RTERROR;
 }
 
