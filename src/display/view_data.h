@@ -1,0 +1,131 @@
+#pragma once
+
+#include <cstdint>
+
+#include "display/camera.h"
+
+struct QvPixel {
+  uint8_t red, green, blue, alpha = 255;
+};
+
+// Where a display shows what, and how large. Everything drawn passes through four kinds of coordinates, and
+// names say from which to which:
+//   D  document: the drawing's own
+//   L  logic: those of the display's spatial index, from 0 to 2^30 in x and y
+//   S  small: near their origin, so that vertices need single precision only
+//   V  view: pixels, counted from the top left corner
+// Heights are the same in all. No coordinate that isn't a number ever gets in.
+class QvViewData {
+ public:
+  static constexpr uint32_t c_uiLlong = 1u << 30;   // the logic range
+  static constexpr double c_dMinLLenForOnView = 4;  // the fewest logic units that a pixel may span
+
+  // The background is 0x00BBGGRR. The document's origin is in the middle, and a pixel spans 20 units.
+  QvViewData(int32_t width, int32_t height, uint32_t background);
+  // Another display gets the same view. Its settings stay: view angle, line widths, kind of space.
+  void copyTo(QvViewData& target) const;
+
+  KyGePoint3d DToL(const KyGePoint3d& p) const { return documentToLogic_(p); }
+  KyGePoint3d LToD(const KyGePoint3d& p) const { return documentToLogic_.inverse()(p); }
+  KyGePoint3d DToS(const KyGePoint3d& p) const { return documentToSmall_(p); }
+  KyGePoint3d SToD(const KyGePoint3d& p) const { return documentToSmall_.inverse()(p); }
+  KyGePoint3d SToV(const KyGePoint3d& p) const { return camera_.toViewport()(p); }
+  KyGePoint3d VToS(const KyGePoint3d& p) const { return camera_.toViewport().inverse()(p); }
+  KyGePoint3d DToV(const KyGePoint3d& p) const { return SToV(DToS(p)); }
+  KyGePoint3d VToD(const KyGePoint3d& p) const { return SToD(VToS(p)); }
+  KyGePoint3d VToL(const KyGePoint3d& p) const { return DToL(VToD(p)); }
+  KyGePoint3d LToS(const KyGePoint3d& p) const { return DToS(LToD(p)); }
+  double DxToLxDouble(double x) const { return DToL({x, 0, 0}).x; }
+  double DyToLyDouble(double y) const { return DToL({0, y, 0}).y; }
+  double LxToDxDouble(double x) const { return LToD({x, 0, 0}).x; }
+  double LyToDyDouble(double y) const { return LToD({0, y, 0}).y; }
+  KyGeMatrix3d GetMatDToL() const { return documentToLogic_.matrix(); }
+  KyGeMatrix3d GetMatLToD() const { return documentToLogic_.inverse().matrix(); }
+  KyGeMatrix3d getDocToSmallCoordinates() const { return documentToSmall_.matrix(); }
+  KyGeMatrix3d getSmallCoordinatesToDoc() const { return documentToSmall_.inverse().matrix(); }
+
+  // Lengths.
+  double DlongToLlong(double length) const { return length * documentToLogic_.xFactor; }
+  double LlongToDlong(double length) const { return length / documentToLogic_.xFactor; }
+  double DlongToSDlong(double length) const { return length * documentToSmall_.xFactor; }
+  double DlongToVlong(double length) const { return length / documentPerPixel_; }
+  double VlongToDlong(double length) const { return length * documentPerPixel_; }
+  double VlongToLlong(double length) const { return DlongToLlong(VlongToDlong(length)); }
+  double LlongToVlong(double length) const { return DlongToVlong(LlongToDlong(length)); }
+  double VlongToSLong(double length) const { return DlongToSDlong(VlongToDlong(length)); }
+  // For linetypes inside a viewport of a paper space: by the viewport's own factor while one is set.
+  double DlongToLlongDoubleForViewPortLineType(double length) const {
+    return viewportLinetypeFactor_ >= 0 ? length * viewportLinetypeFactor_ : DlongToLlong(length);
+  }
+  // Answers the old factor; a negative one is none.
+  double SetDlongToLlongDoubleForViewPortLineType(double factor);
+  // A line's width in whole logic units. Widths that aren't positive stand for something else: -2 below -1.5,
+  // else 0.
+  int32_t calcStokeLineSize(double width) const;
+
+  // The sizes, in document units, of points, of the shortest dash and of a pixel. They are one zoom behind
+  // until they are asked to catch up.
+  double getPointSize() const { return 10 * onePixelLength_; }
+  double getMinLinetypeLen() const { return onePixelLength_; }
+  double getOnePixelLen() const { return onePixelLength_; }
+  void recalculatePointSize() { onePixelLength_ = documentPerPixel_; }
+
+  double GetVxlong() const { return camera_.viewportWidth; }
+  double GetVylong() const { return camera_.viewportHeight; }
+  // The rectangle of the document that is seen.
+  void GetViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
+  // The one that was seen when someone last asked to keep it; the origin before.
+  void BakViewDocBound() { GetViewDocBound(keptMin_, keptMax_); }
+  void GetBakViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
+
+  // The operations below answer false, and change nothing, where a view would not be finite. They set
+  // `changed` when the logic coordinates have moved, so that the display must be drawn anew; they never clear
+  // it.
+
+  // Shows a rectangle of the document, given by two corners. One without size moves the view only.
+  bool ZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite, bool& changed);
+  // The point under the pixel stays there. A factor above 1 enlarges, one that isn't positive does nothing.
+  bool ZoomScale(double x, double y, double factor);
+  // What was seen at a pixel moves by that many pixels to the left and up.
+  bool ZoomOffset(double dx, double dy);
+  bool setViewSize(int32_t width, int32_t height, bool& changed);
+
+  // Moves the logic range so that what is seen spans one `factor`th of it, 1/32 by default, and the small
+  // coordinates to what is seen. Everything must be drawn anew.
+  void ReCalcData(double factor = 0);
+  // Moves the logic range alone.
+  void ReCalcData_SearchSpaceRebuild(double factor = 0);
+
+  // Reasons to do so: a pixel, or the tenth of one, is lost in single precision; a pixel spans too few logic
+  // units; something is seen outside the logic range.
+  bool TestFloatPrecisionOfTheScopeRange() const { return losesPart(1); }
+  bool TestFloatPrecisionOfTheScopeRangeFromAutoRegen() const { return losesPart(0.1); }
+  bool TestMaxScaleOfTheScopeRange() const { return VlongToLlong(1) < c_dMinLLenForOnView; }
+  bool TestOutOfTheScopeRange() const;
+
+  // The angle by which the user sees the drawing turned. No mapping turns.
+  double GetViewAng() const { return viewAngle_; }
+  void SetViewAng(double angle) { viewAngle_ = angle; }
+  bool IsShowWidth() const { return showWidth_; }
+  void SetIsShowWidth(bool show) { showWidth_ = show; }
+  bool isPaperSpace() const { return paperSpace_; }
+  void setPaperSpace(bool paper) { paperSpace_ = paper; }
+  QvPixel GetViewColor() const { return background_; }
+  void SetViewColor(uint8_t red, uint8_t green, uint8_t blue) { background_ = {red, green, blue}; }
+  // 0 for black, 1 for white or paper, 2 for other colours.
+  int32_t GetViewColorType() const;
+
+ private:
+  bool show(QvCamera camera);
+  void centerLogicRange(const KyGePoint3d& middle, double side);
+  bool keepInLogicRange(const KyGePoint3d& corner, const KyGePoint3d& opposite, double side);
+  void centerSmallCoordinates(const KyGePoint3d& min, const KyGePoint3d& max);
+  bool losesPart(double ofPixel) const;
+
+  QvPlaneMapping documentToLogic_, documentToSmall_;
+  QvCamera camera_;  // in small coordinates
+  double documentPerPixel_ = 1, onePixelLength_ = 1, viewportLinetypeFactor_ = -1, viewAngle_ = 0;
+  KyGePoint3d keptMin_, keptMax_;
+  QvPixel background_;
+  bool showWidth_ = false, paperSpace_ = false;
+};

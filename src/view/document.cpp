@@ -1,0 +1,100 @@
+#include "view/document.h"
+
+#include "database/object_pointer.h"
+#include "database/view_record.h"
+#include "foundation/kernel_data.h"
+#include "services/document_manager.h"
+#include "view/layout_viewport.h"
+#include "view/regeneration.h"
+
+namespace {
+
+// Tells a view record what the display really shows.
+void storeView(const QvViewData& view, KyDbObjectId record) {
+  const double width = view.GetVxlong(), height = view.GetVylong(), angle = view.GetViewAng();
+  const KyGePoint2d middle = view.VToD({width / 2, height / 2, 0}).convertXYPlanar2d();
+  KyDbAbstractViewTableRecordImp::SetData(record, view.VlongToDlong(width), view.VlongToDlong(height), middle,
+                                          &angle);
+}
+
+class ActiveDrawing : public WorkingDrawing {
+ public:
+  KyDbDatabase* database() const override {
+    QvDocArx* document = Qv::ActiveArxDoc();
+    return document ? document->DataBase() : nullptr;
+  }
+};
+
+}  // namespace
+
+QvDocBase::~QvDocBase() {
+  if (getActiveDocBase() == this) setActiveDocBase(nullptr);
+}
+
+QvDocArx::QvDocArx()
+    : QvDocBase(std::make_unique<QvViewArx>(*this)), application_(std::make_unique<KyApDocumentImp>(*this)) {
+  DataBase()->GetInteriorData()->setWindow(this);
+}
+QvDocArx::~QvDocArx() = default;
+
+int32_t QvDocArx::CreateView(int32_t width, int32_t height) {
+  GetView()->SetViewPosition(width, height);
+  return 0;
+}
+
+QvDisplayHandle* QvDocArx::DisplayHandle() { return DispalyTable().FindDisplay(GetCurLayoutId()); }
+
+bool QvDocArx::IsModelSpace() {
+  const auto* layout = peekAs<KyDbLayout>(GetCurLayoutId());
+  return !layout || layout->IsModelSpace();
+}
+
+QvLayoutViewportComponent* QvDocArx::GetModelSpaceViewprotComponent() {
+  return KyDbLayoutImp::GetViewprotComponent(DataBase()->modelSpaceLayoutId(), true);
+}
+
+void QvDocArx::clear() { DispalyTable().Clear(); }
+
+// The view may have got another size while other layouts were shown. What was in its middle stays there.
+Kyad::ErrorStatus QvDocArx::showLayout(KyDbObjectId layout, bool regenerate) {
+  QvDisplayHandle* display = DispalyTable().FindDisplay(layout);
+  if (!display) return Kyad::eUnsupported;
+  QvViewData& view = display->viewData;
+  const int32_t width = GetView()->width(), height = GetView()->height();
+  if (view.GetVxlong() != width || view.GetVylong() != height) {
+    const double x = (view.GetVxlong() - width) / 2, y = (view.GetVylong() - height) / 2;
+    const KyGePoint3d corner = view.VToD({x, y, 0}), opposite = view.VToD({x + width, y + height, 0});
+    bool changed;
+    view.setViewSize(width, height, changed);
+    view.ZoomW(corner, opposite, changed);
+    storeView(view, DataBase()->getCurrentViewportId());
+  }
+  if (regenerate) Qv::Regen(KyApDoc(), layout);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus QvDocArx::showView(const KyDbAbstractViewTableRecord& record) {
+  const KyDbAbstractViewTableRecordImp& shown = *record.getAbstractViewTableRecordImp();
+  QvDisplayHandle* display = DispalyTable().FindDisplay(shown.layout);
+  if (!display) return Kyad::eUnsupported;
+  const KyGeVector2d half = KyGeVector2d(shown.width / 2, shown.height / 2).rotateBy(shown.viewTwist);
+  bool changed = false;
+  if (!display->viewData.ZoomW(shown.centerPoint - half, shown.centerPoint + half, changed)) {
+    return Kyad::eUnsupported;
+  }
+  display->viewData.SetViewAng(shown.viewTwist);
+  storeView(display->viewData, record.objectId());
+  if (changed && shown.isAutoRegenWhenClose) Qv::Regen(KyApDoc(), shown.layout);
+  return Kyad::eOk;
+}
+
+QvDocArx* Qv::ActiveArxDoc() { return static_cast<QvDocArx*>(getActiveDocBase()); }
+
+void installDocuments() {
+  static ActiveDrawing active;
+  coreSeams().working = &active;
+  coreSeams().makeLayoutViewport = [](KyDbLayoutImp& layout, KyDbObjectId viewRecord,
+                                      KyDbObjectId layoutBackground, KyDbObjectId dwgBackground) {
+    return std::make_unique<QvLayoutViewport>(layout, viewRecord, layoutBackground, dwgBackground);
+  };
+}

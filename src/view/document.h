@@ -1,0 +1,82 @@
+#pragma once
+
+#include <memory>
+#include <utility>
+
+#include "display/display.h"
+#include "view/host_services.h"
+#include "view/view.h"
+
+class KyApDocument;
+
+// What display code knows of a document: its view, what is displayed there, and how.
+class QvDocBase {
+ public:
+  explicit QvDocBase(std::unique_ptr<QvViewBase> view) : view_(std::move(view)) {}
+  virtual ~QvDocBase();
+  QvDocBase(const QvDocBase&) = delete;
+  QvDocBase& operator=(const QvDocBase&) = delete;
+
+  QvViewBase* GetView() const { return view_.get(); }
+  QvDispalyTable& DispalyTable() { return displays_; }
+  // The display of the current layout. Null until that layout was shown, so whoever zooms must ask.
+  virtual QvDisplayHandle* DisplayHandle() = 0;
+
+  bool isBrowse() const { return browse_; }
+  void setBrowse(bool browse) { browse_ = browse; }
+  bool isMapbox() const { return mapBox_; }
+  void setMabBox(bool mapBox) { mapBox_ = mapBox; }
+  // How draw orders are counted: 2 for maps, else 1.
+  int32_t getDrawOrderPoroc() const { return mapBox_ ? 2 : 1; }
+  bool getIsBlackWhiteDisplay() const { return blackWhite_; }
+  void setBlackWhiteDisplay(bool on) { blackWhite_ = on; }
+
+ private:
+  std::unique_ptr<QvViewBase> view_;
+  QvDispalyTable displays_;
+  bool browse_ = false, mapBox_ = false, blackWhite_ = false;
+};
+
+// A drawing with the view that shows it.
+class QvDocArx : public QvDocBase, private DrawingWindow {
+ public:
+  QvDocArx();
+  ~QvDocArx() override;
+
+  // Gives the view its size. Answers 0: there is no window to make.
+  int32_t CreateView(int32_t width, int32_t height);
+
+  KyDbDatabase* DataBase() { return &services_.database(); }
+  KyDbHostApplicationServices& AppServices() { return services_; }
+  KyApDocument* KyApDoc() const { return application_.get(); }
+  QvViewArx* GetViewArx() const { return static_cast<QvViewArx*>(GetView()); }
+  QvDisplayHandle* DisplayHandle() override;
+
+  KyDbObjectId GetCurLayoutId() { return DataBase()->currentLayoutId(); }
+  KyDbObjectId GetCurLayoutBlockTableRecordId() { return DataBase()->currentSpaceId(); }
+  // Also without a current layout.
+  bool IsModelSpace();
+  // Null without a model space.
+  QvLayoutViewportComponent* GetModelSpaceViewprotComponent();
+
+ private:
+  // What the drawing asks of its window.
+  KyApDocument* document() const override { return application_.get(); }
+  void clear() override;
+  Kyad::ErrorStatus showLayout(KyDbObjectId layout, bool regenerate) override;
+  Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord& record) override;
+
+  std::unique_ptr<KyApDocument> application_;  // outlives the drawing, which tells it of its end
+  KyDbHostApplicationServices services_;
+};
+
+namespace Qv {
+
+// The document that functions work on when they are given none. Null when there is none.
+QvDocArx* ActiveArxDoc();
+
+}  // namespace Qv
+
+// Gives drawings what this room has for them: displays of layouts, and the working drawing. Comes before the
+// first document.
+void installDocuments();

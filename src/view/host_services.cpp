@@ -1,0 +1,14 @@
+#include "view/host_services.h"
+
+#include "database/guards.h"
+
+namespace {
+
+KyDbDatabase makeDrawing() {
+  const CSetEnableRecordUndo recordUndo;
+  return KyDbDatabase();
+}
+
+}  // namespace
+
+KyDbHostApplicationServices::KyDbHostApplicationServices() : database_(makeDrawing()) {}

@@ -1,0 +1,29 @@
+#include "view/layout_viewport.h"
+
+#include "services/document_manager.h"
+#include "view/document.h"
+
+void QvLayoutViewport::CreateDisplayHandle() {
+  QvDocArx* document = this->document();
+  if (document) document->DispalyTable().GetOrCreateDisplay(GeLayoutId(), *document->GetView());
+}
+
+void QvLayoutViewport::ClearDisplayHandle() {
+  if (QvDocArx* document = this->document()) document->DispalyTable().ReleaseDisplay(GeLayoutId());
+}
+
+void QvLayoutViewport::ReCreateDisplayHandle() {
+  ClearDisplayHandle();
+  CreateDisplayHandle();
+}
+
+void* QvLayoutViewport::DisplayHandle() const {
+  QvDocArx* document = this->document();
+  return document ? document->DispalyTable().FindDisplay(GeLayoutId()) : nullptr;
+}
+
+QvDocArx* QvLayoutViewport::document() const {
+  const KyDbDatabase* drawing = layout_.database();
+  const KyApDocument* application = drawing ? drawing->GetDocument() : nullptr;
+  return application ? application->docObject() : nullptr;
+}
