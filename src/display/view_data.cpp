@@ -8,22 +8,16 @@
 QvViewData::QvViewData(int32_t width, int32_t height, uint32_t background)
     : background_{static_cast<uint8_t>(background), static_cast<uint8_t>(background >> 8),
                   static_cast<uint8_t>(background >> 16)} {
-  constexpr double kFirstLogicSide = 250000;
-  const KyGePoint3d corner(10.0 * width, 10.0 * height, 0), opposite(-corner.x, -corner.y, 0);
+  constexpr double kFirstLogicSide = 250000, kFirstPixel = 20;
+  camera_ = {{}, width * kFirstPixel, height * kFirstPixel, 1.0 * width, 1.0 * height};
   centerLogicRange({}, kFirstLogicSide);
-  centerSmallCoordinates(opposite, corner);
-  QvCamera camera;
-  camera.viewportWidth = width;
-  camera.viewportHeight = height;
-  camera.lookAt(DToS(opposite), DToS(corner));
-  show(camera);
+  centerSmallCoordinates();
 }
 
 void QvViewData::copyTo(QvViewData& target) const {
   target.documentToLogic_ = documentToLogic_;
   target.documentToSmall_ = documentToSmall_;
   target.camera_ = camera_;
-  target.documentPerPixel_ = documentPerPixel_;
   target.background_ = background_;
   target.recalculatePointSize();
 }
@@ -49,9 +43,9 @@ void QvViewData::GetBakViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const {
 
 bool QvViewData::ZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite, bool& changed) {
   QvCamera camera = camera_;
-  camera.lookAt(DToS(corner), DToS(opposite));
+  camera.lookAt(corner, opposite);
   if (!show(camera)) return false;
-  const double side = std::max(camera.windowWidth, camera.windowHeight) / documentToSmall_.xFactor;
+  const double side = std::max(camera_.windowWidth, camera_.windowHeight);
   if (keepInLogicRange(corner, opposite, side)) changed = true;
   return true;
 }
@@ -86,23 +80,15 @@ bool QvViewData::setViewSize(int32_t width, int32_t height, bool& changed) {
 }
 
 void QvViewData::ReCalcData(double factor) {
-  KyGePoint3d min, max;
-  GetViewDocBound(min, max);
   ReCalcData_SearchSpaceRebuild(factor);
-  const KyGePoint3d middle = SToD(camera_.target);
-  const double before = documentToSmall_.xFactor;
-  centerSmallCoordinates(min, max);
-  camera_.target = DToS(middle).convertXYPlanar2d();
-  camera_.zoom(before / documentToSmall_.xFactor);
+  centerSmallCoordinates();
   recalculatePointSize();
 }
 
 void QvViewData::ReCalcData_SearchSpaceRebuild(double factor) {
   constexpr double kUsualFactor = 32;
   if (!(factor > 0 && factor <= c_uiLlong)) factor = kUsualFactor;
-  KyGePoint3d min, max;
-  GetViewDocBound(min, max);
-  centerLogicRange(min + (max - min) / 2, std::max(max.x - min.x, max.y - min.y) * factor);
+  centerLogicRange(camera_.target, VlongToDlong(std::max(GetVxlong(), GetVylong())) * factor);
 }
 
 bool QvViewData::TestOutOfTheScopeRange() const {
@@ -119,26 +105,24 @@ int32_t QvViewData::GetViewColorType() const {
   return background_.red == 0 ? 0 : background_.red == 255 ? 1 : 2;
 }
 
-// Every camera comes in here. Beyond the largest size of a drawing, or where coordinates are too coarse for
-// the window, mappings would cease to be finite.
+// Every camera comes in here. Farther out than any drawing, or where coordinates are too coarse for the
+// window, mappings would cease to be finite.
 bool QvViewData::show(QvCamera camera) {
-  constexpr double kFarthest = 1e20, kSmallest = 1e-10, kFinest = 1e-13;
-  const double distance = DlongToSDlong(SToD(camera.target).asVector().length());
-  const double smallest = kSmallest + kFinest * distance;
+  constexpr double kFarthest = 1e20, kSmallest = 1e-20, kFinest = 1e-13;
+  const double distance = camera.target.asVector().length();
+  const double smallest = std::max(kSmallest, kFinest * distance);
   camera.windowWidth = std::max(camera.windowWidth, smallest);
   camera.windowHeight = std::max(camera.windowHeight, smallest);
-  const double farthest = distance + camera.windowWidth + camera.windowHeight;
-  if (!(farthest <= DlongToSDlong(kFarthest))) return false;
-  camera_ = camera;
+  if (!(distance + camera.windowWidth + camera.windowHeight <= kFarthest)) return false;
   recalculatePointSize();
-  documentPerPixel_ = camera_.unitsPerPixel() / documentToSmall_.xFactor;
+  camera_ = camera;
   return true;
 }
 
 // The logic range becomes the square of the document with this middle and side.
-void QvViewData::centerLogicRange(const KyGePoint3d& middle, double side) {
+void QvViewData::centerLogicRange(const KyGePoint2d& middle, double side) {
   constexpr double kMiddle = c_uiLlong / 2;
-  documentToLogic_ = {middle.convertXYPlanar2d(), {kMiddle, kMiddle}, c_uiLlong / side, c_uiLlong / side};
+  documentToLogic_ = {middle, {kMiddle, kMiddle}, c_uiLlong / side, c_uiLlong / side};
 }
 
 // Moves the logic range when a rectangle of the document reaches out of it; `side` is its larger one.
@@ -147,14 +131,16 @@ bool QvViewData::keepInLogicRange(const KyGePoint3d& corner, const KyGePoint3d& 
   const KyGePoint3d a = DToL(corner), b = DToL(opposite);
   const auto [least, most] = std::minmax({a.x, a.y, b.x, b.y});
   if (least >= 0 && most <= c_uiLlong) return false;
-  centerLogicRange(corner + (opposite - corner) / 2, kRoomAround * side);
+  centerLogicRange((corner + (opposite - corner) / 2).convertXYPlanar2d(), kRoomAround * side);
   return true;
 }
 
-// Small coordinates begin at the lower left corner of a rectangle. Their unit is that of the document, unless
-// the rectangle is too small or too large for single precision.
-void QvViewData::centerSmallCoordinates(const KyGePoint3d& min, const KyGePoint3d& max) {
+// Small coordinates begin at the lower left corner of what is seen. Their unit is that of the document,
+// unless so little or so much is seen that single precision would not suit.
+void QvViewData::centerSmallCoordinates() {
   constexpr double kUsual = 1e4;
+  KyGePoint3d min, max;
+  GetViewDocBound(min, max);
   double side = std::max({max.x - min.x, max.y - min.y, 1e-14}), factor = 1;
   if (side < 0.1) {
     for (; side < kUsual; side *= 10) factor *= 10;
@@ -166,9 +152,10 @@ void QvViewData::centerSmallCoordinates(const KyGePoint3d& min, const KyGePoint3
 
 // Whether a step of this part of a pixel, from the middle of the view, goes wrong by more than a tenth.
 bool QvViewData::losesPart(double ofPixel) const {
-  const double step = camera_.unitsPerPixel() * ofPixel;
+  const double step = VlongToSLong(ofPixel);
   const auto isLost = [step](double from) {
     return std::abs(static_cast<float>(from + step) - from - step) > 0.1 * step;
   };
-  return isLost(camera_.target.x) || isLost(camera_.target.y);
+  const KyGePoint3d middle = DToS(camera_.target);
+  return isLost(middle.x) || isLost(middle.y);
 }

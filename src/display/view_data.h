@@ -29,10 +29,10 @@ class QvViewData {
   KyGePoint3d LToD(const KyGePoint3d& p) const { return documentToLogic_.inverse()(p); }
   KyGePoint3d DToS(const KyGePoint3d& p) const { return documentToSmall_(p); }
   KyGePoint3d SToD(const KyGePoint3d& p) const { return documentToSmall_.inverse()(p); }
-  KyGePoint3d SToV(const KyGePoint3d& p) const { return camera_.toViewport()(p); }
-  KyGePoint3d VToS(const KyGePoint3d& p) const { return camera_.toViewport().inverse()(p); }
-  KyGePoint3d DToV(const KyGePoint3d& p) const { return SToV(DToS(p)); }
-  KyGePoint3d VToD(const KyGePoint3d& p) const { return SToD(VToS(p)); }
+  KyGePoint3d DToV(const KyGePoint3d& p) const { return camera_.toViewport()(p); }
+  KyGePoint3d VToD(const KyGePoint3d& p) const { return camera_.toViewport().inverse()(p); }
+  KyGePoint3d SToV(const KyGePoint3d& p) const { return DToV(SToD(p)); }
+  KyGePoint3d VToS(const KyGePoint3d& p) const { return DToS(VToD(p)); }
   KyGePoint3d VToL(const KyGePoint3d& p) const { return DToL(VToD(p)); }
   KyGePoint3d LToS(const KyGePoint3d& p) const { return DToS(LToD(p)); }
   double DxToLxDouble(double x) const { return DToL({x, 0, 0}).x; }
@@ -48,8 +48,8 @@ class QvViewData {
   double DlongToLlong(double length) const { return length * documentToLogic_.xFactor; }
   double LlongToDlong(double length) const { return length / documentToLogic_.xFactor; }
   double DlongToSDlong(double length) const { return length * documentToSmall_.xFactor; }
-  double DlongToVlong(double length) const { return length / documentPerPixel_; }
-  double VlongToDlong(double length) const { return length * documentPerPixel_; }
+  double DlongToVlong(double length) const { return length / camera_.unitsPerPixel(); }
+  double VlongToDlong(double length) const { return length * camera_.unitsPerPixel(); }
   double VlongToLlong(double length) const { return DlongToLlong(VlongToDlong(length)); }
   double LlongToVlong(double length) const { return DlongToVlong(LlongToDlong(length)); }
   double VlongToSLong(double length) const { return DlongToSDlong(VlongToDlong(length)); }
@@ -68,7 +68,7 @@ class QvViewData {
   double getPointSize() const { return 10 * onePixelLength_; }
   double getMinLinetypeLen() const { return onePixelLength_; }
   double getOnePixelLen() const { return onePixelLength_; }
-  void recalculatePointSize() { onePixelLength_ = documentPerPixel_; }
+  void recalculatePointSize() { onePixelLength_ = VlongToDlong(1); }
 
   double GetVxlong() const { return camera_.viewportWidth; }
   double GetVylong() const { return camera_.viewportHeight; }
@@ -117,14 +117,14 @@ class QvViewData {
 
  private:
   bool show(QvCamera camera);
-  void centerLogicRange(const KyGePoint3d& middle, double side);
+  void centerLogicRange(const KyGePoint2d& middle, double side);
   bool keepInLogicRange(const KyGePoint3d& corner, const KyGePoint3d& opposite, double side);
-  void centerSmallCoordinates(const KyGePoint3d& min, const KyGePoint3d& max);
+  void centerSmallCoordinates();
   bool losesPart(double ofPixel) const;
 
   QvPlaneMapping documentToLogic_, documentToSmall_;
-  QvCamera camera_;  // in small coordinates
-  double documentPerPixel_ = 1, onePixelLength_ = 1, viewportLinetypeFactor_ = -1, viewAngle_ = 0;
+  QvCamera camera_;
+  double onePixelLength_ = 1, viewportLinetypeFactor_ = -1, viewAngle_ = 0;
   KyGePoint3d keptMin_, keptMax_;
   QvPixel background_;
   bool showWidth_ = false, paperSpace_ = false;

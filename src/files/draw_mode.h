@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+
+class KyApDocument;
+class KyDbDatabase;
+
+// Whether drawings are shown flat or in space.
+namespace Qv3d {
+
+class Qv3dBase {
+ public:
+  virtual bool is3d() const = 0;
+  // What the document shows at the moment, as a JSON object for whoever draws it. Empty when nothing is
+  // displayed. `kept` asks for the view that was kept, if there is one.
+  virtual std::string viewStateText(const KyApDocument& document, bool kept) const = 0;
+};
+
+// For a host to turn on. Until then every drawing is shown flat.
+inline bool supports3d = false;
+
+}  // namespace Qv3d
+
+const Qv3d::Qv3dBase& currentDrawMode();
+void selectDrawMode(bool threeDimensional);
+// By the view "*Active" of the drawing.
+void selectDrawModeFromDrawing(const KyDbDatabase& database);
+
+// A program around the engine that draws by itself.
+class QvDrawAppFunctionAbstract {
+ public:
+  virtual ~QvDrawAppFunctionAbstract() = default;
+  virtual void engineStarted() {}
+  virtual void engineStopping() {}
+};
+
+inline QvDrawAppFunctionAbstract* drawHook = nullptr;  // not owned
