@@ -14,15 +14,19 @@ constexpr double kTurn = 6.28318530716;
 constexpr double kSlack = 1e-10;
 
 // What lies beyond the turn by no more than the slack stays as it is. False when the angle isn't usable.
-bool bringIntoFirstTurn(double& angle) {
+bool bringIntoFirstTurn(double& angle, double turn) {
   const bool isUsable = isNormalOrZero(angle) && std::abs(angle) <= 1e6;
   if (!isUsable) angle = 0;
   if (angle + kSlack < 0) {
-    angle += kTurn * std::ceil((-kSlack - angle) / kTurn);
-  } else if (angle - kSlack >= kTurn) {
-    angle -= kTurn * std::floor((angle - kSlack) / kTurn);
+    angle += turn * std::ceil((-kSlack - angle) / turn);
+  } else if (angle - kSlack >= turn) {
+    angle -= turn * std::floor((angle - kSlack) / turn);
   }
   return isUsable;
+}
+
+void bringIntoFirstTurn(double& start, double* end, double turn) {
+  if (bringIntoFirstTurn(start, turn) && end && bringIntoFirstTurn(*end, turn) && start > *end) *end += turn;
 }
 
 bool isOnArc(const KyGePoint2d& point, const Arc& arc) {
@@ -39,9 +43,8 @@ bool isOnArc(const KyGePoint2d& point, const Arc& arc) {
 
 bool isNormalOrZero(double value) { return std::isnormal(value) || value == 0; }
 
-void normalizeArcAngles(double& start, double* end) {
-  if (bringIntoFirstTurn(start) && end && bringIntoFirstTurn(*end) && start > *end) *end += kTurn;
-}
+void normalizeArcAngles(double& start, double* end) { bringIntoFirstTurn(start, end, kTurn); }
+void normalizeAngle(double& start, double* end) { bringIntoFirstTurn(start, end, kgeTurn); }
 
 double angleOfVector(double y, double x) {
   // Adding 0 takes the sign off a zero.

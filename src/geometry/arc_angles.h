@@ -14,6 +14,8 @@ bool isNormalOrZero(double value);
 // Brings `start` into the first turn, both its ends included, and `end` into the turn behind it. An angle
 // that isn't normal or lies beyond 1e6 becomes 0; if that is `start`, `end` stays as it is.
 void normalizeArcAngles(double& start, double* end = nullptr);
+// The same with whole turns at full precision: for directions of texts, dimensions and hatches.
+void normalizeAngle(double& start, double* end = nullptr);
 
 // From the X axis, from -pi to pi.
 double angleOfVector(double y, double x);

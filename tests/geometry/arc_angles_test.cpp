@@ -32,6 +32,13 @@ TEST(ArcAngles, AreBroughtIntoTheFirstTurn) {
   }
 }
 
+TEST(ArcAngles, OfTextsKeepAllTheirDigits) {
+  double start = 1e5 * 2 * pi + 1.5 * pi, end = pi / 2 - 8 * pi;
+  QvT::normalizeAngle(start, &end);
+  EXPECT_NEAR(start, 1.5 * pi, 1e-9);
+  EXPECT_NEAR(end, 2.5 * pi, 1e-13);
+}
+
 TEST(ArcAngles, CrossingsTellWhichArcTheyLieOn) {
   const QvT::Arc circle{{0, 0}, 1, 0, kTurn}, right{{1, 0}, 1, 0, kTurn};
   const auto upper = [](double from) { return QvT::Arc{{0, 0}, 1, from, from + pi}; };
