@@ -26,6 +26,13 @@ class HiddenLayoutViewport : public QvLayoutViewportComponent {
   KyDbObjectId viewRecord_, layoutBackground_, dwgBackground_;
 };
 
+// One for the process, which stays when a later room puts its own in place.
+template <class Seam>
+Seam* theDefault() {
+  static Seam* const seam = new Seam;
+  return seam;
+}
+
 CoreSeams makeDefaults() {
   return {
       .makeRecorder = [](KyDbDatabase&, bool) { return std::make_unique<ChangeRecorder>(); },
@@ -36,12 +43,12 @@ CoreSeams makeDefaults() {
             return std::make_unique<HiddenLayoutViewport>(layout, viewRecord, layoutBackground,
                                                           dwgBackground);
           },
-      .display = new EntityDisplay,
-      .working = new WorkingDrawing,
-      .referenced = new ReferencedDrawings,
-      .fonts = new ShapeFonts,
-      .geometry = new EntityGeometry,
-      .files = new FileModules,
+      .display = theDefault<EntityDisplay>(),
+      .working = theDefault<WorkingDrawing>(),
+      .referenced = theDefault<ReferencedDrawings>(),
+      .fonts = theDefault<ShapeFonts>(),
+      .geometry = theDefault<EntityGeometry>(),
+      .files = theDefault<FileModules>(),
   };
 }
 
