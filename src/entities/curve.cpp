@@ -44,18 +44,14 @@ ErrorStatus KyDbCurve::getSplitCurves(const KyArray<double>&, KyDbVoidPtrArray&)
 }
 
 ErrorStatus KyDbCurve::dwgInFields(KyDbDwgFiler* filer) {
-  const ErrorStatus status = KyDbEntity::dwgInFields(filer);
-  if (status != Kyad::eOk) return status;
-  QvFields reading(*filer, QvFields::kRead);
-  fields(reading);
-  return reading.status();
+  QvFields f(*filer, QvFields::kRead, KyDbEntity::dwgInFields(filer));
+  fields(f);
+  return f.status();
 }
 
 ErrorStatus KyDbCurve::dwgOutFields(KyDbDwgFiler* filer) const {
-  const ErrorStatus status = KyDbEntity::dwgOutFields(filer);
-  if (status != Kyad::eOk) return status;
-  QvFields writing(*filer, QvFields::kWrite);
+  QvFields f(*filer, QvFields::kWrite, KyDbEntity::dwgOutFields(filer));
   // Writing changes no field.
-  const_cast<KyDbCurve*>(this)->fields(writing);
-  return writing.status();
+  const_cast<KyDbCurve*>(this)->fields(f);
+  return f.status();
 }
