@@ -217,7 +217,7 @@ Kyad::ErrorStatus KyDbObject::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& 
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus KyDbObject::applyPartialUndo(KyDbDwgFiler*, KyRxClass*) {
+Kyad::ErrorStatus KyDbObject::applyPartialUndo(KyDbDwgFiler*, const KyRxClass*) {
   assertWriteEnabled(false, false);
   return Kyad::eOk;
 }

@@ -92,7 +92,7 @@ class KyDbObject : public KyRxObject {
   virtual Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const;
   // The copy is in no drawing; `mapping` owns it until it is added to one.
   virtual Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const;
-  virtual Kyad::ErrorStatus applyPartialUndo(KyDbDwgFiler* filer, KyRxClass* itsClass);
+  virtual Kyad::ErrorStatus applyPartialUndo(KyDbDwgFiler* filer, const KyRxClass* itsClass);
   // False when the object drew nothing of its own.
   virtual bool worldDraw(KyGiWorldDraw* draw);
   // Whole documents that an object carries; files keep them apart from its fields.

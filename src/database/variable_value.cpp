@@ -34,6 +34,16 @@ resbuf qvVariableNode(const KyGePoint3d& point) {
   return node;
 }
 
+bool qvSetCode(resbuf& node, int32_t code) {
+  const QvNodeValue held = qvNodeValue(node.type), wanted = qvNodeValue(code);
+  const bool isCut = held == QvNodeValue::kLong && wanted == QvNodeValue::kShort;
+  const auto type = static_cast<int16_t>(code);
+  if ((held != wanted && !isCut) || type != code) return false;
+  if (isCut) node.value.shortValue = static_cast<int16_t>(node.value.longValue);
+  node.type = type;
+  return true;
+}
+
 bool qvReadVariable(const resbuf& node, int32_t& value) {
   return readMember(node, QvNodeValue::kLong, &NodeValue::longValue, value) ||
          readMember(node, QvNodeValue::kShort, &NodeValue::shortValue, value);

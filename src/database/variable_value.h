@@ -17,6 +17,10 @@ resbuf qvVariableNode(KyDbObjectId id);
 resbuf qvVariableNode(const KyGePoint3d& point);
 inline resbuf qvVariableNode(const KyGePoint2d& point) { return qvVariableNode(point.Point3d()); }
 
+// Makes it a value of a group code. False, and nothing changed, when the code holds something else; a whole
+// number is cut to 16 bits where the code has no more.
+bool qvSetCode(resbuf& node, int32_t code);
+
 // False, with `value` untouched, when the node holds something else. Whole numbers may have either size.
 bool qvReadVariable(const resbuf& node, int32_t& value);
 bool qvReadVariable(const resbuf& node, bool& value);

@@ -2,6 +2,7 @@
 
 #include "database/object_pointer.h"
 #include "database/view_record.h"
+#include "foundation/code_page.h"
 #include "foundation/kernel_data.h"
 #include "services/document_manager.h"
 #include "view/layout_viewport.h"
@@ -89,6 +90,11 @@ Kyad::ErrorStatus QvDocArx::showView(const KyDbAbstractViewTableRecord& record) 
 }
 
 QvDocArx* Qv::ActiveArxDoc() { return static_cast<QvDocArx*>(getActiveDocBase()); }
+
+void Qv::SetActiveDoc(QvDocArx* document) {
+  setActiveDocBase(document);
+  if (document) setDefaultCodePage(document->DataBase()->getCodePage());
+}
 
 void installDocuments() {
   static ActiveDrawing active;

@@ -1,0 +1,17 @@
+#include "services/current_space.h"
+
+#include "database/block_record.h"
+#include "database/entity.h"
+
+Kyad::ErrorStatus KrxDbgUtils::addToCurrentSpace(KyDbEntity* entity, KyDbDatabase* database) {
+  if (!database) database = coreSeams().working->database();
+  if (!entity || !database) return Kyad::eInvalidInput;
+  const KyDbObjectPointer<KyDbBlockTableRecord> space(database->currentSpaceId(), KyDb::kForWrite);
+  return space ? space->appendAcDbEntity(entity) : Kyad::eInvalidInput;
+}
+
+Kyad::ErrorStatus KrxDbgUtils::addToCurrentSpaceAndClose(KyDbEntity* entity, KyDbDatabase* database) {
+  const Kyad::ErrorStatus status = addToCurrentSpace(entity, database);
+  if (status == Kyad::eOk) entity->close();
+  return status;
+}

@@ -1,0 +1,47 @@
+#include "services/extended_data_values.h"
+
+namespace {
+
+constexpr int16_t kApplicationName = 1001;
+constexpr int32_t kMostValues = 100'000;
+
+}  // namespace
+
+bool SetxData(KyDbObject& object, const char* application, const resbuf& value, int16_t code, int32_t index) {
+  resbuf source = value;
+  if (!qvSetCode(source, code) || index < 0 || index >= kMostValues) return false;
+
+  KrxDbgRbList data(object.xData(application));
+  if (data.isEmpty()) data.adoptData(Qv::kyutBuildList(kApplicationName, application, 0));
+  resbuf* target = nullptr;
+  int32_t count = 0;
+  for (resbuf* node = data; node && count <= index; node = node->next) {
+    if (node->type != code) continue;
+    target = node;
+    ++count;
+  }
+  for (; count <= index; ++count) data.addTail(target = Qv::kyutNewRb(code));
+  return Qv::CopyResBufNode(&source, target) && object.setXData(data) == Kyad::eOk;
+}
+
+void DeleteXData(KyDbObject& object, const char* application, std::vector<QvStringA>& removed) {
+  removed.clear();
+  std::vector<QvStringA> names;
+  GetAllAppName(object, names);
+  KrxDbgRbList bareNames;  // which remove the data of their applications
+  for (const QvStringA& name : names) {
+    if (application && *application && !equalDrawingNames(name, application)) continue;
+    removed.push_back(name);
+    bareNames.addTail(Qv::kyutBuildList(kApplicationName, name.c_str(), 0));
+  }
+  object.setXData(bareNames);
+}
+
+int GetAllAppName(const KyDbObject& object, std::vector<QvStringA>& names) {
+  names.clear();
+  const QvResbufChain data(object.xData());
+  for (const resbuf* node = data.get(); node; node = node->next) {
+    if (node->type == kApplicationName) names.push_back(node->value.string);
+  }
+  return static_cast<int>(names.size());
+}

@@ -1,0 +1,230 @@
+#include "services/undo.h"
+
+#include <utility>
+
+#include "database/block_record.h"
+#include "database/class_list.h"
+#include "database/reactors.h"
+#include "database/sys_var_undo.h"
+#include "database/system_variables.h"
+#include "services/document_manager.h"
+
+namespace {
+
+QvUndo* undoOf(KyDbDatabase* database) {
+  if (!database) database = coreSeams().working->database();
+  return database ? database->undoController() : nullptr;
+}
+
+// Each part begins with the number of the class that filed it.
+void applyParts(KyDbObject& object, KyDbUndoFiler& parts) {
+  while (const resbuf* part = parts.readResbuf()) {
+    int32_t number = 0;
+    qvReadVariable(*part, number);
+    object.applyPartialUndo(&parts, Qv::ClassDictionaryAt(static_cast<int16_t>(number)));
+  }
+}
+
+// Every command that starts in a document leaves its mark.
+class QvArxSystemEventReactor final : public QvSystemEventReactor {
+  void command(KyApDocument* document, const QvCommandEvent& event) override {
+    QvUndo* undo = document->database()->undoController();
+    if (undo && !(event.flags & QvCommandEvent::kNoUndoMark)) undo->InCmdFlag(event.name, 0);
+  }
+};
+
+}  // namespace
+
+void QvTransactionProcess::BeginTransaction() {
+  ++depth_;
+  undo_.UndoMark(QvUndoUnit::kTransaction);
+}
+
+void QvTransactionProcess::EndTransaction(bool undo) {
+  if (depth_ == 0) return;
+  if (undo) undo_.UndoTransaction();
+  --depth_;
+}
+
+// Looks at its beginning and end whether there is something to redo.
+class QvUndo::RedoStatus {
+ public:
+  explicit RedoStatus(const QvUndo& undo) : undo_(undo), wasEmpty_(undo.RedoDataIsEmpty()) {}
+  ~RedoStatus() {
+    if (undo_.RedoDataIsEmpty() == wasEmpty_) return;
+    undo_.database_.GetInteriorData()->SysVar()->FireHeaderSysVarChanged("REDOSTATUS", true);
+  }
+  RedoStatus(const RedoStatus&) = delete;
+  RedoStatus& operator=(const RedoStatus&) = delete;
+
+ private:
+  const QvUndo& undo_;
+  bool wasEmpty_;
+};
+
+void QvUndo::forgetUndone() {
+  if (redoing_ || undone_.isEmpty()) return;
+  const RedoStatus status(*this);
+  undone_.clear();
+}
+
+void QvUndo::record(QvUndoUnit unit) {
+  forgetUndone();
+  done_.push(std::move(unit));
+}
+
+void QvUndo::added(KyDbObjectId id) { record({.kind = QvUndoUnit::kAdded, .id = id}); }
+
+void QvUndo::edited(KyDbObjectId id, QvFiledValues&& before) {
+  // The older snapshot is the one that counts.
+  const bool isRepeated =
+      !done_.isEmpty() && done_.newest().id == id && !id.record()->has(QvIdRecord::kEveryEdit);
+  if (isRepeated) {
+    forgetUndone();
+  } else {
+    record({.kind = QvUndoUnit::kEdited, .id = id, .state = std::move(before)});
+  }
+}
+
+void QvUndo::goneForGood(QvIdRecord* record, const KyDbHandle& handle, KyDbObjectId owner,
+                         QvFiledValues snapshot, const KyRxClass* itsClass) {
+  QvUndoUnit unit{.kind = QvUndoUnit::kEdited, .id = KyDbObjectId(record), .state = std::move(snapshot)};
+  unit.deleted.reset(new QvDeletedObject{QvReservedRecord(record), handle, owner, itsClass});
+  this->record(std::move(unit));
+}
+
+void QvUndo::InPartialEdit(KyDbObjectId id, resbuf* data) {
+  if (!data) return;
+  KyDbUndoFiler filer;
+  filer.SetData(data);
+  record({.kind = QvUndoUnit::kPartlyEdited, .id = id, .state = filer.releaseValues()});
+}
+
+void QvUndo::InCmdFlag(const QvStringA& name, uint32_t flags) {
+  if (!recording_) return;
+  ++mark_;
+  done_.push({.flags = flags, .command = name});
+}
+
+void QvUndo::PopData() {
+  if (!recording_) return;
+  forgetUndone();
+  if (!done_.isEmpty()) done_.takeNewest();
+}
+
+void QvUndo::UndoCmdFlagIndexAddOne() {
+  if (recording_) ++mark_;
+}
+
+uint16_t QvUndo::getCurrentUndoCmdFlagIndex() const {
+  constexpr uint32_t kLast = 65531;
+  return static_cast<uint16_t>((mark_ - 1) % kLast + 1);
+}
+
+void QvUndo::EnableRecordUndo(bool on) {
+  if (on == recording_) return;
+  clear();
+  recording_ = on;
+}
+
+void QvUndo::clear() {
+  forgetUndone();
+  done_.clear();
+}
+
+void QvUndo::UndoCmd() {
+  undoUntil([this](const QvUndoUnit& command, bool hasReverted) {
+    if (!hasReverted) return false;
+    if (!(command.flags & QvUndoUnit::kMerged)) return !(command.flags & QvUndoUnit::kTransaction);
+    const QvUndoUnit* before = done_.newestCommand();
+    return !before || before->command != command.command;
+  });
+}
+
+void QvUndo::UndoTransaction() {
+  undoUntil([](const QvUndoUnit& command, bool) { return !(command.flags & QvUndoUnit::kPassed); });
+}
+
+template <class IsEnd>
+void QvUndo::undoUntil(IsEnd isEnd) {
+  if (!recording_ || redoing_) return;
+  const RedoStatus status(*this);
+  const Scoped unrecorded(recording_, false);
+  bool hasReverted = false;
+  while (!done_.isEmpty()) {
+    QvUndoUnit unit = done_.takeNewest();
+    if (!unit.isCommand()) {
+      if (revert(unit)) undone_.push(std::move(unit));
+      hasReverted = true;
+    } else if (isEnd(unit, hasReverted)) {
+      if (hasReverted) undone_.push({.command = unit.command});
+      break;
+    }
+  }
+  // What was undone can change again under the same mark.
+  ++mark_;
+}
+
+void QvUndo::RedoCmd() {
+  if (!recording_ || redoing_ || undone_.isEmpty()) return;
+  const RedoStatus status(*this);
+  const Scoped redoing(redoing_, true);
+  QvStringA command;
+  if (undone_.endsWithCommand()) command = undone_.takeNewest().command;
+  // A change right above an older one of the same object would count as its repetition.
+  if (!done_.endsWithCommand()) InCmdFlag(command, 0);
+  while (!undone_.isEmpty() && !undone_.endsWithCommand()) {
+    QvUndoUnit unit = undone_.takeNewest();
+    revert(unit);
+  }
+  ++mark_;
+}
+
+bool QvUndo::revert(QvUndoUnit& unit) {
+  if (unit.id == database_.GetInteriorData()->ids().sysVarUndo) {
+    unit.state = KyDbSysVarUndoObject::exchangeValue(database_, std::move(unit.state));
+    return !unit.state.isEmpty();
+  }
+  if (unit.deleted) {
+    bringBack(unit);
+    // Else an older change under the same mark has the state.
+    if (unit.state.isEmpty()) return false;
+  }
+  const KyDbObjectPointer<KyDbObject> object(unit.id, KyDb::kForWrite, true);
+  if (!object) return false;
+  KyDbUndoFiler present, wanted(std::move(unit.state));
+  object->dwgOut(&present);
+  if (unit.kind == QvUndoUnit::kAdded) {
+    object->erase();
+  } else if (unit.kind == QvUndoUnit::kPartlyEdited) {
+    applyParts(*object, wanted);
+  } else {
+    object->dwgIn(&wanted);
+  }
+  unit.kind = QvUndoUnit::kEdited;
+  unit.state = present.releaseValues();
+  return true;
+}
+
+// Erased, for a start.
+void QvUndo::bringBack(QvUndoUnit& unit) {
+  const std::unique_ptr<QvDeletedObject> deleted = std::move(unit.deleted);
+  const KyDbObjectPointerBase<KyDbObject> object(static_cast<KyDbObject*>(deleted->itsClass->create()));
+  if (!object) return;
+  object->imp()->setOwnerId(deleted->owner, &database_);
+  KyDbDatabaseImp& drawing = *database_.GetInteriorData();
+  const auto* block = peekAs<KyDbBlockTableRecord>(deleted->owner);
+  QvIdList& list = block ? *block->blockImp()->entities() : *drawing.GetIdList();
+  list.restore(deleted->record.release(), object.object(), drawing.getHandleTable(), deleted->handle);
+  object->erase();
+}
+
+QvDisableUndo::QvDisableUndo(KyDbDatabase* database) : unrecorded_(undoOf(database)) {}
+
+void installUndo() {
+  coreSeams().makeRecorder = [](KyDbDatabase& database, bool recording) {
+    return std::make_unique<QvUndo>(database, recording);
+  };
+  static QvArxSystemEventReactor marks;
+  systemEventReactors().RegisterReactor(&marks);
+}

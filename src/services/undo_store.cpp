@@ -1,0 +1,40 @@
+#include "services/undo_store.h"
+
+#include <algorithm>
+#include <utility>
+
+const QvUndoUnit* QvUndoData::newestCommand() const {
+  const auto found = std::find_if(units_.rbegin(), units_.rend(), std::mem_fn(&QvUndoUnit::isCommand));
+  return found != units_.rend() ? &*found : nullptr;
+}
+
+void QvUndoData::push(QvUndoUnit unit) {
+  units_.push_back(std::move(unit));
+  if (!endsWithCommand()) return;
+  if (++commands_ > mostCommands_) dropOldestCommand();
+  if (units_.size() < kMostUnits) return;
+  while (units_.size() > kMostUnits / 2) dropOldest();
+  dropOldestCommand();
+}
+
+QvUndoUnit QvUndoData::takeNewest() {
+  if (endsWithCommand()) --commands_;
+  QvUndoUnit unit = std::move(units_.back());
+  units_.pop_back();
+  return unit;
+}
+
+void QvUndoData::clear() {
+  units_.clear();
+  commands_ = 0;
+}
+
+void QvUndoData::dropOldest() {
+  if (units_.front().isCommand()) --commands_;
+  units_.pop_front();
+}
+
+// With its mark go all changes before it. Its own stay, and are undone with the command after it.
+void QvUndoData::dropOldestCommand() {
+  for (const uint32_t left = commands_ - 1; commands_ > left;) dropOldest();
+}

@@ -1,0 +1,247 @@
+#include "services/value_list.h"
+
+#include <rapidjson/document.h>
+#include <rapidjson/stringbuffer.h>
+#include <rapidjson/writer.h>
+
+#include <cmath>
+#include <utility>
+
+#include "database/result_text.h"
+#include "database/variable_value.h"
+#include "foundation/text.h"
+#include "services/object_names.h"
+
+namespace {
+
+using Json = rapidjson::Value;
+using JsonWriter = rapidjson::Writer<rapidjson::StringBuffer>;
+
+constexpr int32_t kApplicationName = 1001;
+
+// The code of a type of value when none is given, by which JSON tells the types apart. 0 for what has none.
+int32_t usualCode(QvNodeValue value) {
+  switch (value) {
+    case QvNodeValue::kReal:
+      return 1040;
+    case QvNodeValue::kPoint:
+      return 1010;
+    case QvNodeValue::kShort:
+    case QvNodeValue::kLong:
+      return 1071;
+    case QvNodeValue::kString:
+      return 1000;
+    case QvNodeValue::kId:
+      return RTOBJECTID;
+    case QvNodeValue::kObject:
+      return RTTEMPOBJECT;
+    default:
+      return 0;
+  }
+}
+
+void writeReal(JsonWriter& json, double value) { std::isfinite(value) ? json.Double(value) : json.Null(); }
+
+void writeValue(JsonWriter& json, const resbuf& item) {
+  switch (qvNodeValue(item.type)) {
+    case QvNodeValue::kReal:
+      writeReal(json, item.value.real);
+      break;
+    case QvNodeValue::kPoint:
+      json.StartObject();
+      for (int axis = 0; axis < 3; ++axis) {
+        json.Key(&"x\0y\0z"[2 * axis]);
+        writeReal(json, item.value.point[axis]);
+      }
+      json.EndObject();
+      break;
+    case QvNodeValue::kString: {
+      const std::string text = ansiToUtf8(item.value.string);
+      json.String(text.data(), static_cast<rapidjson::SizeType>(text.size()));
+      break;
+    }
+    case QvNodeValue::kId: {
+      KyDbObjectId id;
+      qvReadVariable(item, id);
+      json.Int(KrxDbgUtils::objIdToIdIndex(id));
+      break;
+    }
+    default: {
+      int32_t number = 0;  // also for objects, whose address is nobody's business
+      qvReadVariable(item, number);
+      json.Int(number);
+    }
+  }
+}
+
+// What is missing or of another type counts as null.
+const Json& member(const Json& object, const char* name) {
+  static const Json none;
+  if (!object.IsObject()) return none;
+  const auto found = object.FindMember(name);
+  return found != object.MemberEnd() ? found->value : none;
+}
+double readReal(const Json& value) { return value.IsNumber() ? value.GetDouble() : 0; }
+int32_t readLong(const Json& value) { return value.IsInt64() ? static_cast<int32_t>(value.GetInt64()) : 0; }
+QvStringA readText(const Json& value) {
+  return value.IsString() ? utf8ToAnsi({value.GetString(), value.GetStringLength()}) : QvStringA();
+}
+
+}  // namespace
+
+void QvResbuf::add(resbuf value, int32_t code) {
+  if (!qvSetCode(value, code)) qvSetCode(value, usualCode(qvNodeValue(value.type)));
+  items_.emplace_back(qvCopyNode(value));
+}
+
+void QvResbuf::AddDouble(double value, int32_t code) { add(qvVariableNode(value), code); }
+void QvResbuf::AddLong(int32_t value, int32_t code) { add(qvVariableNode(value), code); }
+void QvResbuf::AddString(const char* text, int32_t code) { add(qvVariableNode(text), code); }
+void QvResbuf::AddPoint(const KyGePoint3d& point, int32_t code) { add(qvVariableNode(point), code); }
+
+void QvResbuf::AddObjectId(KyDbObjectId id, int32_t code) {
+  resbuf value = qvVariableNode(id);
+  if (const QvIdRecord* record = id.record()) value.value.id.serial = record->serial;
+  add(value, code);
+}
+
+void QvResbuf::AddObject(KyRxObject*& object) {
+  items_.emplace_back(Qv::kyutNewRb(RTTEMPOBJECT));
+  items_.back()->value.object = std::exchange(object, nullptr);
+}
+
+void QvResbuf::AddAppName(const char* name) {
+  items_.emplace_back(Qv::kyutNewRb(RTXDATA));
+  AddString(name, kApplicationName);
+}
+
+const resbuf* QvResbuf::at(int32_t index) const {
+  return 0 <= index && index < GetCount() ? items_[index].get() : nullptr;
+}
+
+template <class T>
+T QvResbuf::read(int32_t index, bool* ok) const {
+  T value{};
+  const resbuf* item = at(index);
+  const bool isRead = item && qvReadVariable(*item, value);
+  if (ok) *ok = isRead;
+  return value;
+}
+
+double QvResbuf::AtDouble(int32_t index, bool* ok) const { return read<double>(index, ok); }
+int32_t QvResbuf::AtLong(int32_t index, bool* ok) const { return read<int32_t>(index, ok); }
+QvStringA QvResbuf::AtString(int32_t index, bool* ok) const { return read<QvStringA>(index, ok); }
+KyGePoint3d QvResbuf::AtPoint(int32_t index, bool* ok) const { return read<KyGePoint3d>(index, ok); }
+KyDbObjectId QvResbuf::AtObjectId(int32_t index, bool* ok) const { return read<KyDbObjectId>(index, ok); }
+
+KyRxObject* QvResbuf::AtObject(int32_t index, bool* ok) const {
+  const resbuf* item = at(index);
+  const bool isObject = item && item->type == RTTEMPOBJECT;
+  if (ok) *ok = isObject;
+  return isObject ? item->value.object : nullptr;
+}
+
+int32_t QvResbuf::ItemDataDxf(int32_t index) const {
+  const resbuf* item = at(index);
+  return item ? int32_t{item->type} : RTERROR;
+}
+
+int32_t QvResbuf::ItemDataType(int32_t index) const {
+  const resbuf* item = at(index);
+  return item ? Qv::DXFToType(item->type) : RTERROR;
+}
+
+template <class T>
+void QvResbuf::readAll(KyArray<T>& values) const {
+  values.setLogicalLength(0);
+  T value;
+  for (const QvResbufChain& item : items_) {
+    if (qvReadVariable(*item, value)) values.append(value);
+  }
+}
+
+void QvResbuf::getDoubleArray(KyArray<double>& values) const { readAll(values); }
+void QvResbuf::getPoint3dArray(KyArray<KyGePoint3d>& points) const { readAll(points); }
+
+void QvResbuf::Remove(int32_t index) {
+  if (at(index)) items_.erase(items_.begin() + index);
+}
+
+resbuf* QvResbuf::GetResbuf() const {
+  KrxDbgRbList chain;
+  for (const QvResbufChain& item : items_) {
+    if (resbuf* copy = Qv::DuplicateResBufNode(item.get())) chain.addTail(copy);
+  }
+  return chain.orphanData();
+}
+
+void QvResbuf::Init(resbuf*& chain) {
+  RemoveAll();
+  while (chain) {
+    items_.emplace_back(chain);
+    chain = std::exchange(chain->next, nullptr);
+  }
+}
+
+void QvResbuf::PrintData() const {
+  for (const QvResbufChain& item : items_) Qv::PrintResbufChain(item.get());
+}
+
+std::string QvResbuf::getJson() const {
+  rapidjson::StringBuffer text;
+  JsonWriter json(text);
+  json.StartArray();
+  for (const QvResbufChain& item : items_) {
+    const bool namesItself = item->type == RTDXF0 || item->type == kApplicationName;
+    const int32_t type = namesItself ? item->type : usualCode(qvNodeValue(item->type));
+    if (type == 0) continue;
+    json.StartObject();
+    json.Key("type");
+    json.Int(type);
+    json.Key("dxf");
+    json.Int(item->type);
+    json.Key("val");
+    writeValue(json, *item);
+    json.EndObject();
+  }
+  json.EndArray();
+  return {text.GetString(), text.GetSize()};
+}
+
+bool QvResbuf::setJson(std::string_view json) {
+  RemoveAll();
+  rapidjson::Document list;
+  list.Parse<rapidjson::kParseIterativeFlag>(json.data(), json.size());
+  if (list.HasParseError() || !list.IsArray()) return false;
+  for (const Json& element : list.GetArray()) {
+    if (!element.IsObject()) continue;
+    const int32_t type = readLong(member(element, "type")), dxf = readLong(member(element, "dxf"));
+    const int32_t code = dxf != 0 && type != RTDXF0 ? dxf : type;
+    const Json& value = member(element, "val");
+    switch (qvNodeValue(type)) {
+      case QvNodeValue::kReal:
+        AddDouble(readReal(value), code);
+        break;
+      case QvNodeValue::kPoint:
+        AddPoint({readReal(member(value, "x")), readReal(member(value, "y")), readReal(member(value, "z"))},
+                 code);
+        break;
+      case QvNodeValue::kShort:
+      case QvNodeValue::kLong:
+        AddLong(readLong(value), code);
+        break;
+      case QvNodeValue::kString:
+        AddString(readText(value).c_str(), code);
+        break;
+      case QvNodeValue::kId:
+        AddObjectId(KrxDbgUtils::IdIndexToObjId(readLong(value)), code);
+        break;
+      case QvNodeValue::kObject:
+        QvT::Bug("qv:not support kEntity type data");
+        break;
+      default:
+        if (type == RTXDATA) add(*QvResbufChain(Qv::kyutNewRb(RTXDATA)), code);
+    }
+  }
+  return true;
+}
