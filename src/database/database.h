@@ -9,6 +9,7 @@
 
 #include "database/color.h"
 #include "database/object.h"
+#include "database/reactors.h"
 #include "database/seams.h"
 #include "geometry/values.h"
 
@@ -39,6 +40,7 @@ class KyDbDatabaseReactor {
 class KyDbDatabase : public KyDbObject {
  public:
   KY_ABSTRACT_CLASS(KyDbDatabase)
+  // Records undo only inside a CSetEnableRecordUndo.
   KyDbDatabase();
   ~KyDbDatabase() override;
 
@@ -47,9 +49,11 @@ class KyDbDatabase : public KyDbObject {
   KyDbDatabaseImp* GetInteriorData() const { return data_.get(); }
   KyDbDatabase* clone() const override { return nullptr; }
 
-  // The drawing owns the object from then on and leaves it open for write.
-  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object);
-  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list);
+  // The drawing owns the object from then on and leaves it open for write. With a list it stands there, among
+  // the entities of a block. Whoever wants a certain handle gives it to the object before, by
+  // `imp()->setAcDbHandle`; one that is taken is replaced. What a new entity lacks it gets from the current
+  // settings. eInvalidInput for an object that stands in a drawing.
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list = nullptr);
   Kyad::ErrorStatus addKyDbObject(KyDbObject* object);
   // The null id and eNotInList when nobody has the handle.
   Kyad::ErrorStatus getAcDbObjectId(KyDbObjectId& id, bool createIfNotFound, const KyDbHandle& handle,
@@ -147,18 +151,11 @@ class KyDbDatabaseImp {
   explicit KyDbDatabaseImp(KyDbDatabase& database);
   ~KyDbDatabaseImp();
 
+  // Make the services and the default drawing, and take all of it away.
   void InitOpt();
   void ClearOpt();
   void ReInit();
-
-  // With a handle to take over, or to learn the new one.
-  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list, KyDbHandle* handle);
-  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, KyDbHandle* handle);
-
-  KyDbHandle AllocHandle();
-  void EraseHandle(const KyDbHandle& handle);
-  uint64_t GetCurrentMaxHandle() const;
-  void SetCurrentMaxHandle(uint64_t value);
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList& list);
 
   KyDbDatabase& database() const { return database_; }
   QvDabebaseSystemVariable* SysVar() const { return variables_.get(); }
@@ -169,8 +166,7 @@ class KyDbDatabaseImp {
   ChangeRecorder& recorder() const { return *recorder_; }
   ChangeShare& share() const { return *share_; }
 
-  // The process-wide number of this drawing's present contents, never used again. `living` finds the drawing
-  // from it, or null.
+  // A number for the life of this drawing, never used again. `living` finds the drawing by it, or null.
   uint64_t birthNumber() const { return birthNumber_; }
   static KyDbDatabase* living(uint64_t birthNumber);
 
@@ -186,8 +182,6 @@ class KyDbDatabaseImp {
   bool IsMainDatabase() const { return main_; }
   void SetMainDatabase(bool main) { main_ = main; }
   int32_t getIdIndex() const { return index_; }
-  uint16_t getCount() const { return initialisations_; }
-  bool freeJsObject();
   bool IsEnableUndo() const { return recorder_ && recorder_->recording(); }
   bool isHaveTzEntity() const { return hasTzEntity_; }
   void setHaveTzEntity(bool has) { hasTzEntity_ = has; }
@@ -205,6 +199,7 @@ class KyDbDatabaseImp {
   uint32_t blockEdits() const { return blockEdits_; }
   void noteBlockEdit() { ++blockEdits_; }
 
+  CReactorControl<KyDbDatabaseReactor>& reactors() { return reactors_; }
   void FireHeaderSysVarWillChange(const char* name);
   void FireHeaderSysVarChanged(const char* name, bool succeeded);
   void FireReInit();
@@ -216,11 +211,7 @@ class KyDbDatabaseImp {
   // Entities that wait to be drawn, without doubles.
   std::vector<KyDbObjectId>& waitingForDisplay() { return waitingForDisplay_; }
 
-  // Asked for each added object: may give it another handle.
-  using AddObjectProc = std::function<void(KyDbObject*, KyDbHandle*)>;
-  AddObjectProc SetAddOBjectProc(AddObjectProc proc) {
-    return std::exchange(addObjectProc_, std::move(proc));
-  }
+  // Makes the background that each new default drawing gets.
   void initCreateBackgroundObject(std::function<KyDbEntity*()> create) {
     createBackground_ = std::move(create);
   }
@@ -234,8 +225,7 @@ class KyDbDatabaseImp {
   const FixedIds& ids() const { return ids_; }
 
  private:
-  friend class QvDabebaseTempForbiddenReactors;
-  friend class QvDefaultDrawing;
+  void giveCurrentSettings(KyDbEntity& entity) const;
 
   KyDbDatabase& database_;
   FixedIds ids_;
@@ -246,16 +236,14 @@ class KyDbDatabaseImp {
   std::unique_ptr<ChangeRecorder> recorder_;
   std::unique_ptr<ChangeShare> share_;
   DrawingWindow* window_ = nullptr;
-  std::set<KyDbDatabaseReactor*> reactors_;
+  CReactorControl<KyDbDatabaseReactor> reactors_;
   std::vector<std::pair<KyDbObjectId, int32_t>> addedOrErased_;
   std::set<KyDbObjectId> addedOrErasedIds_;
   std::vector<KyDbObjectId> waitingForDisplay_;
-  AddObjectProc addObjectProc_;
   std::function<KyDbEntity*()> createBackground_;
-  uint64_t birthNumber_ = 0;
+  const uint64_t birthNumber_;
   uint32_t blockEdits_ = 0;
   int32_t index_ = 0;
-  uint16_t initialisations_ = 0;
   bool reactorsSuspended_ = false, hasTzEntity_ = false, hasCustomEntity_ = false, autoUpdateGraphics_ = true,
        building_ = false, modified_ = false, main_ = false, dirtyLayers_ = false, dirtyLinetypes_ = false,
        recordUndo_ = false;

@@ -12,30 +12,21 @@ KyApDocument* documentOf(const KyDbDatabaseImp& drawing) {
   return drawing.window() ? drawing.window()->document() : nullptr;
 }
 
-// Reactors may leave meanwhile, and are then not called any more.
-template <class Tell>
-void tellEach(const std::set<KyDbDatabaseReactor*>& reactors, Tell tell) {
-  const std::set<KyDbDatabaseReactor*> present = reactors;
-  for (KyDbDatabaseReactor* reactor : present) {
-    if (reactors.contains(reactor)) tell(*reactor);
-  }
-}
-
 }  // namespace
 
 void KyDbDatabaseImp::FireHeaderSysVarWillChange(const char* name) {
   if (reactorsSuspended_) return;
-  tellEach(reactors_, [name](KyDbDatabaseReactor& reactor) { reactor.headerSysVarWillChange(name); });
+  reactors_.tell(&KyDbDatabaseReactor::headerSysVarWillChange, name);
 }
 
 void KyDbDatabaseImp::FireHeaderSysVarChanged(const char* name, bool succeeded) {
   if (reactorsSuspended_) return;
-  tellEach(reactors_, [=](KyDbDatabaseReactor& reactor) { reactor.headerSysVarChanged(name, succeeded); });
+  reactors_.tell(&KyDbDatabaseReactor::headerSysVarChanged, name, succeeded);
 }
 
 void KyDbDatabaseImp::FireReInit() {
   if (reactorsSuspended_) return;
-  tellEach(reactors_, [](KyDbDatabaseReactor& reactor) { reactor.databaseReInit(); });
+  reactors_.tell(&KyDbDatabaseReactor::databaseReInit);
 }
 
 void KyDbDatabaseImp::SetModifyed(bool modified) {

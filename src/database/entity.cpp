@@ -6,6 +6,7 @@
 
 #include "database/block_record.h"
 #include "database/globals.h"
+#include "database/handle_table.h"
 #include "database/id_mapping.h"
 #include "database/layer_record.h"
 #include "database/linetype_record.h"
@@ -346,7 +347,7 @@ Kyad::ErrorStatus KyDbEntityImp::clear() {
     if (!block || block->blockImp()->GetIteratorCount() > 0) return Kyad::eUnsupported;
   }
   objectId().record()->set(QvIdRecord::kCleared, true);
-  database()->GetInteriorData()->EraseHandle(handle());
+  database()->GetInteriorData()->getHandleTable()->eraseHandle(handle());
   return Kyad::eOk;
 }
 

@@ -52,16 +52,16 @@ KyDbObjectId KyDbObject::extensionDictionary() const { return imp_->extensionDic
 
 Kyad::ErrorStatus KyDbObject::createExtensionDictionary() {
   assertWriteEnabled();
-  return imp_->createExtensionDictionary(nullptr);
+  return imp_->createExtensionDictionary();
 }
 
-Kyad::ErrorStatus KyDbObjectImp::createExtensionDictionary(KyDbHandle* handle) {
+Kyad::ErrorStatus KyDbObjectImp::createExtensionDictionary(KyDbHandle handle) {
   if (has(kExtensionDictionary)) return Kyad::eOk;
   if (!database_) return Kyad::eNoDatabase;
   const KyDbObjectPointerBase<KyDbDictionary> dictionary(new KyDbDictionary);
+  dictionary->imp()->setAcDbHandle(handle);
   KyDbObjectId id;
-  const Kyad::ErrorStatus status =
-      database_->GetInteriorData()->addKyDbObject(id, dictionary.object(), handle);
+  const Kyad::ErrorStatus status = database_->addKyDbObject(id, dictionary.object());
   if (status != Kyad::eOk) return status;
   setExtensionDictionary(id);
   return dictionary->setOwnerId(objectId(), database_);
@@ -81,7 +81,7 @@ bool KyDbObjectImp::copyDictionary(const KyDbObjectImp& source) {
   if (source.has(kExtensionDictionary) && !entries) return false;
   if (!clearDictionary()) return false;
   if (!entries || entries->getSize() == 0) return true;
-  return createExtensionDictionary(nullptr) == Kyad::eOk && copyEntries(*entries, *this);
+  return createExtensionDictionary() == Kyad::eOk && copyEntries(*entries, *this);
 }
 
 bool Qv::copyExtensionDictionary(const KyDbObject* source, KyDbObject* target) {

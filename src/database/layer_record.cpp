@@ -89,7 +89,11 @@ void KyDbLayerTableRecord::setLinetypeObjectId(KyDbObjectId linetype) {
   getLayerTableRecordImp()->setLinetypeObjectId(linetype);
 }
 
-void KyDbLayerTableRecord::OnObjectCloseEvent() { noteChange(*this); }
+void KyDbLayerTableRecord::OnObjectCloseEvent() {
+  noteChange(*this);
+  // Whether it is shown counts in the boxes of blocks.
+  if (database()) database()->GetInteriorData()->noteBlockEdit();
+}
 void KyDbLayerTable::OnObjectCloseEvent() { noteChange(*this); }
 
 void KyDbLayerTable::fillDefaults(KyDbSymbolTableRecord& record) const {

@@ -218,7 +218,7 @@ class KyDbObjectImp {
   KyDbObjectId extensionDictionary() const;
   void setExtensionDictionary(KyDbObjectId dictionary);
   // With the handle, when one is given.
-  Kyad::ErrorStatus createExtensionDictionary(KyDbHandle* handle);
+  Kyad::ErrorStatus createExtensionDictionary(KyDbHandle handle = {});
   bool clearDictionary();
   bool copyDictionary(const KyDbObjectImp& source);
 
