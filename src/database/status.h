@@ -44,6 +44,15 @@ enum ErrorStatus : int32_t {
   eNoTemporaryFile = 3250,   // neither made nor written
   eTargetNotWritten = 3259,  // neither made nor written
   eFileNotOpened = 3262,
+  eProxyOfUnknownClass = 3269,
+  ePartOfExtension = 3270,  // an extension's object has parts that aren't of the engine's own classes
+  eNoSystemVariables = 3279,
+  eNoSuchClass = 3280,        // nothing in a drawing can be made from the record
+  eOtherClassName = 3281,     // than that of the object which the record is read into
+  eOtherClassNumber = 3282,   // the same, and an object where an entity is due
+  eOtherRecordLength = 3283,  // than the object has read
+  eRecordTooShort = 3284,     // the object has read more
+  eNoExtensionDictionary = 3285,
   eHeadShort = 3291,
   eNoDrawingFile = 3292,  // some other kind of file
 };
