@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "database/dictionary.h"
+#include "database/object_helpers.h"
+#include "database/viewport_record.h"
 #include "test_object.h"
 
 TEST(PlotSettings, ValuesAreFiledAsTheyAreGiven) {
@@ -81,4 +84,31 @@ TEST(Layout, HasNoViewportOutsideADrawing) {
   EXPECT_FALSE(KyDbLayoutImp::GetViewprotComponent(KyDbObjectId(), true));
   EXPECT_EQ(KyDbLayoutManager().setCurrentLayout("Model"), Kyad::eUnsupported);
   EXPECT_EQ(KyDbLayoutManager().setCurrentLayoutId({}, true), Kyad::eInvalidInput);
+}
+
+TEST(Layout, GetsItsViewportWhenSomeoneAsks) {
+  KyDbDatabase drawing;
+  const KyDbObjectId ofModel = drawing.getCurrentViewportId();
+  auto& layout = *new KyDbLayout;
+  EXPECT_EQ(layout.addToLayoutDict(&drawing, drawing.modelSpace()), Kyad::eInvalidInput) << "no name";
+  layout.setLayoutName("Sheet");
+  EXPECT_EQ(layout.addToLayoutDict(&drawing, drawing.modelSpace()), Kyad::eOk);
+  EXPECT_EQ(layout.addToLayoutDict(&drawing, drawing.modelSpace()), Kyad::eAlreadyInDatabase);
+  EXPECT_FALSE(layout.getLayoutImp()->GetViewprotComponent(false));
+
+  const KyDbObjectId own = layout.activeViewportId();
+  ASSERT_TRUE(peekAs<KyDbViewportTableRecord>(own));
+  EXPECT_NE(own, ofModel);
+  EXPECT_EQ(layout.activeViewportId(), own);
+  const QvLayoutViewportComponent* component = layout.getLayoutImp()->GetViewprotComponent(false);
+  EXPECT_EQ(component->GeLayoutId(), layout.objectId());
+  EXPECT_EQ(component->getBlockTableRecordId(), drawing.modelSpace());
+  layout.close();
+
+  KyDbLayoutManager manager(&drawing);
+  EXPECT_EQ(manager.setCurrentLayout("SHEET"), Kyad::eOk);
+  EXPECT_EQ(manager.setCurrentLayout("none"), Kyad::eInvalidInput);
+  EXPECT_EQ(manager.setCurrentLayoutId(drawing.modelSpace(), true), Kyad::eInvalidInput) << "no layout";
+  EXPECT_EQ(manager.currentLayoutId(), layout.objectId());
+  EXPECT_EQ(Qv::FastGetCurrentViewportRecord(&drawing)->objectId(), own);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "database/database.h"
 #include "database/dictionary.h"
 #include "database/object_helpers.h"
 #include "test_object.h"
@@ -78,4 +79,31 @@ TEST(ExtensionDictionary, UndoTakesBackTheLinkToIt) {
   object->imp()->setExtensionDictionary(dictionary);
   changeAndUndo(*object, [&] { object->imp()->setExtensionDictionary({}); });
   EXPECT_EQ(object->extensionDictionary(), dictionary);
+}
+
+TEST(ExtensionDictionary, CopiesValuesIntoAnotherDrawing) {
+  KyDbDatabase from, to;
+  const KyDbObjectPointer<KyDbObject> source(from.modelSpace(), KyDb::kForWrite);
+  const KyDbObjectPointer<KyDbObject> target(to.modelSpace(), KyDb::kForWrite);
+  EXPECT_FALSE(Qv::copyExtensionDictionary(source.object(), target.object()));
+
+  KyDbObjectId id;
+  source->createExtensionDictionary();
+  const KyDbObjectPointer<KyDbDictionary> entries(source->extensionDictionary(), KyDb::kForWrite);
+  const KyDbObjectPointerBase<KyDbDictionary> inner(new KyDbDictionary);
+  const KyDbObjectPointerBase<KyDbXrecord> record(new KyDbXrecord);
+  const KyDbObjectPointerBase<TestObject> other(new TestObject);
+  EXPECT_EQ(entries->setAt("inner", inner.object(), id), Kyad::eOk);
+  EXPECT_EQ(entries->setAt("other", other.object(), id), Kyad::eOk);
+  EXPECT_EQ(inner->setAt("", record.object(), id), Kyad::eOk);
+  EXPECT_EQ(record->ownerId(), inner->objectId());
+  setNumber(*record, 7);
+
+  EXPECT_TRUE(Qv::copyExtensionDictionary(source.object(), target.object()));
+  const auto* copy = peekAs<KyDbDictionary>(target->extensionDictionary());
+  EXPECT_EQ(copy->getSize(), 1);
+  EXPECT_EQ(copy->getAt("inner", id), Kyad::eOk);
+  EXPECT_EQ(peekAs<KyDbDictionary>(id)->getAt("*UQV1", id), Kyad::eOk);
+  EXPECT_EQ(id.peek()->database(), &to);
+  EXPECT_EQ(numberIn(*peekAs<KyDbXrecord>(id)), 7);
 }
