@@ -46,7 +46,7 @@ class QvUndo final : public ChangeRecorder {
 
   // Objects take their next snapshot, even without a mark.
   void UndoCmdFlagIndexAddOne();
-  // The same number for outside modules: from 1 to 65531, over and over.
+  // `mark` in 16 bits, for outside modules: from 1 to 65531, over and over.
   uint16_t getCurrentUndoCmdFlagIndex() const;
 
   // A change forgets everything. To pause, use the guards below.

@@ -47,14 +47,16 @@ void writeValue(JsonWriter& json, const resbuf& item) {
     case QvNodeValue::kReal:
       writeReal(json, item.value.real);
       break;
-    case QvNodeValue::kPoint:
+    case QvNodeValue::kPoint: {
+      const double* coordinate = item.value.point;
       json.StartObject();
-      for (int axis = 0; axis < 3; ++axis) {
-        json.Key(&"x\0y\0z"[2 * axis]);
-        writeReal(json, item.value.point[axis]);
+      for (const char* axis : {"x", "y", "z"}) {
+        json.Key(axis);
+        writeReal(json, *coordinate++);
       }
       json.EndObject();
       break;
+    }
     case QvNodeValue::kString: {
       const std::string text = ansiToUtf8(item.value.string);
       json.String(text.data(), static_cast<rapidjson::SizeType>(text.size()));
