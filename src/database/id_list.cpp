@@ -103,17 +103,14 @@ void QvIdList::destroy(QvIdRecord* record) {
     const KyDbHandle handle = object->imp()->handle();
     if (handles && handles->findObjectId(handle) == id) handles->eraseHandle(handle);
   }
-  if (isOwned) {
-    delete object;
-  } else {
-    object->imp()->SetId({});
-  }
+  object->imp()->SetId({});
+  if (isOwned) delete object;
 }
 
 Kyad::ErrorStatus Qv::kydbOpenKyDbObject(KyDbObject*& object, KyDbObjectId id, KyDb::OpenMode mode,
                                          bool openErased) {
   QvIdRecord* record = id.record();
-  if (!record || !record->isListed()) return Kyad::eNoObject;
+  if (!record || !record->object) return Kyad::eNoObject;
   if (!openErased && record->has(QvIdRecord::kErased)) return Kyad::eErased;
   if (record->openMode == QvIdRecord::kOpenForWrite) return Kyad::eOpenForWrite;
   if (mode != KyDb::kForRead && mode != KyDb::kForWrite) return Kyad::eInvalidInput;
@@ -143,24 +140,19 @@ Kyad::ErrorStatus idRecordUpgradeOpen(KyDbObjectId id) {
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus idRecordClose(QvIdRecord& record, QvIdList* eraseAllFrom) {
-  if (!record.isListed()) return Kyad::eNotInList;
-  if (record.openMode == QvIdRecord::kOpenForWrite) {
-    if (eraseAllFrom && record.has(QvIdRecord::kErased) && record.has(QvIdRecord::kCleared)) {
-      deleteForGood(*eraseAllFrom, record);
-      return Kyad::eOk;
-    }
-    if (KyDbDatabaseImp* drawing = drawingOf(record.object)) {
-      if (drawing->recorder().recording()) tellUndo(drawing->recorder(), record);
-      if (drawing->share().enabled()) tellCollaborators(drawing->share(), record);
-    }
-    record.set(QvIdRecord::kValidExtents, false);
+void idRecordEndWrite(QvIdRecord& record, QvIdList* eraseAllFrom) {
+  if (eraseAllFrom && record.has(QvIdRecord::kErased) && record.has(QvIdRecord::kCleared)) {
+    deleteForGood(*eraseAllFrom, record);
+    return;
+  }
+  if (KyDbDatabaseImp* drawing = drawingOf(record.object)) {
+    if (drawing->recorder().recording()) tellUndo(drawing->recorder(), record);
+    if (drawing->share().enabled()) tellCollaborators(drawing->share(), record);
   }
   if (record.snapshot) takeSnapshot(record);
   record.openMode = QvIdRecord::kClosed;
-  record.set(QvIdRecord::kNew | QvIdRecord::kModified, false);
+  record.set(QvIdRecord::kNew | QvIdRecord::kModified | QvIdRecord::kValidExtents, false);
   record.shareBits &= static_cast<uint8_t>(~QvIdRecord::kShareChanged);
-  return Kyad::eOk;
 }
 
 QvIdListDirectWriteObject::QvIdListDirectWriteObject(KyDbObjectId id) {

@@ -34,7 +34,7 @@ class QvDrawingRecords {
   void clear();
 
  private:
-  uint32_t lastSlot_ = 0;
+  uint32_t nextSlot_ = 0;
   QvIdRecord* retired_ = nullptr;
 };
 
@@ -88,9 +88,9 @@ Kyad::ErrorStatus kydbGetObjectId(KyDbObjectId& id, const int32_t (&name)[2]);
 }  // namespace Qv
 
 Kyad::ErrorStatus idRecordUpgradeOpen(KyDbObjectId id);
-// The last step of closing: tells undo and collaboration what changed. With the object's list in
-// `eraseAllFrom`, an object that is erased and cleared is deleted.
-Kyad::ErrorStatus idRecordClose(QvIdRecord& record, QvIdList* eraseAllFrom = nullptr);
+// Closes an object that is open for write, and tells undo and collaboration what changed. With the object's
+// list in `eraseAllFrom`, one that is erased and cleared is deleted.
+void idRecordEndWrite(QvIdRecord& record, QvIdList* eraseAllFrom = nullptr);
 
 // Looks at an object without opening it.
 class KyDbDirectRead {

@@ -29,16 +29,16 @@ class Slots {
     return slots;
   }
 
-  // The lowest free record above the last slot, else the lowest of all.
-  QvIdRecord* take(uint32_t& last) {
-    uint32_t slot = freeFrom(last + 1);
-    if (slot == used_ && !growByOne()) {
-      slot = freeFrom(1);
-      if (slot == used_) return nullptr;
+  // The lowest free record from the next slot on, else the lowest of all. Null when the range is full.
+  QvIdRecord* take(uint32_t& next) {
+    uint64_t slot = freeFrom(next);
+    if (slot == QvIdRange::count && !growByOne()) {
+      slot = freeFrom(0);
+      if (slot == QvIdRange::count) return nullptr;
     }
     free_[slot / 64] &= ~(uint64_t{1} << slot % 64);
-    last = slot;
-    return wiped(QvIdRange::at(slot));
+    next = static_cast<uint32_t>(slot) + 1;
+    return wiped(QvIdRange::at(static_cast<uint32_t>(slot)));
   }
 
   void putBack(const QvIdRecord* record) {
@@ -47,36 +47,38 @@ class Slots {
   }
 
  private:
-  Slots() : range_(uint64_t{16} << 30, uint64_t{256} << 20) { QvIdRange::begin = range_.begin(); }
+  Slots() : range_(uint64_t{16} << 30, uint64_t{256} << 20) {
+    QvIdRange::begin = range_.begin();
+    uint32_t next = 0;
+    if (QvIdRecord* none = take(next)) none->flags = QvIdRecord::kErased;
+  }
 
-  // The first free one that was used before; `used_` when there is none.
-  uint32_t freeFrom(uint32_t slot) const {
-    uint64_t bits = slot < used_ ? free_[slot / 64] >> slot % 64 << slot % 64 : 0;
+  // The first free one that was used before; the number of slots when there is none.
+  uint64_t freeFrom(uint64_t slot) const {
+    if (slot >= QvIdRange::count) return QvIdRange::count;
     size_t word = slot / 64;
+    uint64_t bits = free_[word] >> slot % 64 << slot % 64;
     while (bits == 0) {
-      if (++word >= free_.size()) return used_;
+      if (++word == free_.size()) return QvIdRange::count;
       bits = free_[word];
     }
-    return static_cast<uint32_t>(word * 64 + std::countr_zero(bits));
+    return word * 64 + std::countr_zero(bits);
   }
 
   bool growByOne() {
-    const uint64_t size = uint64_t{used_ + 1} * QvIdRange::kRecordSize;
-    if (!range_.use(size)) return false;
-    if (used_ / 64 == free_.size()) free_.push_back(0);
-    ++used_;
-    QvIdRange::end = QvIdRange::begin + size;
+    if (!range_.use((QvIdRange::count + 1) * QvIdRange::kRecordSize)) return false;
+    if (QvIdRange::count % 64 == 0) free_.push_back(0);
+    ++QvIdRange::count;
     return true;
   }
 
   platform::AddressRange range_;
-  std::vector<uint64_t> free_{0};  // a bit for each slot
-  uint32_t used_ = 1;              // slot 0 never is
+  std::vector<uint64_t> free_;  // a bit for each slot
 };
 
 // Records that never stood in a drawing change hands among themselves, the last one freed first.
 QvIdRecord* looseFree = nullptr;
-uint32_t looseLast = 0;
+uint32_t looseNext = 0;
 
 // Handed out by `NewObjectId`, and still without an object.
 bool isLoose(const QvIdRecord* record) {
@@ -89,7 +91,7 @@ void QvIdRecordStore::release(QvIdRecord* record) {
   if (record->serial != kSerialsUsedUp) ++record->serial;
 }
 
-QvIdRecord* QvDrawingRecords::take() { return Slots::all().take(lastSlot_); }
+QvIdRecord* QvDrawingRecords::take() { return Slots::all().take(nextSlot_); }
 
 void QvDrawingRecords::retire(QvIdRecord* record) {
   record->unlink();
@@ -106,7 +108,7 @@ void QvDrawingRecords::clear() {
     QvIdRecordStore::release(record);
     if (record->serial != kSerialsUsedUp) Slots::all().putBack(record);
   }
-  lastSlot_ = 0;
+  nextSlot_ = 0;
 }
 
 uint64_t QvIdListInternal::NewObjectId() {
@@ -115,7 +117,7 @@ uint64_t QvIdListInternal::NewObjectId() {
     looseFree = record->next;
     wiped(record);
   } else {
-    record = Slots::all().take(looseLast);
+    record = Slots::all().take(looseNext);
   }
   return KyDbObjectId(record).asOldId();
 }
@@ -130,7 +132,7 @@ void QvIdListInternal::FreeObjectId(uint64_t word) {
 
 bool QvIdListInternal::IsValidId(uint64_t word) {
   const QvIdRecord* record = qvIdRecordAt(word);
-  return record && record->isListed();
+  return record && record->object;
 }
 
 bool QvIdListInternal::ReplaceIdValue(KyDbObjectId& id, uint64_t word) {

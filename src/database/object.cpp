@@ -15,7 +15,7 @@ constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithLaterFields = 11;
 
 // Owners that lead in a circle have no drawing.
 KyDbDatabase* findDatabase(KyDbObjectId owner) {
-  uint64_t steps = (QvIdRange::end - QvIdRange::begin) / QvIdRange::kRecordSize;
+  uint64_t steps = QvIdRange::count;
   for (KyDbObject* object = owner.peek(); object && steps > 0; object = object->ownerId().peek(), --steps) {
     if (KyDbDatabase* database = KyDbDatabase::cast(object)) return database;
     if (object->database()) return object->database();
@@ -37,9 +37,9 @@ Kyad::ErrorStatus copyFields(KyDbDwgFilerImplement& filer, const KyDbObject& sou
 
 // Once for each mark of undo, and once for each open.
 void keepSnapshot(KyDbObjectImp& imp, QvIdRecord& record) {
-  if (!imp.database() || record.snapshot) return;
+  if (!imp.database()) return;
   const ChangeRecorder& recorder = imp.database()->GetInteriorData()->recorder();
-  if (!recorder.recording() || imp.undoNumber() == recorder.mark()) return;
+  if (!recorder.recording() || record.snapshot || imp.undoNumber() == recorder.mark()) return;
   imp.setUndoNumber(recorder.mark());
   // Undo takes a new object away as a whole.
   if (record.has(QvIdRecord::kNew)) return;
@@ -62,18 +62,17 @@ void reportAddOrErase(const KyDbObject& object, bool added, const ArxData& switc
 }
 
 // A notification doesn't come again while it runs.
-template <class Notify>
-bool notifyOnce(KyDbObjectImp& imp, KyDbObjectImp::Flag guard, Notify notify) {
-  if (imp.has(guard)) return false;
-  struct Running {
-    KyDbObjectImp& imp;
-    KyDbObjectImp::Flag guard;
-    ~Running() { imp.set(guard, false); }
-  } running{imp, guard};
-  imp.set(guard, true);
-  notify(*imp.object());
-  return true;
-}
+class Notifying {
+ public:
+  Notifying(KyDbObjectImp& imp, KyDbObjectImp::Flag guard) : imp_(imp), guard_(guard) {
+    imp_.set(guard_, true);
+  }
+  ~Notifying() { imp_.set(guard_, false); }
+
+ private:
+  KyDbObjectImp& imp_;
+  KyDbObjectImp::Flag guard_;
+};
 
 }  // namespace
 
@@ -234,7 +233,7 @@ Kyad::ErrorStatus KyDbObjectImp::setOwnerId(KyDbObjectId owner, KyDbDatabase* da
 
 void KyDbObjectImp::assertWriteEnabledEx(uint32_t flags, bool notify) {
   if (!getArxData().assertWrite) return;
-  if (record_ && record_->isListed()) {
+  if (record_) {
     if (record_->has(QvIdRecord::kDirectWrite)) return;
     if (record_->openMode != QvIdRecord::kOpenForWrite) refuseWrite();
     if (flags & KyDb::kChangeUndoes) keepSnapshot(*this, *record_);
@@ -252,16 +251,21 @@ bool KyDbObjectImp::getOpenStatus(KyDb::OpenMode& mode) const {
 }
 
 Kyad::ErrorStatus KyDbObjectImp::close(QvIdList* eraseAllFrom) {
-  if (!record_ || record_->openMode == QvIdRecord::kClosed) return Kyad::eOk;
+  if (!record_) return Kyad::eOk;
+  if (record_->openMode != QvIdRecord::kOpenForWrite) {
+    if (record_->openMode == QvIdRecord::kOpenForRead) NotifyobjectClose();
+    record_->openMode = QvIdRecord::kClosed;
+    return Kyad::eOk;
+  }
   const ArxData& switches = getArxData();
-  const bool tellsChange = record_->openMode == QvIdRecord::kOpenForWrite && switches.closeOption;
-  if (tellsChange) {
+  if (switches.closeOption) {
     object_->OnObjectCloseEvent();
     if (record_->has(QvIdRecord::kModified)) markDrawingModified(*object_, switches);
   }
   NotifyobjectClose();
-  if (tellsChange) reportAddOrErase(*object_, record_->has(QvIdRecord::kNew), switches);
-  return idRecordClose(*record_, eraseAllFrom);
+  if (switches.closeOption) reportAddOrErase(*object_, record_->has(QvIdRecord::kNew), switches);
+  idRecordEndWrite(*record_, eraseAllFrom);
+  return Kyad::eOk;
 }
 
 Kyad::ErrorStatus KyDbObjectImp::coordinateWriteClose(bool added) {
@@ -275,21 +279,36 @@ Kyad::ErrorStatus KyDbObjectImp::coordinateWriteClose(bool added) {
 }
 
 Kyad::ErrorStatus KyDbObjectImp::erase(bool erasing) {
-  if (!record_ || !record_->isListed() || record_->has(QvIdRecord::kErased) == erasing) return Kyad::eOk;
+  if (!record_ || record_->has(QvIdRecord::kErased) == erasing) return Kyad::eOk;
   record_->set(QvIdRecord::kErased, erasing);
   Notifyerased(erasing);
   return Kyad::eOk;
 }
 
 bool KyDbObjectImp::Notifyerased(bool erasing) {
-  return notifyOnce(*this, kInErased, [erasing](KyDbObject& object) { object.erased(&object, erasing); });
+  if (has(kInErased)) return false;
+  const Notifying running(*this, kInErased);
+  object_->erased(object_, erasing);
+  return true;
 }
+
 bool KyDbObjectImp::Notifygoodbye() {
-  return notifyOnce(*this, kInGoodbye, [](KyDbObject& object) { object.goodbye(&object); });
+  if (has(kInGoodbye)) return false;
+  const Notifying running(*this, kInGoodbye);
+  object_->goodbye(object_);
+  return true;
 }
+
 bool KyDbObjectImp::Notifymodified() {
-  return notifyOnce(*this, kInModified, [](KyDbObject& object) { object.modified(&object); });
+  if (has(kInModified)) return false;
+  const Notifying running(*this, kInModified);
+  object_->modified(object_);
+  return true;
 }
+
 bool KyDbObjectImp::NotifyobjectClose() {
-  return notifyOnce(*this, kInClose, [](KyDbObject& object) { object.objectClose(&object); });
+  if (has(kInClose)) return false;
+  const Notifying running(*this, kInClose);
+  object_->objectClose(object_);
+  return true;
 }

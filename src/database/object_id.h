@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <compare>
 #include <cstddef>
 #include <cstdint>
@@ -14,8 +15,8 @@ class QvIdList;
 struct QvIdRecord {
   QvIdRecord* next;           // the next record of the list, or the next free one
   QvIdRecord** previousLink;  // the pointer that leads here; null while the record is in no list
-  KyDbObject* object;
-  KyDbUndoFiler* snapshot;  // of an object open for write
+  KyDbObject* object;         // null unless the record is in a list of objects
+  KyDbUndoFiler* snapshot;    // of an object open for write
   uint16_t flags;
   uint8_t openMode;
   uint8_t shareBits;  // kShareChanged
@@ -47,7 +48,6 @@ struct QvIdRecord {
   void set(uint16_t mask, bool on) {
     flags = on ? static_cast<uint16_t>(flags | mask) : static_cast<uint16_t>(flags & ~mask);
   }
-  bool isListed() const { return object && previousLink; }
   // The record before this one in its list; null for the first.
   inline QvIdRecord* previous() const;
 
@@ -90,10 +90,7 @@ class KyDbObjectId {
 
   bool isNull() const { return word_ == 0; }
   // The object exists and stands in a drawing.
-  bool isValid() const {
-    const QvIdRecord* record = this->record();
-    return record && record->isListed();
-  }
+  bool isValid() const { return peek() != nullptr; }
   // True also for a null id and for one whose object is gone.
   bool isObjectEraseSataus() const {
     const QvIdRecord* record = this->record();
@@ -142,23 +139,25 @@ class QvIdRange {
  public:
   static constexpr uint64_t kRecordSize = sizeof(QvIdRecord);
 
-  // Slot 0 is never used, so that 0 can stand for "none".
+  // Slot 0 is that of an object long gone, so that 0 can stand for "none".
   static uint32_t slotOf(const QvIdRecord* record) {
     return static_cast<uint32_t>((reinterpret_cast<uint64_t>(record) - begin) / kRecordSize);
   }
   static QvIdRecord* at(uint32_t slot) {
-    const uint64_t word = begin + uint64_t{slot} * kRecordSize;
-    return slot != 0 && word < end ? reinterpret_cast<QvIdRecord*>(word) : nullptr;
+    return slot < count ? reinterpret_cast<QvIdRecord*>(begin + slot * kRecordSize) : nullptr;
   }
 
   static inline uint64_t begin = 0;
-  static inline uint64_t end = 0;  // of the part that is in use
+  static inline uint64_t count = 0;  // of the records in use
 };
 
 inline QvIdRecord* qvIdRecordAt(uint64_t word) {
-  if (word <= QvIdRange::begin || word >= QvIdRange::end) return nullptr;
-  return (word - QvIdRange::begin) % QvIdRange::kRecordSize == 0 ? reinterpret_cast<QvIdRecord*>(word)
-                                                                 : nullptr;
+  // A division by 40 that leaves no remainder gives the slot. Any other gives a number beyond all slots, so
+  // one comparison tests everything; this stands in the way of every look at an object.
+  constexpr uint64_t kInverseOf5 = 0xCCCC'CCCC'CCCC'CCCD;
+  static_assert(QvIdRange::kRecordSize == 5 * 8);
+  const uint64_t slot = std::rotr((word - QvIdRange::begin) * kInverseOf5, 3);
+  return slot < QvIdRange::count ? reinterpret_cast<QvIdRecord*>(word) : nullptr;
 }
 
 // An id that knows when its object is gone, even if another one has taken the record since. Whatever outlives

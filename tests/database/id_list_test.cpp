@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "database/database.h"
+#include "database/handle_table.h"
 #include "database/id_index_table.h"
 #include "test_object.h"
 
@@ -27,9 +29,10 @@ KyDbObjectId idOf(uint64_t word) {
 TEST(ObjectId, WordsFromAnywhereReachNothing) {
   TestDrawing drawing;
   const uint64_t word = drawing.addClosed().asOldId();
+  const uint64_t end = QvIdRange::begin + QvIdRange::count * QvIdRange::kRecordSize;
   for (const uint64_t wrong :
-       {uint64_t{0}, uint64_t{1}, word + 1, word + 8, word - 8, QvIdRange::begin, QvIdRange::end,
-        QvIdRange::end + QvIdRange::kRecordSize, reinterpret_cast<uint64_t>(&drawing), ~uint64_t{0}}) {
+       {uint64_t{0}, uint64_t{1}, word + 1, word + 8, word - 8, QvIdRange::begin, end,
+        end + QvIdRange::kRecordSize, reinterpret_cast<uint64_t>(&drawing), ~uint64_t{0}}) {
     const KyDbObjectId id = idOf(wrong);
     EXPECT_FALSE(id.isValid()) << wrong;
     EXPECT_TRUE(id.isObjectEraseSataus()) << wrong;
@@ -76,7 +79,7 @@ TEST(IdList, IdsRiseInTheOrderOfCreationWhateverIsFree) {
     TestDrawing gone;
     for (int i = 0; i < 200; ++i) (i % 3 ? gone : other).addClosed();
   }
-  const uint64_t peak = QvIdRange::end;
+  const uint64_t peak = QvIdRange::count;
   TestDrawing drawing;
   KyDbObjectId last;
   for (int i = 0; i < 100; ++i) {
@@ -84,7 +87,7 @@ TEST(IdList, IdsRiseInTheOrderOfCreationWhateverIsFree) {
     EXPECT_GT(id, last);
     last = id;
   }
-  EXPECT_EQ(QvIdRange::end, peak) << "records of the drawing that is gone are used again";
+  EXPECT_EQ(QvIdRange::count, peak) << "records of the drawing that is gone are used again";
 }
 
 TEST(IdList, WhatIsKeptOfObjectsThatAreGoneLeadsNowhere) {
@@ -219,4 +222,33 @@ TEST(LooseIds, TheLastOneFreedComesFirstAndOnlyOnce) {
   const uint64_t third = QvIdListInternal::NewObjectId();
   EXPECT_TRUE(third != first && third != second);
   for (const uint64_t word : {first, second, third}) QvIdListInternal::FreeObjectId(word);
+}
+
+TEST(LooseIds, AnObjectMovesToAnIdThatWasMadeBefore) {
+  KyDbDatabase database;
+  const uint64_t word = QvIdListInternal::NewObjectId();
+  KyDbObjectId older, id, newer;
+  for (KyDbObjectId* added : {&older, &id, &newer}) {
+    auto* object = new TestObject;
+    ASSERT_EQ(database.addKyDbObject(*added, object), Kyad::eOk);
+    object->close();
+  }
+  const KyDbObjectId before = id;
+  KyDbObject* object = id.peek();
+  for (const uint64_t refused : {uint64_t{0}, word + 8, older.asOldId()}) {
+    EXPECT_FALSE(QvIdListInternal::ReplaceIdValue(id, refused)) << refused;
+  }
+  EXPECT_TRUE(QvIdListInternal::ReplaceIdValue(id, id.asOldId()));
+  EXPECT_EQ(id, before);
+
+  EXPECT_TRUE(QvIdListInternal::ReplaceIdValue(id, word));
+  EXPECT_EQ(id.asOldId(), word);
+  EXPECT_EQ(id.peek(), object);
+  EXPECT_EQ(object->objectId(), id);
+  EXPECT_EQ(KyDbIdIndexTable::getInstance().findObjectId(object->getIndexId()), id);
+  EXPECT_EQ(database.GetInteriorData()->getHandleTable()->findObjectId(object->imp()->handle()), id);
+  EXPECT_EQ(newer.record()->next, id.record());
+  EXPECT_EQ(id.record()->next, older.record());
+  EXPECT_FALSE(before.isValid());
+  EXPECT_FALSE(QvIdListInternal::ReplaceIdValue(older, word)) << "taken";
 }

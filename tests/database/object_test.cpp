@@ -4,7 +4,9 @@
 
 #include <memory>
 #include <stdexcept>
+#include <string>
 
+#include "database/database.h"
 #include "database/guards.h"
 #include "database/id_mapping.h"
 #include "database/memory_filer.h"
@@ -77,6 +79,49 @@ TEST(Object, IsToldOfItsChanges) {
   object->close();
   object->close();
   EXPECT_EQ(object->closes, 1);
+}
+
+TEST(Object, UndoGetsOneSnapshotForEachMark) {
+  struct Recorder : ChangeRecorder {
+    std::string told;
+    uint32_t number = 1;
+    bool recording() const override { return true; }
+    uint32_t mark() const override { return number; }
+    void added(KyDbObjectId) override { told += "added "; }
+    void edited(KyDbObjectId, QvFiledValues&& values) override {
+      KyDbUndoFiler filer(std::move(values));
+      TestObject before;
+      before.dwgIn(&filer);
+      told += std::to_string(before.value) + " ";
+    }
+  };
+  Recorder* recorder = nullptr;
+  const Scoped recorders(coreSeams().makeRecorder, {[&](KyDbDatabase&, bool) {
+                           auto made = std::make_unique<Recorder>();
+                           recorder = made.get();
+                           return made;
+                         }});
+  KyDbDatabase database;
+  recorder->told.clear();
+
+  KyDbObjectId id;
+  auto* object = new TestObject(1);
+  database.addKyDbObject(id, object);
+  object->setValue(2);
+  object->close();
+  const auto edit = [id](int32_t value) {
+    const KyDbObjectPointer<TestObject> opened(id, KyDb::kForWrite);
+    opened->setValue(value);
+    opened->setValue(value + 1);
+  };
+  edit(3);
+  EXPECT_EQ(recorder->told, "added ");
+  ++recorder->number;
+  edit(5);
+  edit(7);
+  ++recorder->number;
+  edit(9);
+  EXPECT_EQ(recorder->told, "added 4 8 ");
 }
 
 TEST(Object, CopiesHaveTheContentsButNoIdentity) {
