@@ -1,9 +1,7 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -14,6 +12,7 @@
 #include "database/result_buffer.h"
 #include "files/head.h"
 #include "files/stream.h"
+#include "files/word_map.h"
 
 class KyDbXrecord;
 
@@ -28,6 +27,8 @@ class QvFileState {
   const char* section = "";  // these two are for the log
   const KyDbObject* object = nullptr;
 
+  // The first failure. What was written or read after it means nothing.
+  Kyad::ErrorStatus status() const { return status_ != Kyad::eOk ? status_ : stream->status(); }
   // Remembers what went wrong first, and where. Answers the status.
   Kyad::ErrorStatus fail(Kyad::ErrorStatus status, const std::string& reason);
   // UTF-8, for the log line of a file that can't be written or read; empty while nothing has failed.
@@ -39,6 +40,7 @@ class QvFileState {
 
  private:
   friend class QvFileNesting;
+  Kyad::ErrorStatus status_ = Kyad::eOk;
   std::string failure_;
   int depth_ = 0;
 };
@@ -93,7 +95,7 @@ class QvFileRead : public QvFileState {
   const KyDb::KyDbQvEntityFileVersion entityFileVersion;
 
   // The object that has the word in this file: null for one that wasn't read yet, or isn't a T.
-  KyDbObjectId idOf(uint64_t word) const;
+  KyDbObjectId idOf(uint64_t word) const { return ids_.find(word); }
   template <class T>
   KyDbObjectId idOf(uint64_t word) const {
     const KyDbObjectId id = idOf(word);
@@ -117,8 +119,8 @@ class QvFileRead : public QvFileState {
 
   // The word stands for the object from now on, unless another one has it.
   void add(uint64_t word, KyDbHandle handle, KyDbObjectId id);
-  // How long an object's own fields are; `otherwise` when the index doesn't say.
-  uint32_t lengthOf(uint64_t word, uint32_t otherwise);
+  // How long an object's own fields are; 0 when the index doesn't say.
+  uint32_t lengthOf(uint64_t word);
 
   // What `finish` has to do. Words are given in the order of an object's references.
   enum Reference : uint8_t { kFileList, kFieldsByWord, kFieldsByHandle };
@@ -129,29 +131,27 @@ class QvFileRead : public QvFileState {
 
   // Chains are read with words in place of ids.
   void replaceWords(resbuf* chain) const;
-  KyArray<KyDbObjectId> idsOf(const uint64_t* words, size_t count) const;
+
+  // Gives an object, or the drawing's variables, other references by filing it out and in again.
+  template <class T>
+  void replaceReferences(T& object, const KyArray<KyDbObjectId>& ids) const {
+    QvFileRelpaceIdFilter filer(entityFileVersion);
+    object.dwgOutFields(&filer);
+    filer.replaceId(ids);
+    filer.seek(0, 0);
+    object.dwgInFields(&filer);
+  }
 
  private:
-  // Objects, each with the words of its references.
+  // Objects, and the words of all their references one behind the other.
   struct References {
-    struct Group {
-      KyDbObjectId object;
-      size_t end;
-    };
+    std::vector<std::pair<KyDbObjectId, size_t>> objects;
     std::vector<uint64_t> words;
-    std::vector<Group> groups;
   };
-  static constexpr uint64_t kPageSize = 512;
-  using Page = std::array<KyDbObjectId, kPageSize>;
-
-  KyDbObjectId* nearPlace(uint64_t word, bool create);
+  void giveReferences(Reference kind);
   KyDbObjectId idOf(Reference kind, uint64_t word) const;
 
-  // Our own words are dense, so that most objects pay eight bytes. Words too far from the first one stand in
-  // a map.
-  std::vector<std::unique_ptr<Page>> pages_;
-  uint64_t firstWord_ = 0;
-  std::unordered_map<uint64_t, KyDbObjectId> far_;
+  QvWordMap ids_;
   // Objects that couldn't have the handle that the file gives them.
   std::unordered_map<uint64_t, KyDbObjectId> movedHandles_;
   std::vector<QvFileIndexEntry> index_;  // by word
@@ -161,13 +161,3 @@ class QvFileRead : public QvFileState {
   std::vector<std::pair<KyDbObjectId, QvResbufChain>> xrecordData_;
   std::vector<KyDbObjectId> toErase_;
 };
-
-// Gives an object other references by filing it out and in again.
-template <class T>
-void replaceReferences(T& object, const KyArray<KyDbObjectId>& ids, KyDb::KyDbQvEntityFileVersion version) {
-  QvFileRelpaceIdFilter filer(version);
-  object.dwgOutFields(&filer);
-  filer.replaceId(ids);
-  filer.seek(0, 0);
-  object.dwgInFields(&filer);
-}

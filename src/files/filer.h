@@ -27,9 +27,6 @@ class QvFileFiler final : public KyDbDwgFiler {
         read_(&file),
         words_(words) {}
 
-  // The first failure, also one that the object didn't look at.
-  Kyad::ErrorStatus status() const { return status_; }
-
   // Records keep extended data apart.
   Kyad::ErrorStatus readXdata(QvExtendedData&) override { return Kyad::eOk; }
   Kyad::ErrorStatus writeXdata(const QvExtendedData&) override { return Kyad::eOk; }
@@ -43,5 +40,4 @@ class QvFileFiler final : public KyDbDwgFiler {
   QvFileWrite* write_ = nullptr;  // one of these two is null
   QvFileRead* read_ = nullptr;
   std::vector<uint64_t>* words_;
-  Kyad::ErrorStatus status_ = Kyad::eOk;
 };

@@ -8,7 +8,6 @@
 #include "database/handle.h"
 #include "database/id_list.h"
 #include "database/memory_filer.h"
-#include "platform/object_memory.h"
 
 struct QvReleaseRecord {
   void operator()(QvIdRecord* record) const { QvIdRecordStore::release(record); }
@@ -64,7 +63,7 @@ class QvUndoData {
   void dropOldest();
   void dropOldestCommand();
 
-  std::deque<QvUndoUnit, platform::ObjectAllocator<QvUndoUnit>> units_;
+  std::deque<QvUndoUnit> units_;
   uint32_t commands_ = 0;
   uint32_t mostCommands_;
 };

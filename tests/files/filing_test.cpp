@@ -125,6 +125,8 @@ const std::map<std::string, Exceptions> kExceptions = {
     // group of later values begins with its length, and the exact draw order overrules the whole one.
     {"KyDbEntity", {{1, 3, 5, 7, 8, 9, 11}, {2, 3, 5, 7, 10}, {1, 3, 6}}},
     {"KyDbCurve", {{5, 7, 9, 11}, {7}, {}}},
+    // What follows depends on the type of proxy, and triangles without corners are dropped.
+    {"KyDbProxyEntity", {{1, 3, 5, 7, 8, 9, 11, 12, 21, 24}, {2, 3, 5, 7, 10, 11, 20, 23}, {1, 3, 6, 7}}},
     // An unused value stands behind the colour.
     {"KyDbLayerTableRecord", {{4}, {4}, {4}}},
 };

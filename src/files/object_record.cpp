@@ -1,0 +1,500 @@
+#include "files/object_record.h"
+
+#include <algorithm>
+#include <limits>
+#include <memory>
+
+#include "database/block_record.h"
+#include "database/class_list.h"
+#include "database/dictionary.h"
+#include "database/globals.h"
+#include "database/layer_record.h"
+#include "database/linetype_record.h"
+#include "database/text_style_record.h"
+#include "entities/proxy_entity.h"
+#include "files/dictionary_section.h"
+#include "files/filer.h"
+#include "files/value_chain.h"
+
+namespace {
+
+enum Flag : uint8_t {
+  kHasDictionary = 0x02,
+  kIsExtension = 0x08,  // what a program needs that doesn't know the class stands in front of the fields
+  kIsEntity = 0x10,
+  kIsUpgradable = 0x20,  // later versions may append fields
+  kHasInnerId = 0x40,
+};
+
+constexpr int16_t kNamedClass = -2;  // it has no number
+
+using ItsClass = KyDbProxyEntityImp::ItsClass;
+using Record = KyDbProxyEntityImp::Record;
+
+constexpr int32_t kFirstRevisionWithDictionaries = 3, kFirstRevisionWithAllExtendedData = 4;
+
+// Null unless the object stands for one of an extension that isn't there.
+const KyDbProxyEntityImp* keptRecord(const KyDbObject& object) {
+  const auto* proxy = KyDbProxyEntity::cast(&object);
+  if (!proxy) return nullptr;
+  const KyDbProxyEntityImp* imp = proxy->getProxyEntityImp();
+  const bool hasClass = imp->GetProxyClass().number != kNamedClass || !imp->GetProxyClass().name.empty();
+  return hasClass && imp->GetProxyType() == KyDbProxyEntityImp::kRecordOfExtension ? imp : nullptr;
+}
+
+class ObjectWriter {
+ public:
+  ObjectWriter(QvFileWrite& file, const KyDbObject& object)
+      : file_(file),
+        stream_(*file.stream),
+        object_(object),
+        class_(*object.isA()),
+        entity_(KyDbEntity::cast(&object)),
+        kept_(keptRecord(object)) {}
+
+  void write() {
+    const KyDbObjectId dictionaryId = object_.extensionDictionary();
+    const auto* dictionary =
+        dictionaryId.isObjectEraseSataus() ? nullptr : peekAs<KyDbDictionary>(dictionaryId);
+    writeHead(dictionary);
+    if (kept_) {
+      writeKeptRecord();
+    } else {
+      if (!class_.IsSystemEntity()) writePreview();
+      writeFields();
+    }
+    writeInnerData();
+    if (entity_) writeEntityPart();
+    writeExtendedData(file_, object_);
+    if (!dictionary || file_.status() != Kyad::eOk) return;
+    stream_.put(handleOf(*dictionary));
+    writeDictionary(file_, *dictionary);
+  }
+
+ private:
+  static uint64_t handleOf(const KyDbObject& object) { return object.imp()->handle().value(); }
+
+  void writeHead(const KyDbDictionary* dictionary) {
+    const bool isExtension = kept_ || !class_.IsSystemEntity();
+    const bool hasInnerId = entity_ && !entity_->GetInnerId().isNull();
+    const int16_t number = kept_ ? kept_->GetProxyClass().number : class_.GetFileId();
+    stream_.put(number);
+    if (number == kNamedClass) writeText(file_, kept_ ? kept_->GetProxyClass().name : class_.name());
+    stream_.put(kept_ ? kept_->GetProxyClass().version : class_.getEntityVersion());
+    file_.writeId(object_.objectId());
+    stream_.put(static_cast<uint8_t>((dictionary ? kHasDictionary : 0) | (isExtension ? kIsExtension : 0) |
+                                     (entity_ ? kIsEntity : 0) | (class_.isUpgrade() ? kIsUpgradable : 0) |
+                                     (hasInnerId ? kHasInnerId : 0)));
+    stream_.put(handleOf(object_));
+  }
+
+  // Counts, as wide as files have them. A drawing that has more can't be saved.
+  template <class Count>
+  bool writeCount(size_t count, const char* what) {
+    if (count > std::numeric_limits<Count>::max()) {
+      file_.fail(Kyad::eInvalidInput, std::to_string(count) + ' ' + what);
+      return false;
+    }
+    return stream_.put(static_cast<Count>(count)) == Kyad::eOk;
+  }
+  template <class Bytes>
+  void writeBytes(const Bytes& bytes) {
+    stream_.put(static_cast<uint32_t>(bytes.size()));
+    stream_.write(bytes.data(), static_cast<uint32_t>(bytes.size()));
+  }
+
+  // How long the fields will be, and which objects they refer to.
+  uint32_t measure(const KyDbObject& object, std::vector<uint64_t>* handles = nullptr) {
+    QvFileWriteStreamMemorySize size;
+    size.realsAsFloat = stream_.realsAsFloat;
+    size.pointsAs2d = stream_.pointsAs2d;
+    QvFileWrite counting(file_.database, size, QvFileWords::kHandles);
+    QvFileFiler filer(counting, object.isA()->getEntityVersion(), handles);
+    object.dwgOut(&filer);
+    return size.tell();
+  }
+
+  void writePart(const KyDbObject& part) {
+    if (!part.isA()->IsSystemEntity()) {
+      file_.fail(Kyad::ePartOfExtension, std::string("a part is a ") + part.isA()->name());
+      return;
+    }
+    stream_.put(measure(part));
+    writeObject(file_, part);
+  }
+
+  // Programs without the extension show the entities that this one explodes into.
+  void writePreview() {
+    std::vector<uint64_t> handles;
+    const uint32_t length = measure(object_, &handles);
+    std::erase(handles, 0);
+    stream_.put(static_cast<uint32_t>(handles.size()));
+    stream_.write(handles.data(), static_cast<uint32_t>(handles.size() * sizeof(uint64_t)));
+
+    KyDbVoidPtrArray exploded;
+    if (entity_ && !entity_->getPreViewEntity()) entity_->explode(exploded);
+    std::vector<std::unique_ptr<KyDbEntity>> parts;
+    for (void* part : exploded) parts.emplace_back(static_cast<KyDbEntity*>(part));
+    parts.resize(std::min<size_t>(parts.size(), UINT16_MAX));
+    stream_.put(static_cast<uint16_t>(parts.size()));
+    for (const auto& part : parts) {
+      if (file_.status() == Kyad::eOk) writePart(*part);
+    }
+    stream_.put(length);
+  }
+
+  void writeFields() {
+    const uint32_t start = stream_.tell();
+    QvFileFiler filer(file_, class_.getEntityVersion());
+    const Kyad::ErrorStatus status = object_.dwgOut(&filer);
+    if (status != Kyad::eOk) file_.fail(status, "its fields can't be written");
+    const uint64_t word = file_.wordOf(object_.objectId());
+    if (word != 0) file_.index.push_back({.length = stream_.tell() - start, .word = word});
+  }
+
+  void writeKeptRecord() {
+    const Record& record = kept_->GetQvCustomEntityData();
+    stream_.put(static_cast<uint32_t>(record.handles.size()));
+    for (const KyDbHandle handle : record.handles) stream_.put(handle.value());
+    writeOwned(kept_->GetEnttityIds(), [this](const KyDbObject& part) { writePart(part); });
+    writeBytes(record.fields);
+  }
+
+  template <class Write>
+  void writeOwned(std::vector<KyDbObjectId> ids, Write write) {
+    std::erase_if(ids, [](KyDbObjectId id) { return id.isObjectEraseSataus(); });
+    if (!writeCount<uint16_t>(ids.size(), "owned objects")) return;
+    for (const KyDbObjectId id : ids) {
+      if (file_.status() == Kyad::eOk) write(*id.peek());
+    }
+  }
+
+  void writeInnerData() {
+    const std::vector<kds_binary> items = object_.GetInnerAryBinData();
+    if (!writeCount<uint16_t>(items.size(), "documents")) return;
+    for (const kds_binary& item : items) writeBytes(item);
+  }
+
+  void writeEntityPart() {
+    file_.writeId(entity_->layerId());
+    file_.writeId(entity_->linetypeId());
+    file_.writeId(entity_->textStyle());
+    if (!entity_->GetInnerId().isNull()) file_.writeId(entity_->GetInnerId());
+    const std::vector<KyDbObjectId> referred = entity_->GetInnerFileListId();
+    if (!writeCount<uint8_t>(referred.size(), "further references")) return;
+    for (const KyDbObjectId id : referred) file_.writeId(id);
+    writeOwned(entity_->GetInnerListId(), [this](const KyDbObject& owned) { writeObject(file_, owned); });
+  }
+
+  QvFileWrite& file_;
+  QvStream& stream_;
+  const KyDbObject& object_;
+  const KyRxClass& class_;
+  const KyDbEntity* entity_;
+  const KyDbProxyEntityImp* kept_;
+};
+
+// What stands in front of every record.
+struct Head {
+  explicit Head(QvFileRead& file) : number(file.stream->take<int16_t>()) {
+    if (number == kNamedClass) name = readText(file);
+    version = file.stream->take<int16_t>();
+    word = file.stream->take<uint64_t>();
+    flags = file.stream->take<uint8_t>();
+    handle.setValue(file.stream->take<uint64_t>());
+  }
+
+  bool has(Flag flag) const { return (flags & flag) != 0; }
+  const KyRxClass* findClass() const {
+    return number == kNamedClass ? Qv::ClassDictionaryAt(name) : Qv::ClassDictionaryAt(number);
+  }
+
+  int16_t number, version;
+  QvStringA name;
+  uint64_t word;
+  uint8_t flags;
+  KyDbHandle handle;
+};
+
+Kyad::ErrorStatus readRecord(QvFileRead& file, KyDbObject* preset, const KyRxClass* base,
+                             const QvFilePlace& place, uint32_t length);
+
+// Reads what stands behind the head into an object, or into a proxy for it.
+class ObjectReader {
+ public:
+  // `length` is that of the fields, or 0.
+  ObjectReader(QvFileRead& file, const Head& head, KyDbObject& object, uint32_t length)
+      : file_(file),
+        stream_(*file.stream),
+        head_(head),
+        object_(object),
+        entity_(head.has(kIsEntity) ? static_cast<KyDbEntity*>(&object) : nullptr),
+        length_(length) {}
+
+  // Each of these says whether all is well so far.
+  bool readKnown() {
+    if (head_.has(kIsExtension)) readPreview(nullptr);
+    return isFine() && readFields();
+  }
+  bool readUnknown(KyDbProxyEntityImp& proxy) {
+    proxy.SetProxyClass({head_.name, head_.number, head_.version});
+    proxy_ = &proxy;
+    if (!head_.has(kIsExtension)) {
+      proxy.SetQvSystemEntityData();
+      return skipFields();
+    }
+    readPreview([this](KyDbObject& part) {
+      KyDbObjectId id;
+      const Kyad::ErrorStatus status = file_.database.addKyDbObject(id, &part);
+      shown_.push_back(id);
+      return status;
+    });
+    if (length_ > stream_.left()) return refuse("the record of an unknown class");
+    kept_.fields.resize(length_);
+    stream_.read(kept_.fields.data(), length_);
+    return isFine();
+  }
+
+  bool putInPlace(const QvFilePlace& place) {
+    if (object_.isNewObject() && place) {
+      object_.imp()->setAcDbHandle(head_.handle);
+      const Kyad::ErrorStatus status = place(object_);
+      if (status != Kyad::eOk) {
+        file_.fail(status, "the drawing doesn't take the object");
+        return false;
+      }
+    }
+    if (object_.isNewObject()) return true;
+    const KyDbObjectId id = object_.objectId();
+    if (proxy_ && !head_.has(kIsExtension)) {
+      file_.keepForErasing(id);
+      return true;
+    }
+    file_.add(head_.word, head_.handle, id);
+    if (proxy_) proxy_->SetQvCustomEntityData(std::move(kept_), std::move(shown_));
+    if (std::any_of(words_.begin(), words_.end(), [](uint64_t word) { return word != 0; })) {
+      file_.keepReferences(head_.has(kIsExtension) ? QvFileRead::kFieldsByHandle : QvFileRead::kFieldsByWord,
+                           id, words_);
+    }
+    return true;
+  }
+
+  bool readRest() {
+    readInnerData();
+    if (entity_) readEntityPart();
+    if (isFine() && (entity_ || file_.formatRevision >= kFirstRevisionWithAllExtendedData)) {
+      readExtendedData(file_, object_);
+    }
+    if (isFine() && head_.has(kHasDictionary) && file_.formatRevision >= kFirstRevisionWithDictionaries) {
+      readExtensionDictionary();
+    }
+    return isFine();
+  }
+
+ private:
+  bool isFine() const { return file_.status() == Kyad::eOk; }
+  bool refuse(const char* what) {
+    file_.fail(Kyad::eDataShort, std::string(what) + " would be longer than the rest of the file");
+    return false;
+  }
+
+  // The handles that the fields refer to, and entities that show the object without its class.
+  void readPreview(const QvFilePlace& place) {
+    const auto handles = stream_.take<uint32_t>();
+    if (handles > stream_.left() / sizeof(uint64_t)) {
+      refuse("a list of handles");
+      return;
+    }
+    kept_.handles.resize(handles);
+    for (KyDbHandle& handle : kept_.handles) handle.setValue(stream_.take<uint64_t>());
+    for (auto parts = stream_.take<uint16_t>(); parts > 0 && isFine(); --parts) {
+      const auto length = stream_.take<uint32_t>();
+      readRecord(file_, nullptr, KyDbObject::desc(), place, length);
+    }
+    length_ = stream_.take<uint32_t>();
+  }
+
+  // Of the fields; 0 when the file doesn't say.
+  uint32_t knownLength() const { return length_ != 0 ? length_ : file_.lengthOf(head_.word); }
+
+  bool skipFields() {
+    const uint32_t length = knownLength();
+    if (length == 0) {
+      file_.fail(Kyad::eNoSuchClass, "an object of an unknown class has no length");
+      return false;
+    }
+    return stream_.skip(length) == Kyad::eOk;
+  }
+
+  bool readFields() {
+    const uint32_t start = stream_.tell();
+    QvFileFiler filer(file_, head_.version, &words_);
+    const Kyad::ErrorStatus status = object_.dwgIn(&filer);
+    if (status != Kyad::eOk || !isFine()) {
+      file_.fail(status != Kyad::eOk ? status : file_.status(), "its fields are damaged");
+      return false;
+    }
+    const bool isExtension = head_.has(kIsExtension);
+    if (isExtension) replaceWordsByHandles();
+    const bool isNewer = file_.entityFileVersion > KyDb::kCurrentEntityFileVersion;
+    return (!isExtension && !(isNewer && head_.has(kIsUpgradable))) || checkLength(stream_.tell() - start);
+  }
+
+  // Only references that lead somewhere have a handle.
+  void replaceWordsByHandles() {
+    auto handle = kept_.handles.begin();
+    for (uint64_t& word : words_) {
+      if (word != 0) word = handle != kept_.handles.end() ? (handle++)->value() : 0;
+    }
+  }
+
+  bool checkLength(uint32_t read) {
+    const uint32_t length = knownLength();
+    if (length == 0 || length == read) return true;
+    const bool isExtension = head_.has(kIsExtension);
+    if (isExtension || read > length) {
+      file_.fail(isExtension ? Kyad::eOtherRecordLength : Kyad::eRecordTooShort,
+                 "its fields take " + std::to_string(read) + " bytes of " + std::to_string(length));
+      return false;
+    }
+    return stream_.skip(length - read) == Kyad::eOk;
+  }
+
+  void readInnerData() {
+    const auto count = stream_.take<uint16_t>();
+    if (count == 0) return;
+    std::vector<kds_binary> items(count);
+    for (kds_binary& item : items) {
+      const auto length = stream_.take<uint32_t>();
+      if (length > stream_.left()) {
+        refuse("a document");
+        return;
+      }
+      item.resize(length);
+      stream_.read(item.data(), length);
+    }
+    object_.SetInnerAryBinData(std::move(items));
+  }
+
+  // An entity keeps what it has where the file names nothing that is there.
+  void readEntityPart() {
+    const KyDbObjectId layer = file_.readId<KyDbLayerTableRecord>();
+    if (!layer.isNull()) entity_->setLayer(layer);
+    const KyDbObjectId linetype = file_.readId<KyDbLinetypeTableRecord>();
+    if (!linetype.isNull()) entity_->setLinetype(linetype);
+    const KyDbObjectId textStyle = file_.readId<KyDbTextStyleTableRecord>();
+    if (!textStyle.isNull()) entity_->setTextStyle(textStyle);
+    if (head_.has(kHasInnerId)) entity_->SetInnerId(file_.readId<KyDbBlockTableRecord>());
+
+    if (const auto count = stream_.take<uint8_t>()) {
+      words_.resize(count);
+      for (uint64_t& word : words_) word = stream_.take<uint64_t>();
+      if (!entity_->isNewObject()) {
+        file_.keepReferences(QvFileRead::kFileList, entity_->objectId(), words_);
+      }
+    }
+    if (const auto count = stream_.take<uint16_t>()) readOwned(count);
+  }
+
+  void readOwned(uint16_t count) {
+    std::vector<KyDbObjectId> owned;
+    QvFilePlace place;
+    if (!entity_->isNewObject()) {
+      place = [&](KyDbObject& object) { return file_.database.addKyDbObject(owned.emplace_back(), &object); };
+    }
+    for (; count > 0 && isFine(); --count) readRecord(file_, nullptr, KyDbObject::desc(), place, 0);
+    entity_->SetInnerListId(std::move(owned));
+  }
+
+  void readExtensionDictionary() {
+    if (object_.isNewObject()) {
+      file_.fail(Kyad::eImpossibleFile, "an object outside the drawing has a dictionary");
+      return;
+    }
+    object_.imp()->createExtensionDictionary(KyDbHandle(stream_.take<uint64_t>()));
+    const KyDbObjectPointer<KyDbDictionary> dictionary(object_.extensionDictionary(), KyDb::kForWrite);
+    if (!dictionary) {
+      file_.fail(Kyad::eNoExtensionDictionary, "the extension dictionary can't be opened");
+      return;
+    }
+    readDictionary(file_, *dictionary);
+  }
+
+  QvFileRead& file_;
+  QvStream& stream_;
+  const Head& head_;
+  KyDbObject& object_;
+  KyDbEntity* entity_;
+  uint32_t length_;
+  std::vector<uint64_t> words_;
+  KyDbProxyEntityImp* proxy_ = nullptr;
+  Record kept_;
+  std::vector<KyDbObjectId> shown_;
+};
+
+// What makes the record impossible to read into an object of the class.
+Kyad::ErrorStatus checkClass(const Head& head, const KyRxClass& itsClass, const KyDbObject* preset,
+                             const KyRxClass* base) {
+  if (preset) {
+    if (head.number != kNamedClass && head.number != itsClass.GetFileId()) return Kyad::eOtherClassNumber;
+    if (head.number == kNamedClass && head.name != itsClass.name()) return Kyad::eOtherClassName;
+  } else {
+    if (!itsClass.isDerivedFrom(KyDbObject::desc()) || itsClass.isDerivedFrom(KyDbDatabase::desc())) {
+      return Kyad::eNoSuchClass;
+    }
+    if (!itsClass.isDerivedFrom(base)) return Kyad::eOtherClassNumber;
+  }
+  const bool isRight = !head.has(kIsEntity) || itsClass.isDerivedFrom(KyDbEntity::desc());
+  return isRight ? Kyad::eOk : Kyad::eOtherClassNumber;
+}
+
+Kyad::ErrorStatus readRecord(QvFileRead& file, KyDbObject* preset, const KyRxClass* base,
+                             const QvFilePlace& place, uint32_t length) {
+  const QvFileNesting nesting(file);
+  if (nesting.status() != Kyad::eOk) return nesting.status();
+  const Head head(file);
+  if (file.status() != Kyad::eOk) return file.fail(Kyad::eDataShort, "an object is missing");
+
+  const KyRxClass* known = preset ? preset->isA() : head.findClass();
+  const KyRxClass& itsClass = known ? *known : *KyDbProxyEntity::desc();
+  const Kyad::ErrorStatus status = checkClass(head, itsClass, preset, base);
+  if (status != Kyad::eOk) return file.fail(status, std::string("an object of the class ") + itsClass.name());
+
+  KyDbObjectPointerBase<KyDbObject> made;
+  if (!preset) made = KyDbObjectPointerBase<KyDbObject>(static_cast<KyDbObject*>(itsClass.create()));
+  KyDbObject* object = preset ? preset : made.object();
+  if (!object) return file.fail(Kyad::eNoSuchClass, std::string("nothing can be a ") + itsClass.name());
+
+  const Scoped<const KyDbObject*> current(file.object, object);
+  ObjectReader reader(file, head, *object, length);
+  const bool isRead = known ? reader.readKnown()
+                            : reader.readUnknown(*static_cast<KyDbProxyEntity*>(object)->getProxyEntityImp());
+  if (isRead && reader.putInPlace(place)) reader.readRest();
+  return file.status();
+}
+
+}  // namespace
+
+Kyad::ErrorStatus writeObject(QvFileWrite& file, const KyDbObject& object) {
+  const QvFileNesting nesting(file);
+  if (nesting.status() != Kyad::eOk) return nesting.status();
+  const Scoped<const KyDbObject*> current(file.object, &object);
+  ObjectWriter(file, object).write();
+  return file.status();
+}
+
+Kyad::ErrorStatus readObject(QvFileRead& file, KyDbObject& object, const QvFilePlace& place) {
+  return readRecord(file, &object, nullptr, place, 0);
+}
+
+Kyad::ErrorStatus readNewObject(QvFileRead& file, const KyRxClass* base, const QvFilePlace& place) {
+  return readRecord(file, nullptr, base, place, 0);
+}
+
+// Until dictionaries have their own file.
+[[gnu::weak]] Kyad::ErrorStatus writeDictionary(QvFileWrite& file, const KyDbDictionary&) {
+  return file.fail(Kyad::eNotImplementedYet, "dictionaries can't be written yet");
+}
+[[gnu::weak]] Kyad::ErrorStatus readDictionary(QvFileRead& file, KyDbDictionary&, const QvFilePlace&) {
+  return file.fail(Kyad::eNotImplementedYet, "dictionaries can't be read yet");
+}

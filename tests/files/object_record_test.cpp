@@ -1,0 +1,296 @@
+#include "files/object_record.h"
+
+#include "database/group.h"
+#include "database/layer_record.h"
+#include "database/xrecord.h"
+#include "entities/proxy_entity.h"
+#include "records.h"
+
+namespace {
+
+// An entity of an extension: it refers to another object, and shows two lines where its class is missing.
+class TestExtension : public KyDbEntity {
+ public:
+  KY_RUNTIME_CLASS(TestExtension)
+  TestExtension() {
+    static const KyRxClass* const registered = Qv::newKyRxClass(
+        "TestExtension", "KyDbEntity", &createRxObject<TestExtension>, nullptr, nullptr, false, 3);
+    EXPECT_TRUE(registered);
+  }
+
+  KyDbHardPointerId nothing, object;
+  int32_t version = 0;
+
+  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override {
+    for (const double x : {1, 2}) entities.append(new KyDbLine({x, 0, 0}, {x, 1, 0}));
+    return Kyad::eOk;
+  }
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override {
+    version = filer->getEntityVersion();
+    KyDbEntity::dwgInFields(filer);
+    filer->readHardPointerId(&nothing);
+    return filer->readHardPointerId(&object);
+  }
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override {
+    KyDbEntity::dwgOutFields(filer);
+    filer->writeHardPointerId(nothing);
+    return filer->writeHardPointerId(object);
+  }
+};
+
+std::string replaced(std::string text, std::string_view from, std::string_view to) {
+  for (size_t at = 0; (at = text.find(from, at)) != std::string::npos;) text.replace(at, from.size(), to);
+  return text;
+}
+
+class ObjectRecord : public Records {
+ protected:
+  Kyad::ErrorStatus readEntity() { return readNewObject(*read, KyDbEntity::desc(), toModelSpace); }
+};
+
+}  // namespace
+
+TEST_F(ObjectRecord, StandsAsDocumentedInTheFile) {
+  EXPECT_EQ(writeObject(write, KyDbXrecord()), Kyad::eOk);
+  // Number and version of the class, word, flags, handle; fields; no documents, no extended data.
+  EXPECT_EQ(out.bytes(),
+            std::string("\x1D\0\1\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 21) + std::string("\0\0\0\0\0", 5));
+  EXPECT_TRUE(write.index.empty());
+  const uint32_t start = out.tell();
+  EXPECT_EQ(writeObject(write, *add(new KyDbLine({1, 2, 0}, {3, 4, 0}))), Kyad::eOk);
+  EXPECT_EQ(out.tell() - start, 161);
+  EXPECT_EQ(write.index.size(), 1);
+}
+
+TEST_F(ObjectRecord, EntitiesKeepTheirHandleAndProperties) {
+  auto* layer = new KyDbLayerTableRecord;
+  layer->setName("walls");
+  {
+    const KyDbSymbolTablePointer<KyDbLayerTable> layers(&source, KyDb::kForWrite);
+    layers->add(layer);
+  }
+  KyDbLine* line = add(new KyDbLine({1, 2, 3}, {4, 5, 6}));
+  line->setLayer(layer->objectId());
+  line->setColorIndex(3);
+  line->SetDrawOrder(17);
+  writeObject(write, *layer);
+  writeObject(write, *line);
+
+  startReading();
+  KyDbObjectPointerBase<KyDbLayerTableRecord> walls(new KyDbLayerTableRecord);
+  EXPECT_EQ(readObject(*read, *walls,
+                       [this](KyDbObject& record) {
+                         const KyDbSymbolTablePointer<KyDbLayerTable> layers(&target, KyDb::kForWrite);
+                         return layers->add(static_cast<KyDbLayerTableRecord*>(&record));
+                       }),
+            Kyad::eOk);
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  EXPECT_EQ(in.left(), 0);
+  const KyDbLine* found = newest<KyDbLine>();
+  ASSERT_TRUE(found);
+  EXPECT_TRUE(found->isClose());
+  EXPECT_EQ(found->imp()->handle(), line->imp()->handle());
+  EXPECT_EQ(found->startPoint(), line->startPoint());
+  EXPECT_STREQ(found->layer(), "walls");
+  EXPECT_EQ(found->colorIndex(), 3);
+  EXPECT_EQ(found->DrawOrder(), 17);
+}
+
+TEST_F(ObjectRecord, ReferencesLeadToObjectsThatComeLater) {
+  const KyDbObjectId first = add(new KyDbLine)->objectId(), second = add(new KyDbLine)->objectId();
+  auto* group = new KyDbGroup("pair");
+  source.addKyDbObject(group);
+  group->append({second, first});
+  writeObject(write, *group);
+  writeObject(write, *first.peek());
+  writeObject(write, *second.peek());
+
+  startReading();
+  KyDbObjectId id;
+  const QvFilePlace toDrawing = [&](KyDbObject& object) { return target.addKyDbObject(id, &object); };
+  EXPECT_EQ(readNewObject(*read, KyDbObject::desc(), toDrawing), Kyad::eOk);
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  const auto* found = peekAs<KyDbGroup>(id);
+  ASSERT_TRUE(found);
+  read->finish();
+  EXPECT_EQ(found->numEntities(), 2);
+  EXPECT_TRUE(found->has(newest<KyDbLine>()->objectId()));
+  EXPECT_TRUE(found->isClose());
+}
+
+// A program without the extension keeps the record for one that has it.
+TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
+  KyDbLine* line = add(new KyDbLine);
+  auto* extension = add(new TestExtension);
+  extension->object = line->objectId();
+  writeObject(write, *extension);
+  writeObject(write, *line);
+
+  startReading(replaced(std::string(out.bytes()), "TestExtension", "MissingClass!"));
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  const auto* proxy = newest<KyDbProxyEntity>();
+  ASSERT_TRUE(proxy);
+  EXPECT_EQ(proxy->getProxyEntityImp()->GetEnttityIds().size(), 2);
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  const KyDbLine* readLine = newest<KyDbLine>();
+  read->finish();
+
+  QvFileWriteStreamMemory again;
+  QvFileWrite writeAgain(target, again);
+  EXPECT_EQ(writeObject(writeAgain, *proxy), Kyad::eOk);
+  EXPECT_EQ(writeObject(writeAgain, *readLine), Kyad::eOk);
+  target.ReInit();
+  startReading(replaced(std::string(again.bytes()), "MissingClass!", "TestExtension"));
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  const auto* found = newest<TestExtension>();
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->version, 3);
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  EXPECT_EQ(in.left(), 0);
+  read->finish();
+  EXPECT_TRUE(found->nothing.isNull());
+  EXPECT_EQ(found->object, newest<KyDbLine>()->objectId());
+}
+
+TEST_F(ObjectRecord, UnknownObjectsArePassedOver) {
+  add(new KyDbLine);
+  for (int i = 0; i < 2; ++i) writeObject(write, *add(new KyDbLine({1, 0, 0}, {2, 0, 0})));
+  std::string later(out.bytes());
+  later.replace(0, 2, "\xE7\3");
+  startReading(later);
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  const KyDbObjectId unknown = newest<KyDbProxyEntity>()->objectId();
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  EXPECT_EQ(newest<KyDbLine>()->startPoint().x, 1);
+  read->finish();
+  EXPECT_TRUE(unknown.isObjectEraseSataus());
+
+  startReading(later);
+  read->readIndex = nullptr;
+  EXPECT_EQ(readEntity(), Kyad::eNoSuchClass);
+}
+
+TEST_F(ObjectRecord, LaterVersionsMayAppendFields) {
+  writeObject(write, *add(new KyDbProxyEntity));
+  const std::string now(out.bytes());
+  const uint32_t behindHead = 21, length = write.index[0].length;
+  std::string later = now;
+  later.insert(behindHead + length, "new");
+  head.entityFileVersion = KyDb::kCurrentEntityFileVersion + 1;
+  struct {
+    const std::string& bytes;
+    uint32_t length;
+    Kyad::ErrorStatus status;
+  } const cases[] = {
+      {now, length, Kyad::eOk}, {later, length + 3, Kyad::eOk}, {now, length - 1, Kyad::eRecordTooShort}};
+  for (const auto& [bytes, indexed, status] : cases) {
+    write.index[0].length = indexed;
+    startReading(bytes);
+    EXPECT_EQ(readEntity(), status);
+    EXPECT_TRUE(status != Kyad::eOk || in.left() == 0);
+  }
+}
+
+TEST_F(ObjectRecord, OnlyObjectsOfTheRightClassAreMade) {
+  const std::string record = [this] {
+    writeObject(write, KyDbXrecord());
+    return std::string(out.bytes());
+  }();
+  const auto ofClass = [&](int16_t number, char flags = 0) {
+    std::string forged = record;
+    std::memcpy(forged.data(), &number, sizeof number);
+    forged[12] = flags;
+    return forged;
+  };
+  struct {
+    std::string bytes;
+    const KyRxClass* base;
+    Kyad::ErrorStatus status;
+  } const cases[] = {
+      {record, KyDbObject::desc(), Kyad::eOk},
+      {record, KyDbEntity::desc(), Kyad::eOtherClassNumber},
+      {ofClass(29, 0x10), KyDbObject::desc(), Kyad::eOtherClassNumber},
+      {ofClass(19), KyDbObject::desc(), Kyad::eNoSuchClass},  // no object of a drawing
+      {ofClass(67), KyDbObject::desc(), Kyad::eNoSuchClass},  // a whole drawing
+      {ofClass(25), KyDbObject::desc(), Kyad::eNoSuchClass},  // nothing is just an object
+  };
+  for (const auto& [bytes, base, status] : cases) {
+    startReading(bytes);
+    EXPECT_EQ(readNewObject(*read, base, nullptr), status);
+    EXPECT_EQ(read->failure().empty(), status == Kyad::eOk);
+  }
+  KyDbGroup group;
+  EXPECT_EQ(readObject(startReading(record), group), Kyad::eOtherClassNumber);
+  KyDbXrecord xrecord;
+  EXPECT_EQ(readObject(startReading(record), xrecord), Kyad::eOk);
+}
+
+TEST_F(ObjectRecord, NestingHasAnEnd) {
+  KyDbProxyEntity *outermost = add(new KyDbProxyEntity), *outer = outermost;
+  auto* inner = new KyDbLine;
+  outer->getProxyEntityImp()->AddEnt(inner);
+  writeObject(write, *inner);
+  const std::string line(out.bytes());
+  writeObject(write, *outer);
+  const std::string one(out.bytes().substr(line.size()));
+  const size_t at = one.find(line);
+  ASSERT_NE(at, std::string::npos);
+  const auto nested = [&](int depth) {
+    std::string bytes;
+    for (int i = 0; i < depth; ++i) bytes += one.substr(0, at);
+    bytes += line;
+    for (int i = 0; i < depth; ++i) bytes += one.substr(at + line.size());
+    return bytes;
+  };
+  startReading(nested(255));
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  EXPECT_EQ(in.left(), 0);
+  startReading(nested(100'000));
+  EXPECT_EQ(readEntity(), Kyad::eDataShort);
+
+  for (int i = 0; i < 256; ++i) {
+    auto* next = new KyDbProxyEntity;
+    outer->getProxyEntityImp()->AddEnt(next);
+    outer = next;
+  }
+  EXPECT_EQ(writeObject(write, *outermost), Kyad::eDataShort) << "what can't be read isn't written";
+}
+
+// Whatever a file holds, reading it ends soon and touches nothing but the new drawing.
+TEST_F(ObjectRecord, AnyByteMayBeDamaged) {
+  auto* extension = add(new TestExtension);
+  extension->object = add(new KyDbLine)->objectId();
+  auto* proxy = add(new KyDbProxyEntity);
+  proxy->getProxyEntityImp()->AddEnt(new KyDbLine);
+  QvExtendedData data;
+  data["APP"] = QvResbufChain(Qv::kyutBuildList(1000, "text", RTOBJECTID, proxy->objectId().asOldId(), 0));
+  proxy->SetInnerExData(std::move(data));
+  auto* group = new KyDbGroup("all");
+  source.addKyDbObject(group);
+  group->append({proxy->objectId(), extension->objectId()});
+  for (const KyDbObject* object : {static_cast<KyDbObject*>(group), static_cast<KyDbObject*>(extension),
+                                   static_cast<KyDbObject*>(proxy), extension->object.peek()}) {
+    ASSERT_EQ(writeObject(write, *object), Kyad::eOk);
+  }
+
+  const auto readAll = [this](std::string from) {
+    target.ReInit();
+    startReading(std::move(from));
+    const QvFilePlace toDrawing = [this](KyDbObject& object) { return target.addKyDbObject(&object); };
+    while (in.left() > 0 && readNewObject(*read, KyDbObject::desc(), toDrawing) == Kyad::eOk) {
+    }
+    read->finish();
+    return read->status();
+  };
+  const std::string whole(out.bytes());
+  EXPECT_EQ(readAll(whole), Kyad::eOk);
+  for (size_t at = 0; at < whole.size(); ++at) {
+    readAll(whole.substr(0, at));
+    for (const int change : {0x01, 0x80, 0xFF}) {
+      std::string damaged = whole;
+      damaged[at] = static_cast<char>(damaged[at] ^ change);
+      readAll(damaged);
+    }
+  }
+}
