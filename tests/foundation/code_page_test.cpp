@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/temporary_folder.h"
 
 namespace {
 
-const std::string kTableFile = DATA_FOLDER "/qviconv.data";
+// The data files stand in the engine's folder, the test program beside that folder.
+const std::string kTableFile = platform::engineFolder() + "engine/qviconv.data";
 
 class CodePages : public testing::Test {
  protected:
