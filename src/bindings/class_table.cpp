@@ -45,7 +45,7 @@ void constructAgain(const Call& call, JsClass jsClass) {
 void constructorCallback(const Call& call) {
   const JsClass jsClass(call.Data().As<v8::Int32>()->Value());
   if (!call.IsConstructCall()) return guarded([&] { constructAgain(call, jsClass); });
-  Script script{call.GetIsolate()};
+  Script script(call.GetIsolate());
   std::unique_ptr<QvJSObjectBase> native;
   guarded([&] { native = construct(jsClass, call, script); });
   if (script.threw) return;
@@ -57,7 +57,7 @@ void constructorCallback(const Call& call) {
 
 // "objtype", which all classes have that take over everything.
 void classNameGetter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info) {
-  Script script{info.GetIsolate()};
+  Script script(info.GetIsolate());
   const QvJSObjectBase* native = nativeOf(info.This());
   if (native) info.GetReturnValue().Set(toJs(script, std::string(native->jsClass().row().name)));
 }
@@ -116,6 +116,14 @@ void logCaughtException() noexcept {
 
 Definition::Definition(JsClass jsClass, const ClassMembers& members)
     : members(members), next(std::exchange(definitions[jsClass.index()], this)) {}
+
+KyRxClass* engineClassOf(JsClass jsClass) {
+  KyRxClass* engineClass = nullptr;
+  visitMembers(jsClass, [&](const ClassMembers& members) {
+    if (members.engineClass) engineClass = members.engineClass();
+  });
+  return engineClass;
+}
 
 std::unique_ptr<QvJSObjectBase> construct(JsClass jsClass, const Call& call, Script& script) {
   std::span<const Form> forms;

@@ -8,6 +8,8 @@
 
 #include "bindings/conversion.h"
 
+class KyRxClass;
+
 // How classes get their members. A member is one row: a name and a lambda, or a member function of the
 // engine. Its types say what is read from the script, how the object is opened and what goes back:
 //
@@ -28,9 +30,11 @@ namespace js {
 enum class Open { read, write, readErased, writeErased };
 
 // The object that a member works on, for the length of one call; false when there is none. This form serves
-// the classes whose objects hold their value themselves.
+// the classes whose objects hold their value themselves; those of drawings have theirs in object_wrapper.h.
 template <class Object>
 class Opened {
+  static_assert(!std::is_polymorphic_v<Object>, "include bindings/object_wrapper.h");
+
  public:
   Opened(QvJSObjectBase* native, Open) : native_(nativeAs<QvJSValue<Object>>(native)) {}
   explicit operator bool() const { return native_; }
@@ -50,13 +54,20 @@ struct Zero {
 };
 struct Undefined {};
 
+// What stands for an argument until all are read: reading the next one may run any script, which may end the
+// drawing that the argument belongs to.
+template <class Argument>
+struct Kept {
+  using Type = Argument;
+};
+
 // What the types of a row's work say: first without an object, then with one in front.
 template <class Function>
 struct Plain;
 template <class R, class... A>
 struct Plain<R (*)(A...)> {
   using Result = std::conditional_t<std::is_void_v<R>, std::monostate, std::remove_cvref_t<R>>;
-  using Arguments = std::tuple<std::remove_cvref_t<A>...>;
+  using Arguments = std::tuple<typename Kept<std::remove_cvref_t<A>>::Type...>;
 };
 
 template <class Work>
@@ -156,7 +167,7 @@ template <auto Get, auto Otherwise, Open How>
 void getter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info) {
   using S = SignatureOf<Get>;
   using Result = typename S::Result;
-  Script script{info.GetIsolate()};
+  Script script(info.GetIsolate());
   answer<Result, Otherwise>(info, script, [&]() -> std::optional<Result> {
     const Opened<typename S::Object> object(nativeOf(info.This()), How);
     if (!object) return {};
@@ -167,7 +178,8 @@ void getter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info
 template <auto Set, Open How>
 void setter(v8::Local<v8::Name>, v8::Local<v8::Value> assigned, const v8::PropertyCallbackInfo<void>& info) {
   using S = SignatureOf<Set>;
-  Script script{info.GetIsolate()};
+  static_assert(std::tuple_size_v<typename S::Arguments> == 1, "only one value is assigned");
+  Script script(info.GetIsolate());
   guarded([&] {
     typename S::Arguments value{};
     if (!fromJs(script, assigned, std::get<0>(value))) return;
@@ -239,6 +251,9 @@ struct ClassMembers {
   std::span<const Form> forms = {};
   // Taken over from the base when it is missing.
   std::unique_ptr<QvJSObjectBase> (*empty)() = nullptr;
+  // Whose objects reach scripts as this class, unless an earlier class has them already. An empty object
+  // makes one of them when it is first used.
+  KyRxClass* (*engineClass)() = nullptr;
 };
 
 // Gives a class its members: a constant in the file of its family. A class with very many may have several.
@@ -249,6 +264,9 @@ class Definition {
   const ClassMembers members;
   const Definition* const next;  // of the same class
 };
+
+// Null for a class that stands for no objects of drawings.
+KyRxClass* engineClassOf(JsClass jsClass);
 
 // The native side of an object constructed with these arguments; null when they fit no form.
 std::unique_ptr<QvJSObjectBase> construct(JsClass jsClass, const Call& call, Script& script);

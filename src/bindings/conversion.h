@@ -24,9 +24,15 @@ using QvJSMatrix = QvJSValue<KyGeMatrix3d>;
 
 using Call = v8::FunctionCallbackInfo<v8::Value>;
 
-// The script that called us. Reading its values can run any code of its own, which may throw: everything
-// stops then, and the exception goes on to the script.
+// Ends the drawings that only collected objects owned. A collection may come while a member works on such a
+// drawing, so it waits until the next call begins.
+void endAbandonedDrawings();
+
+// The script that called us: one of these begins each call. Reading its values can run any code of its own,
+// which may throw: everything stops then, and the exception goes on to the script.
 struct Script {
+  explicit Script(v8::Isolate* isolate) : isolate(isolate) { endAbandonedDrawings(); }
+
   v8::Isolate* isolate;
   bool threw = false;
 
@@ -60,7 +66,7 @@ bool visitElements(Script& script, v8::Local<v8::Array> array, uint32_t limit, V
 // The arguments of one call, read from left to right.
 class Args : public Script {
  public:
-  explicit Args(const Call& call) : Script{call.GetIsolate()}, call_(call) {}
+  explicit Args(const Call& call) : Script(call.GetIsolate()), call_(call) {}
 
   int left() const { return call_.Length() - next_; }
   // The one so many places on; undefined after the last.

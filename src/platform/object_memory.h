@@ -9,6 +9,8 @@ namespace platform {
 void* allocateObject(size_t size);
 // `size` is what was asked for.
 void freeObject(void* memory, size_t size);
+// How many bytes came from the system so far. Sanitizer builds don't count.
+size_t objectMemoryTaken();
 
 // The same for containers of the standard library.
 template <class T>

@@ -1,0 +1,76 @@
+#include "bindings/drawing_wrapper.h"
+
+#include <unordered_map>
+
+#include "platform/object_memory.h"
+#include "view/renderer_objects.h"
+
+namespace js {
+
+namespace {
+
+// Drawings that scripts own, by their birth numbers. At the end of the process they are left alone.
+auto& ownDrawings = *new std::unordered_map<uint64_t, std::unique_ptr<KyDbDatabase>>;
+auto& abandonedDrawings = *new std::vector<uint64_t>;
+bool engineRunning = true;
+
+const RendererObject stopping(RendererObject::kEngineStopping, [](const QvDocBase*) {
+  engineRunning = false;
+  ownDrawings.clear();
+});
+const RendererObject started(RendererObject::kEngineStarted, [](const QvDocBase*) { engineRunning = true; });
+
+// V8 knows only the few bytes of a script's object. Told that the engine takes more memory, it collects
+// drawings that nobody needs before they pile up.
+void tellGrowth() {
+  static int64_t told = 0;
+  const auto taken = static_cast<int64_t>(platform::objectMemoryTaken());
+  const int64_t growth = taken - std::exchange(told, taken);
+  if (growth > 0) v8::Isolate::GetCurrent()->AdjustAmountOfExternalAllocatedMemory(growth);
+}
+
+}  // namespace
+
+bool isEngineRunning() { return engineRunning; }
+
+void endAbandonedDrawings() {
+  if (abandonedDrawings.empty()) return;
+  for (const uint64_t birthNumber : abandonedDrawings) ownDrawings.erase(birthNumber);
+  abandonedDrawings.clear();
+}
+
+ScriptDrawing::~ScriptDrawing() {
+  if (isOwn_) abandonedDrawings.push_back(birthNumber_);
+}
+
+KyDbDatabase* ScriptDrawing::database() {
+  if (!engineRunning) return nullptr;
+  if (KyDbDatabase* database = KyDbDatabaseImp::living(birthNumber_)) return database;
+  tellGrowth();
+  auto made = std::make_unique<KyDbDatabase>();
+  KyDbDatabase* database = made.get();
+  birthNumber_ = database->GetInteriorData()->birthNumber();
+  isOwn_ = true;
+  ownDrawings[birthNumber_] = std::move(made);
+  return database;
+}
+
+void ScriptDrawing::borrow(const KyDbDatabase& database) {
+  free();
+  birthNumber_ = database.GetInteriorData()->birthNumber();
+}
+
+void ScriptDrawing::free() {
+  if (isOwn_) ownDrawings.erase(birthNumber_);
+  birthNumber_ = 0;
+  isOwn_ = false;
+}
+
+v8::Local<v8::Value> toJs(Script& script, KyDbDatabase* database) {
+  if (!database) return v8::Undefined(script.isolate);
+  auto native = std::make_unique<QvJSDatabase>();
+  native->value.borrow(*database);
+  return newObject(script, "Database", std::move(native));
+}
+
+}  // namespace js

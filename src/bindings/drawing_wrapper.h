@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+
+#include "bindings/object_wrapper.h"
+#include "database/database.h"
+
+// Whole drawings in scripts: the class "Database". Its rows take the drawing as `KyDbDatabase&`.
+namespace js {
+
+// False from the engine's stop until its next start. Members answer their zero values meanwhile.
+bool isEngineRunning();
+
+// The drawing that a script's object works on: one that it borrowed, or else one of its own, made when it is
+// first needed.
+class ScriptDrawing {
+ public:
+  ScriptDrawing() = default;
+  ~ScriptDrawing();
+  ScriptDrawing(const ScriptDrawing&) = delete;
+  ScriptDrawing& operator=(const ScriptDrawing&) = delete;
+
+  // Null while the engine is stopped.
+  KyDbDatabase* database();
+  void borrow(const KyDbDatabase& database);
+  // Ends a drawing of its own and forgets a borrowed one.
+  void free();
+
+ private:
+  uint64_t birthNumber_ = 0;  // leads nowhere once the drawing is gone
+  bool isOwn_ = false;
+};
+using QvJSDatabase = QvJSValue<ScriptDrawing>;
+
+template <>
+class Opened<KyDbDatabase> {
+ public:
+  Opened(QvJSObjectBase* native, Open) {
+    if (auto* wrapper = nativeAs<QvJSDatabase>(native)) database_ = wrapper->value.database();
+  }
+  explicit operator bool() const { return database_; }
+  KyDbDatabase& operator*() const { return *database_; }
+  KyDbDatabase* operator->() const { return database_; }
+
+ private:
+  KyDbDatabase* database_ = nullptr;
+};
+
+// A new object each time, which only borrows the drawing; undefined for null.
+v8::Local<v8::Value> toJs(Script& script, KyDbDatabase* database);
+
+}  // namespace js

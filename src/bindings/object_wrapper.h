@@ -1,0 +1,93 @@
+#pragma once
+
+#include "bindings/class_table.h"
+#include "database/object_pointer.h"
+
+// Objects of drawings in scripts. A class of them names the engine's class in its definition, and its rows
+// take the object as `const KyDbLine&` to read or as `KyDbLine&` to write:
+//
+//   constexpr Form lineForms[] = {
+//       form<[](KyGePoint3d start, KyGePoint3d end) { return std::make_unique<KyDbLine>(start, end); }>(),
+//   };
+//   const Definition line{"Line", {.accessors = lineAccessors, .forms = lineForms, .engineClass =
+//   KyDbLine::desc}};
+//
+// What rows take and answer besides:
+//   KyDbObjectId              the number by which scripts know an object
+//   AsObject{id}              an object of the fitting class; undefined for a null id
+//   std::unique_ptr<...>      the same for an object in no drawing, which the script then owns
+//   QvJSObject*               as argument: any object of a drawing's class. `Opened` gives what it stands for
+namespace js {
+
+// Stands for an object in a drawing, or owns one that is in no drawing.
+class QvJSObject final : public QvJSObjectBase {
+ public:
+  QvJSObject() = default;
+  explicit QvJSObject(KyDbObjectId id) : id_(id) {}
+  explicit QvJSObject(std::unique_ptr<KyDbObject> own) : own_(std::move(own)) {}
+
+  bool isInDrawing() const { return id_ != QvKeptId(); }
+  // Null once the object is gone.
+  KyDbObjectId id() const { return id_.id(); }
+
+  // The object in no drawing. Made when there is none yet; null for classes that make none.
+  KyDbObject* own();
+  // The caller owns it then, and the next `own` makes another.
+  std::unique_ptr<KyDbObject> releaseOwn() { return std::move(own_); }
+
+ private:
+  QvKeptId id_;
+  std::unique_ptr<KyDbObject> own_;
+};
+
+// The object behind a script's, open for as long as this lives. None when it is gone, erased without being
+// asked for as such, open for write elsewhere, or while the engine is stopped.
+class OpenObject {
+ public:
+  OpenObject(QvJSObjectBase* native, Open how);
+  KyDbObject* get() const { return object_; }
+
+ private:
+  KyDbObjectPointer<KyDbObject> writing_;
+  KyDbObject* object_ = nullptr;
+};
+
+template <std::derived_from<KyDbObject> Object>
+class Opened<Object> {
+ public:
+  Opened(QvJSObjectBase* native, Open how) : open_(native, how), object_(Object::cast(open_.get())) {}
+  explicit operator bool() const { return object_; }
+  Object& operator*() const { return *object_; }
+  Object* operator->() const { return object_; }
+
+ private:
+  OpenObject open_;
+  Object* object_;
+};
+
+// An id among the arguments: null when its object has gone since.
+struct KeptObjectId {
+  QvKeptId id;
+  operator KyDbObjectId() const { return id.id(); }
+};
+template <>
+struct Kept<KyDbObjectId> {
+  using Type = KeptObjectId;
+};
+bool fromJs(Script& script, v8::Local<v8::Value> value, KeptObjectId& id);
+bool fromJs(Script& script, v8::Local<v8::Value> value, QvJSObject*& native);
+
+// The same object gives a new one each time.
+struct AsObject {
+  KyDbObjectId id;
+};
+v8::Local<v8::Value> toJs(Script& script, KyDbObjectId id);
+v8::Local<v8::Value> toJs(Script& script, AsObject object);
+v8::Local<v8::Value> toJs(Script& script, std::unique_ptr<KyDbObject> object);
+
+template <std::derived_from<KyDbObject> Object>
+std::unique_ptr<QvJSObjectBase> hold(Script&, std::unique_ptr<Object> object) {
+  return std::make_unique<QvJSObject>(std::move(object));
+}
+
+}  // namespace js
