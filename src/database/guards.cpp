@@ -9,6 +9,17 @@ CNoAutoUpdateGraphicsManager::CNoAutoUpdateGraphicsManager(KyDbDatabase* databas
 
 CNoAutoUpdateGraphicsManager::~CNoAutoUpdateGraphicsManager() { database_->SetAutoUpdateGraphics(old_); }
 
+QvTmpSetCurrentLayer::QvTmpSetCurrentLayer(KyDbObjectId layer, KyDbDatabase* database)
+    : database_(database ? database : coreSeams().working->database()) {
+  if (!database_) return;
+  old_ = database_->clayer();
+  database_->setClayer(layer);
+}
+
+QvTmpSetCurrentLayer::~QvTmpSetCurrentLayer() {
+  if (database_) database_->setClayer(old_);
+}
+
 QvNoRecording::QvNoRecording(KyDbDatabase* database)
     : database_(database->GetInteriorData()),
       recorded_(database_->recorder().setRecording(false)),

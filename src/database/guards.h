@@ -113,6 +113,19 @@ class CNoAutoUpdateGraphicsManager {
   bool old_;
 };
 
+// New entities of a drawing, by default the working one, get another layer. Does nothing without a drawing.
+class QvTmpSetCurrentLayer {
+ public:
+  explicit QvTmpSetCurrentLayer(KyDbObjectId layer, KyDbDatabase* database = nullptr);
+  ~QvTmpSetCurrentLayer();
+  QvTmpSetCurrentLayer(const QvTmpSetCurrentLayer&) = delete;
+  QvTmpSetCurrentLayer& operator=(const QvTmpSetCurrentLayer&) = delete;
+
+ private:
+  KyDbDatabase* database_;
+  KyDbObjectId old_;
+};
+
 // Undo and collaboration learn nothing of what happens to one drawing.
 class QvNoRecording {
  public:

@@ -134,18 +134,15 @@ TEST_F(Block, MeasuresWhatIsShown) {
   EXPECT_EQ(spaceBox(), "0 to 1");
   change(far, [](TestEntity& entity) { entity.setVisibility(KyDb::kVisible); });
 
-  auto* layer = new KyDbLayerTableRecord;
-  layer->setName("hidden");
-  layer->setIsFrozen(true);
-  KyDbSymbolTablePointer<KyDbLayerTable>(&database, KyDb::kForWrite)->add(layer);
-  layer->close();
+  const KyDbObjectId layer = addRecord<KyDbLayerTableRecord>(database, "hidden");
+  const auto freeze = [layer](bool isFrozen) {
+    KyDbObjectPointer<KyDbLayerTableRecord>(layer, KyDb::kForWrite)->setIsFrozen(isFrozen);
+  };
+  freeze(true);
   change(near, [](TestEntity& entity) { EXPECT_EQ(entity.setLayer("hidden"), Kyad::eOk); });
   EXPECT_EQ(spaceBox(), "10 to 11");
   KyDbObjectPointer<KyDbLayerTableRecord>(database.zeroLayerId(), KyDb::kForWrite)->setIsOff(true);
   EXPECT_EQ(spaceBox(), "10 to 11");
-  const auto freeze = [layer](bool isFrozen) {
-    KyDbObjectPointer<KyDbLayerTableRecord>(layer->objectId(), KyDb::kForWrite)->setIsFrozen(isFrozen);
-  };
   freeze(false);
   EXPECT_EQ(spaceBox(), "0 to 11");
   freeze(true);

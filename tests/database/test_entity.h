@@ -52,11 +52,15 @@ inline KyDbObjectId addEntity(KyDbDatabase& database, KyDbEntity* entity, KyDbOb
   return entity->objectId();
 }
 
+// Closed.
+template <class Record>
+KyDbObjectId addRecord(KyDbDatabase& database, const char* name) {
+  auto* record = new Record;
+  record->setName(name);
+  KyDbSymbolTablePointer<typename Record::Table>(&database, KyDb::kForWrite)->add(record);
+  record->close();
+  return record->objectId();
+}
 inline KyDbObjectId addBlock(KyDbDatabase& database, const char* name) {
-  const KyDbSymbolTablePointer<KyDbBlockTable> table(&database, KyDb::kForWrite);
-  auto* block = new KyDbBlockTableRecord;
-  block->setName(name);
-  table->add(block);
-  block->close();
-  return block->objectId();
+  return addRecord<KyDbBlockTableRecord>(database, name);
 }
