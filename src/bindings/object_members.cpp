@@ -1,4 +1,5 @@
 #include "bindings/drawing_wrapper.h"
+#include "services/object_names.h"
 
 // "QvObject": what every object of a drawing has.
 namespace js {
@@ -11,9 +12,7 @@ bool erase(KyDbObject& self, std::optional<bool> erasing) {
   return true;
 }
 
-QvStringA handle(const KyDbObject& self) {
-  return self.isNewObject() ? QvStringA() : self.imp()->handle().getString();
-}
+KyDbHandle handle(const KyDbObject& self) { return KrxDbgUtils::objIdToHandle(self.objectId()); }
 
 constexpr MethodRow objectMethods[] = {
     {"isErase", method<&KyDbObject::isErased, Zero{}, Open::readErased>},

@@ -73,6 +73,10 @@ v8::Local<v8::Value> toJs(Script& script, KyDbObjectId id) {
   return toJs(script, static_cast<uint32_t>(KrxDbgUtils::objIdToIdIndex(id)));
 }
 
+v8::Local<v8::Value> toJs(Script& script, KyDbHandle handle) {
+  return toJs(script, handle.isNull() ? QvStringA() : handle.getString());
+}
+
 v8::Local<v8::Value> toJs(Script& script, AsObject object) {
   if (!object.id.isValid()) return v8::Undefined(script.isolate);
   return newObject(script, classFor(*object.id.peek()), std::make_unique<QvJSObject>(object.id));

@@ -14,6 +14,7 @@
 //
 // What rows take and answer besides:
 //   KyDbObjectId              the number by which scripts know an object
+//   KyDbHandle                its digits; an empty text for none
 //   AsObject{id}              an object of the fitting class; undefined for a null id
 //   std::unique_ptr<...>      the same for an object in no drawing, which the script then owns
 //   QvJSObject*               as argument: any object of a drawing's class. `Opened` gives what it stands for
@@ -82,6 +83,7 @@ struct AsObject {
   KyDbObjectId id;
 };
 v8::Local<v8::Value> toJs(Script& script, KyDbObjectId id);
+v8::Local<v8::Value> toJs(Script& script, KyDbHandle handle);
 v8::Local<v8::Value> toJs(Script& script, AsObject object);
 v8::Local<v8::Value> toJs(Script& script, std::unique_ptr<KyDbObject> object);
 

@@ -13,6 +13,7 @@
 resbuf qvVariableNode(int32_t value);
 resbuf qvVariableNode(double value);
 resbuf qvVariableNode(const char* text);
+inline resbuf qvVariableNode(const QvStringA& text) { return qvVariableNode(text.c_str()); }
 resbuf qvVariableNode(KyDbObjectId id);
 resbuf qvVariableNode(const KyGePoint3d& point);
 inline resbuf qvVariableNode(const KyGePoint2d& point) { return qvVariableNode(point.Point3d()); }

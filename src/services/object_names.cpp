@@ -64,3 +64,9 @@ QvStringA KrxDbgUtils::getSymbolTableRecordName(KyDbObjectId record, bool allowA
   const bool isWanted = named && !named->isErased() && (allowAnonymous || !named->isAnonymity());
   return isWanted ? named->name() : QvStringA();
 }
+
+KyDbObjectId KrxDbgUtils::getSymbolTableRecordId(KyDbObjectId table, const QvStringA& name) {
+  KyDbObjectId record;
+  if (const auto* records = peekAs<KyDbSymbolTable>(table)) records->getAt(name, record);
+  return record;
+}

@@ -33,5 +33,7 @@ int32_t handleToIdIndex(const KyDbDatabase* database, KyDbHandle handle);
 
 // Of a layer, a block ...; empty for other objects, and for names that begin with "*" unless they are wanted.
 QvStringA getSymbolTableRecordName(KyDbObjectId record, bool allowAnonymous);
+// The live record of that name in a table; null when there is none.
+KyDbObjectId getSymbolTableRecordId(KyDbObjectId table, const QvStringA& name);
 
 }  // namespace KrxDbgUtils
