@@ -195,6 +195,30 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vector) {
   return native;
 }
 
+bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyCmColor>& colors) {
+  if (!value->IsArray()) return false;
+  const auto array = value.As<v8::Array>();
+  return visitElements(script, array, array->Length(), [&](auto element) {
+    KyCmColor color;
+    fromJs(script, element, color);
+    colors.push_back(color);
+    return true;
+  });
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyGePoint3d>& points) {
+  if (!value->IsArray()) return false;
+  const auto array = value.As<v8::Array>();
+  std::optional<double> x;
+  return visitElements(script, array, array->Length(), [&](auto element) {
+    double number;
+    if (!fromJs(script, element, number)) return false;
+    if (x) points.emplace_back(*x, number, 0);
+    x = x ? std::nullopt : std::optional(number);
+    return true;
+  });
+}
+
 bool take(Args& args, bool& flag) { return args[0]->IsBoolean() && take<bool>(args, flag); }
 
 bool take(Args& args, KyGePoint3d& point) { return takeCoordinates(args, point); }

@@ -100,6 +100,10 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, KyCmColor& color);
 // stands for all three coordinates.
 bool fromJs(Script& script, v8::Local<v8::Value> value, KyGePoint3d& point);
 bool fromJs(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vector);
+// An array of colours; black stands for an element that is none.
+bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyCmColor>& colors);
+// An array of numbers, two for each point. The list ends at the first element that is no number.
+bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyGePoint3d>& points);
 
 // An object of exactly this class.
 template <class Value>

@@ -120,6 +120,35 @@ test('text returns as it came', () => {
   ]);
 });
 
+test('enumerations: names outwards, numbers inwards', () => {
+  check([
+    ['statusName', [0], 'eOk'],
+    ['statusName', [5], 'eInvalidOpenState'],
+    ['statusName', [6], 'Other Error'],
+    ['statusName', [-1], 'Other Error'],
+    ['attachmentPoint', [9.9], 9],
+    ['attachmentPoint', [0], 24],
+    ['attachmentPoint', [-1], 24],
+    ['attachmentPoint', ['9'], undefined],
+    ['gradientType', [0.5], 0],
+    ['gradientType', [-3], 1],
+    ['lineWeight', [211], 211],
+    ['lineWeight', [-1.5], -1],
+    ['lineWeight', [14], -3],
+  ]);
+});
+
+test('lists of colours and points', () => {
+  check([
+    ['colors', [['#010203', '1,2', {}, 7]], ['1,2,3', '0,0,0', '0,0,0', '255,255,255']],
+    ['colors', ['#010203'], undefined],
+  ]);
+  const points = (value) => read.points(value)?.map(xyz);
+  assert.deepStrictEqual(points([1, 2, 3, 4, 5]), [[1, 2, 0], [3, 4, 0]]);
+  assert.deepStrictEqual(points([1, 2, 3, 'x', 5, 6]), [[1, 2, 0]]);
+  assert.strictEqual(points(1), undefined);
+});
+
 test('what the script throws while it is read reaches the script', () => {
   const mine = new Error('mine');
   const trap = { valueOf: () => { throw mine; } };

@@ -1,6 +1,7 @@
 #include <stdexcept>
 
-#include "bindings/class_table.h"
+#include "bindings/enumerations.h"
+#include "bindings/object_wrapper.h"
 
 // Functions that answer what the bindings read from their arguments, or undefined when that is refused.
 namespace js {
@@ -23,6 +24,14 @@ std::vector<int> bytesOf(const KyCmColor& color) {
   return {color.red(), color.green(), color.blue(), color.colorMethod(), color.getN()};
 }
 
+std::string statusName(int32_t status) { return errorStatusName(status); }
+
+// The value after its way through an enumeration of the engine.
+enum Enumeration : int {};
+template <class Number>
+constexpr auto enumeration =
+    function<[](Number number) { return int{static_cast<Enumeration>(number)}; }, Undefined{}>;
+
 constexpr MethodRow functions[] = {
     {"int32", argument<int32_t>},
     {"uint32", argument<uint32_t>},
@@ -43,6 +52,12 @@ constexpr MethodRow functions[] = {
     {"afterPoint", numberAfter<KyGePoint3d>},
     {"afterPoint2d", numberAfter<KyGePoint2d>},
     {"afterColor", numberAfter<KyCmColor>},
+    {"colors", argument<std::vector<KyCmColor>>},
+    {"points", argument<std::vector<KyGePoint3d>>},
+    {"statusName", function<statusName>},
+    {"attachmentPoint", enumeration<AttachmentPoint>},
+    {"gradientType", enumeration<GradientType>},
+    {"lineWeight", function<[](KyDb::LineWeight weight) { return int{weight}; }, Undefined{}>},
     {"fail", function<[](std::string reason) -> int { throw std::runtime_error(reason); }>},
 };
 

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+
+#include "bindings/conversion.h"
+#include "database/status.h"
+
+// Enumerations of the engine in scripts: names outwards, numbers inwards.
+namespace js {
+
+// The names of the values from 0 on.
+class EnumNames {
+ public:
+  template <class... Name>
+  constexpr EnumNames(Name... names) : names_{names...} {}
+
+  std::string operator()(int value) const {
+    const bool isNamed = 0 <= value && value < static_cast<int>(names_.size()) && names_[value];
+    return isNamed ? names_[value] : "Other Error";
+  }
+
+ private:
+  std::array<const char*, 6> names_;
+};
+
+inline constexpr EnumNames errorStatusName{"eOk",           "eNotImplementedYet", "eNotApplicable",
+                                           "eInvalidInput", "eOutOfMemory",       "eInvalidOpenState"};
+inline constexpr EnumNames gradientTypeName{"kPreDefinedGradient", "kUserDefinedGradient"};
+inline constexpr EnumNames hatchObjectTypeName{"kHatchObject", "kGradientObject", "kMaterialObject"};
+inline constexpr EnumNames hatchPatternTypeName{"kUserDefined", "kPreDefined", "kCustomDefined"};
+inline constexpr EnumNames hatchStyleName{"kNormal", "kOuter", "kIgnore"};
+
+inline v8::Local<v8::Value> toJs(Script& script, Kyad::ErrorStatus status) {
+  return toJs(script, errorStatusName(status));
+}
+
+// A number for an enumeration that runs from `First` to `Last`. Any other number counts as the last one.
+template <int First, int Last>
+struct EnumNumber {
+  int value = First;
+
+  template <class Enum>
+  requires std::is_enum_v<Enum>
+  operator Enum() const { return static_cast<Enum>(value); }
+};
+using AttachmentPoint = EnumNumber<1, 24>;
+using GradientType = EnumNumber<0, 1>;
+using HatchObjectType = EnumNumber<0, 2>;
+using HatchPatternType = EnumNumber<0, 2>;
+using HatchStyle = EnumNumber<0, 2>;
+using TextHorizontalMode = EnumNumber<0, 5>;
+using TextVerticalMode = EnumNumber<0, 3>;
+
+template <int First, int Last>
+bool fromJs(Script& script, v8::Local<v8::Value> value, EnumNumber<First, Last>& number) {
+  int32_t given;
+  if (!fromJs(script, value, given)) return false;
+  number.value = First <= given && given <= Last ? given : Last;
+  return true;
+}
+
+// A number that is no lineweight counts as the default one.
+inline bool fromJs(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {
+  static constexpr int32_t kWeights[] = {-3, -2, -1, 0,  5,  9,  13,  15,  18,  20,  25,  30,  35, 40,
+                                         50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};
+  int32_t given;
+  if (!fromJs(script, value, given)) return false;
+  const bool isWeight = std::ranges::binary_search(kWeights, given);
+  weight = isWeight ? static_cast<KyDb::LineWeight>(given) : KyDb::kLnWtByLwDefault;
+  return true;
+}
+
+}  // namespace js
