@@ -105,7 +105,7 @@ class QvViewData {
 
   // The angle by which the user sees the drawing turned. No mapping turns.
   double GetViewAng() const { return viewAngle_; }
-  void SetViewAng(double angle) { viewAngle_ = angle; }
+  void SetViewAng(double angle) { viewAngle_ = std::isfinite(angle) ? angle : 0; }
   bool IsShowWidth() const { return showWidth_; }
   void SetIsShowWidth(bool show) { showWidth_ = show; }
   bool isPaperSpace() const { return paperSpace_; }

@@ -28,15 +28,13 @@ class ActiveDrawing : public WorkingDrawing {
 
 }  // namespace
 
-QvDocBase::~QvDocBase() {
-  if (getActiveDocBase() == this) setActiveDocBase(nullptr);
-}
-
 QvDocArx::QvDocArx()
     : QvDocBase(std::make_unique<QvViewArx>(*this)), application_(std::make_unique<KyApDocumentImp>(*this)) {
   DataBase()->GetInteriorData()->setWindow(this);
 }
-QvDocArx::~QvDocArx() = default;
+QvDocArx::~QvDocArx() {
+  if (getActiveDocBase() == this) setActiveDocBase(nullptr);
+}
 
 int32_t QvDocArx::CreateView(int32_t width, int32_t height) {
   GetView()->SetViewPosition(width, height);
@@ -61,16 +59,16 @@ Kyad::ErrorStatus QvDocArx::showLayout(KyDbObjectId layout, bool regenerate) {
   QvDisplayHandle* display = DispalyTable().FindDisplay(layout);
   if (!display) return Kyad::eUnsupported;
   QvViewData& view = display->viewData;
+  bool changed = false;
   const int32_t width = GetView()->width(), height = GetView()->height();
   if (view.GetVxlong() != width || view.GetVylong() != height) {
     const double x = (view.GetVxlong() - width) / 2, y = (view.GetVylong() - height) / 2;
     const KyGePoint3d corner = view.VToD({x, y, 0}), opposite = view.VToD({x + width, y + height, 0});
-    bool changed;
     view.setViewSize(width, height, changed);
     view.ZoomW(corner, opposite, changed);
     storeView(view, DataBase()->getCurrentViewportId());
   }
-  if (regenerate) Qv::Regen(KyApDoc(), layout);
+  if (regenerate || changed) Qv::Regen(KyApDoc(), layout);
   return Kyad::eOk;
 }
 
@@ -78,13 +76,13 @@ Kyad::ErrorStatus QvDocArx::showView(const KyDbAbstractViewTableRecord& record) 
   const KyDbAbstractViewTableRecordImp& shown = *record.getAbstractViewTableRecordImp();
   QvDisplayHandle* display = DispalyTable().FindDisplay(shown.layout);
   if (!display) return Kyad::eUnsupported;
-  const KyGeVector2d half = KyGeVector2d(shown.width / 2, shown.height / 2).rotateBy(shown.viewTwist);
+  QvViewData& view = display->viewData;
+  // A display keeps its angle, so the window turns.
+  const double turn = shown.viewTwist - view.GetViewAng();
+  const KyGeVector2d half = KyGeVector2d(shown.width / 2, shown.height / 2).rotateBy(turn);
   bool changed = false;
-  if (!display->viewData.ZoomW(shown.centerPoint - half, shown.centerPoint + half, changed)) {
-    return Kyad::eUnsupported;
-  }
-  display->viewData.SetViewAng(shown.viewTwist);
-  storeView(display->viewData, record.objectId());
+  if (!view.ZoomW(shown.centerPoint - half, shown.centerPoint + half, changed)) return Kyad::eUnsupported;
+  storeView(view, record.objectId());
   if (changed && shown.isAutoRegenWhenClose) Qv::Regen(KyApDoc(), shown.layout);
   return Kyad::eOk;
 }

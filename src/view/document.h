@@ -13,7 +13,7 @@ class KyApDocument;
 class QvDocBase {
  public:
   explicit QvDocBase(std::unique_ptr<QvViewBase> view) : view_(std::move(view)) {}
-  virtual ~QvDocBase();
+  virtual ~QvDocBase() = default;
   QvDocBase(const QvDocBase&) = delete;
   QvDocBase& operator=(const QvDocBase&) = delete;
 
