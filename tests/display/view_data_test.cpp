@@ -189,6 +189,17 @@ TEST(ViewData, SizesOfPointsAreOneZoomBehind) {
   EXPECT_DOUBLE_EQ(view.getPointSize(), 50);
 }
 
+TEST(ViewData, AnotherDisplayTakesTheViewButKeepsItsSettings) {
+  QvViewData view = makeView(), other(10, 10, 0);
+  bool changed = false;
+  view.ZoomW({1e6, 0, 0}, {1e6 + 17, 12, 0}, changed);
+  view.ReCalcData();
+  view.setPaperSpace(true);
+  view.copyTo(other);
+  EXPECT_EQ(stateOf(other), stateOf(view));
+  EXPECT_FALSE(other.isPaperSpace());
+}
+
 TEST(ViewData, LineWidthsAndColours) {
   QvViewData view = makeView();
   EXPECT_EQ(view.calcStokeLineSize(1), 4294);
