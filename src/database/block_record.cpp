@@ -88,7 +88,8 @@ Kyad::ErrorStatus KyDbBlockTableRecord::NewExternalReferenceIterator(KyDbBlockTa
                                                                      const char* blockName) const {
   iterator = nullptr;
   const std::string file = QvT::getFileNameFromPath(ansiToUtf8(blockImp()->pathName()), true);
-  const KyDbDatabase* drawing = coreSeams().referenced->readDatabase(utf8ToAnsi(file + ".qvweb"));
+  DrawingWindow* window = database() ? database()->GetInteriorData()->window() : nullptr;
+  const KyDbDatabase* drawing = window ? window->referencedDrawing(utf8ToAnsi(file + ".qvweb")) : nullptr;
   if (!drawing) return Kyad::eUnsupported;
   const KyDbSymbolTableRecordPointer<KyDbBlockTableRecord> block(blockName ? blockName : "*Model_Space",
                                                                  drawing);

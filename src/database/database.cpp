@@ -257,7 +257,6 @@ void KyDbDatabaseImp::ClearOpt() {
 
 void KyDbDatabaseImp::ReInit() {
   ClearOpt();
-  coreSeams().referenced->clear();
   InitOpt();
   FireReInit();
   ClearDirtyState();

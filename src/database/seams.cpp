@@ -6,26 +6,6 @@
 
 namespace {
 
-// Knows what belongs to the layout's view, but shows nothing.
-class HiddenLayoutViewport : public QvLayoutViewportComponent {
- public:
-  HiddenLayoutViewport(const KyDbLayoutImp& layout, KyDbObjectId viewRecord, KyDbObjectId layoutBackground,
-                       KyDbObjectId dwgBackground)
-      : layout_(layout),
-        viewRecord_(viewRecord),
-        layoutBackground_(layoutBackground),
-        dwgBackground_(dwgBackground) {}
-  KyDbObjectId ActiveViewRecordId() const override { return viewRecord_; }
-  KyDbObjectId LayoutBackgroundId() const override { return layoutBackground_; }
-  KyDbObjectId DwgBackgroundId() const override { return dwgBackground_; }
-  KyDbObjectId getBlockTableRecordId() const override { return layout_.blockTableRecordId; }
-  KyDbObjectId GeLayoutId() const override { return layout_.GeLayoutId(); }
-
- private:
-  const KyDbLayoutImp& layout_;  // which owns this
-  KyDbObjectId viewRecord_, layoutBackground_, dwgBackground_;
-};
-
 // One for the process, which stays when a later room puts its own in place.
 template <class Seam>
 Seam* theDefault() {
@@ -40,12 +20,11 @@ CoreSeams makeDefaults() {
       .makeLayoutViewport =
           [](KyDbLayoutImp& layout, KyDbObjectId viewRecord, KyDbObjectId layoutBackground,
              KyDbObjectId dwgBackground) {
-            return std::make_unique<HiddenLayoutViewport>(layout, viewRecord, layoutBackground,
-                                                          dwgBackground);
+            return std::make_unique<QvLayoutViewportComponent>(layout, viewRecord, layoutBackground,
+                                                               dwgBackground);
           },
       .display = theDefault<EntityDisplay>(),
       .working = theDefault<WorkingDrawing>(),
-      .referenced = theDefault<ReferencedDrawings>(),
       .fonts = theDefault<ShapeFonts>(),
       .geometry = theDefault<EntityGeometry>(),
       .files = theDefault<FileModules>(),
@@ -53,6 +32,9 @@ CoreSeams makeDefaults() {
 }
 
 }  // namespace
+
+KyDbObjectId QvLayoutViewportComponent::getBlockTableRecordId() const { return layout_.blockTableRecordId; }
+KyDbObjectId QvLayoutViewportComponent::GeLayoutId() const { return layout_.GeLayoutId(); }
 
 void ChangeRecorder::goneForGood(QvIdRecord* record, const KyDbHandle&, KyDbObjectId, QvFiledValues,
                                  const KyRxClass*) {

@@ -83,21 +83,40 @@ class DrawingWindow {
   virtual void clear() {}
   virtual Kyad::ErrorStatus showLayout(KyDbObjectId, bool) { return Kyad::eUnsupported; }
   virtual Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord&) { return Kyad::eUnsupported; }
+  // The drawing that a block of this one stands for, by its file name. Valid until `clear`.
+  virtual KyDbDatabase* referencedDrawing(const QvStringA&) { return nullptr; }
 };
 
-// How a layout is shown: its display, its viewport record and its two backgrounds.
+// How a layout, which owns this, is shown: its viewport record, its two backgrounds, and its display, which
+// comes from a later room.
 class QvLayoutViewportComponent {
  public:
+  QvLayoutViewportComponent(const KyDbLayoutImp& layout, KyDbObjectId viewRecord,
+                            KyDbObjectId layoutBackground, KyDbObjectId dwgBackground)
+      : layout_(layout),
+        viewRecord_(viewRecord),
+        layoutBackground_(layoutBackground),
+        dwgBackground_(dwgBackground) {}
   virtual ~QvLayoutViewportComponent() = default;
+
   virtual void CreateDisplayHandle() {}
   virtual void ClearDisplayHandle() {}
-  virtual void ReCreateDisplayHandle() {}
   virtual void* DisplayHandle() const { return nullptr; }
-  virtual KyDbObjectId ActiveViewRecordId() const { return {}; }
-  virtual KyDbObjectId LayoutBackgroundId() const { return {}; }
-  virtual KyDbObjectId DwgBackgroundId() const { return {}; }
-  virtual KyDbObjectId getBlockTableRecordId() const { return {}; }
-  virtual KyDbObjectId GeLayoutId() const { return {}; }
+  void ReCreateDisplayHandle() {
+    ClearDisplayHandle();
+    CreateDisplayHandle();
+  }
+  KyDbObjectId ActiveViewRecordId() const { return viewRecord_; }
+  KyDbObjectId LayoutBackgroundId() const { return layoutBackground_; }
+  KyDbObjectId DwgBackgroundId() const { return dwgBackground_; }
+  KyDbObjectId getBlockTableRecordId() const;
+  KyDbObjectId GeLayoutId() const;
+
+ protected:
+  const KyDbLayoutImp& layout_;
+
+ private:
+  const KyDbObjectId viewRecord_, layoutBackground_, dwgBackground_;
 };
 
 // The drawing that functions work on when they are given none.
@@ -105,14 +124,6 @@ class WorkingDrawing {
  public:
   virtual ~WorkingDrawing() = default;
   virtual KyDbDatabase* database() const { return nullptr; }
-};
-
-// Drawings that others refer to.
-class ReferencedDrawings {
- public:
-  virtual ~ReferencedDrawings() = default;
-  virtual KyDbDatabase* readDatabase(const QvStringA&) { return nullptr; }
-  virtual void clear() {}
 };
 
 class ShapeFonts {
@@ -143,6 +154,10 @@ class FileModules {
   virtual ~FileModules() = default;
   virtual void loadDwgModule() {}
   virtual void unloadDwgModule() {}
+  // Replaces all that the drawing holds by what a file in our own format has.
+  virtual Kyad::ErrorStatus readDrawing(KyDbDatabase&, const std::string& /*path*/) {
+    return Kyad::eInvalidInput;
+  }
   // See `Qv::decode_encode_bin_data`.
   virtual bool codeBytes(const char*, uint32_t, char*&, uint32_t&, int) const { return false; }
 };
@@ -159,7 +174,6 @@ struct CoreSeams {
   // One for the process; never null.
   EntityDisplay* display;
   WorkingDrawing* working;
-  ReferencedDrawings* referenced;
   ShapeFonts* fonts;
   EntityGeometry* geometry;
   FileModules* files;

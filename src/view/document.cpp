@@ -52,7 +52,10 @@ QvLayoutViewportComponent* QvDocArx::GetModelSpaceViewprotComponent() {
   return KyDbLayoutImp::GetViewprotComponent(DataBase()->modelSpaceLayoutId(), true);
 }
 
-void QvDocArx::clear() { DispalyTable().Clear(); }
+void QvDocArx::clear() {
+  DispalyTable().Clear();
+  services_.externalReferences().clear();
+}
 
 // The view may have got another size while other layouts were shown. What was in its middle stays there.
 Kyad::ErrorStatus QvDocArx::showLayout(KyDbObjectId layout, bool regenerate) {
@@ -85,6 +88,10 @@ Kyad::ErrorStatus QvDocArx::showView(const KyDbAbstractViewTableRecord& record) 
   storeView(view, record.objectId());
   if (changed && shown.isAutoRegenWhenClose) Qv::Regen(KyApDoc(), shown.layout);
   return Kyad::eOk;
+}
+
+KyDbDatabase* QvDocArx::referencedDrawing(const QvStringA& path) {
+  return services_.externalReferences().readDatabase(path);
 }
 
 QvDocArx* Qv::ActiveArxDoc() { return static_cast<QvDocArx*>(getActiveDocBase()); }

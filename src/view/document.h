@@ -65,6 +65,7 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
   void clear() override;
   Kyad::ErrorStatus showLayout(KyDbObjectId layout, bool regenerate) override;
   Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord& record) override;
+  KyDbDatabase* referencedDrawing(const QvStringA& path) override;
 
   std::unique_ptr<KyApDocument> application_;  // outlives the drawing, which tells it of its end
   KyDbHostApplicationServices services_;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "database/database.h"
 #include "database/layout.h"
+#include "view/external_references.h"
 
 // The drawing of a document, with what lives beside it.
 class KyDbHostApplicationServices {
@@ -11,8 +11,10 @@ class KyDbHostApplicationServices {
 
   KyDbDatabase& database() { return database_; }
   KyDbLayoutManager& layoutManager() { return layouts_; }
+  KyDbExternalReferencesDatabaseManager& externalReferences() { return externalReferences_; }
 
  private:
+  KyDbExternalReferencesDatabaseManager externalReferences_;  // cleared when the drawing ends
   KyDbDatabase database_;
   KyDbLayoutManager layouts_{&database_};
 };

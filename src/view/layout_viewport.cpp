@@ -12,11 +12,6 @@ void QvLayoutViewport::ClearDisplayHandle() {
   if (QvDocArx* document = this->document()) document->DispalyTable().ReleaseDisplay(GeLayoutId());
 }
 
-void QvLayoutViewport::ReCreateDisplayHandle() {
-  ClearDisplayHandle();
-  CreateDisplayHandle();
-}
-
 void* QvLayoutViewport::DisplayHandle() const {
   QvDocArx* document = this->document();
   return document ? document->DispalyTable().FindDisplay(GeLayoutId()) : nullptr;

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "database/database.h"
+
+// The drawings that blocks of another one stand for. Each is read once.
+class KyDbExternalReferencesDatabaseManager {
+ public:
+  // Null when it was not read. Nobody keeps a drawing across `clear`.
+  KyDbDatabase* getDatabase(const QvStringA& path) const;
+  // Reads it first where that is due. What can't be read stays as far as it came, and isn't tried again. Null
+  // for a path that stands for no file, see `getFileNameMaps`.
+  KyDbDatabase* readDatabase(const QvStringA& path);
+  void clear() { databases_.clear(); }
+
+ private:
+  std::map<QvStringA, std::unique_ptr<KyDbDatabase>> databases_;
+};
