@@ -20,13 +20,13 @@ const RendererObject stopping(RendererObject::kEngineStopping, [](const QvDocBas
 });
 const RendererObject started(RendererObject::kEngineStarted, [](const QvDocBase*) { engineRunning = true; });
 
-// V8 knows only the few bytes of a script's object. Told that the engine takes more memory, it collects
-// drawings that nobody needs before they pile up.
-void tellGrowth() {
+// V8 knows only the few bytes of a script's object. Told what the engine takes, it collects drawings that
+// nobody needs before they pile up.
+void tellMemory() {
+  constexpr size_t kEmptyDrawing = 20'000;  // beyond its objects
   static int64_t told = 0;
-  const auto taken = static_cast<int64_t>(platform::objectMemoryTaken());
-  const int64_t growth = taken - std::exchange(told, taken);
-  if (growth > 0) v8::Isolate::GetCurrent()->AdjustAmountOfExternalAllocatedMemory(growth);
+  const auto taken = static_cast<int64_t>(platform::objectMemoryTaken() + ownDrawings.size() * kEmptyDrawing);
+  v8::Isolate::GetCurrent()->AdjustAmountOfExternalAllocatedMemory(taken - std::exchange(told, taken));
 }
 
 }  // namespace
@@ -46,7 +46,7 @@ ScriptDrawing::~ScriptDrawing() {
 KyDbDatabase* ScriptDrawing::database() {
   if (!engineRunning) return nullptr;
   if (KyDbDatabase* database = KyDbDatabaseImp::living(birthNumber_)) return database;
-  tellGrowth();
+  tellMemory();
   auto made = std::make_unique<KyDbDatabase>();
   KyDbDatabase* database = made.get();
   birthNumber_ = database->GetInteriorData()->birthNumber();

@@ -1,0 +1,200 @@
+'use strict';
+const assert = require('node:assert');
+const test = require('node:test');
+const v8 = require('node:v8');
+const vm = require('node:vm');
+const { Database, Draw, Matrix, Point, QvEntity, QvObject, Resbuf } = require('Qv2DNode');
+
+v8.setFlagsFromString('--expose-gc');
+const collectGarbage = vm.runInNewContext('gc');
+const draw = new Draw();
+// Held by all tests, so that it isn't collected before the objects taken from it.
+const common = new Database();
+const xyz = ({ x, y, z }) => [x, y, z];
+
+// What an object answers of itself.
+const facts = (object) => [object.objectID !== 0, object.handle !== '', object.database?.objtype, object.isErase(),
+  object.isKindOf('KyDbObject')];
+const gone = [false, false, undefined, false, false];
+const standsInDrawing = [true, true, 'Database', false, true];
+
+test('a drawing of its own is there from the first use on', () => {
+  const drawing = new Database('ignored');
+  for (const [method, kind] of [['getBlockTable', 'KyDbBlockTable'], ['getDimStyleTable', 'KyDbDimStyleTable'],
+    ['getLayerTable', 'KyDbLayerTable'], ['getLineTypeTable', 'KyDbLinetypeTable'],
+    ['getTextStyleTable', 'KyDbTextStyleTable'], ['modelSpace', 'KyDbBlockTableRecord'],
+    ['currentSpace', 'KyDbBlockTableRecord']]) {
+    assert.ok(drawing[method]().isKindOf(kind), method);
+  }
+  assert.strictEqual(drawing.currentSpace().objectID, drawing.modelSpace().objectID);
+  assert.notStrictEqual(new Database().modelSpace().objectID, drawing.modelSpace().objectID);
+  assert.deepStrictEqual(drawing.getUselessLayer(), []);
+});
+
+test('current settings', () => {
+  const drawing = new Database();
+  // Each row: property, value to begin with, what is assigned, what it is then.
+  for (const [name, first, assigned, then = assigned] of [
+    ['currentlyLayerName', '0', 'none such', '0'],
+    ['currentlyLineTypeName', 'ByLayer', 'Continuous'],
+    ['currentlyLineTypeName', 'Continuous', 5, 'Continuous'],
+    ['currentlyTextStyle', 'Standard', 'standard', 'Standard'],
+    ['currentlyDimstyleName', 'Standard', 'none such', 'Standard'],
+    ['currentlyLineTypeScale', 1, 2.5],
+    ['lineTypeScale', 1, 0.5],
+    ['currentlyColorIndex', 256, 1],
+    ['currentlyTrueColor', '255,0,0', '#010203', '1,2,3'],
+    ['currentlyTrueColor', '1,2,3', {}, '1,2,3'],
+  ]) {
+    assert.strictEqual(drawing[name], first, name);
+    drawing[name] = assigned;
+    assert.strictEqual(drawing[name], then, name);
+  }
+  drawing.insbase = [1, 2];
+  assert.deepStrictEqual(xyz(drawing.insbase), [1, 2, 0]);
+  const { zeroLayerId, currentlyTextStyleId } = drawing;
+  drawing.zeroLayerId = drawing.currentlyTextStyleId = 7;
+  assert.deepStrictEqual([drawing.zeroLayerId, drawing.currentlyTextStyleId], [zeroLayerId, currentlyTextStyleId]);
+  assert.ok(draw.objectIdToObject(zeroLayerId).isKindOf('KyDbLayerTableRecord'));
+});
+
+test('variables by name and type', () => {
+  const drawing = new Database();
+  for (const [type, name, value, then = value] of [['String', 'USERS1', '中é'], ['Double', 'USERR1', 2.5],
+    ['Long', 'USERI1', 2 ** 32 + 7, 7], ['Point', 'INSBASE', [1, 2, 3]]]) {
+    assert.strictEqual(drawing[`SetSysVar${type}`](name, value), true, name);
+    const read = drawing[`GetSysVar${type}`](name);
+    assert.deepStrictEqual(type === 'Point' ? xyz(read) : read, then);
+    assert.strictEqual(drawing[`SetSysVar${type}`](name), false);
+    assert.strictEqual(drawing[`SetSysVar${type}`]('NONESUCH', value), false);
+  }
+  assert.strictEqual(drawing.GetSysVarLong('NONESUCH'), 0);
+  assert.strictEqual(drawing.GetSysVarString('USERR1'), '');
+  assert.deepStrictEqual(xyz(drawing.GetSysVarPoint('NONESUCH')), [0, 0, 0]);
+});
+
+test('objects by number and by handle', () => {
+  const space = common.modelSpace();
+  const again = draw.objectIdToObject(space.objectID);
+  assert.notStrictEqual(again, space);
+  assert.deepStrictEqual([again.objectID, again.handle], [space.objectID, space.handle]);
+  assert.strictEqual(draw.objectIdToHandle(space.objectID), space.handle);
+  assert.strictEqual(common.handleToObjectId(space.handle), space.objectID);
+  assert.strictEqual(common.handleToObjectId('FFFF'), 0);
+  for (const id of [0, -1, 2 ** 32 - 1, 2 ** 32, space.objectID + 0.5, String(space.objectID), undefined]) {
+    assert.strictEqual(draw.objectIdToObject(id), undefined);
+    assert.strictEqual(draw.objectIdToHandle(id), '');
+  }
+  space.objectID = space.handle = space.database = 1;
+  assert.deepStrictEqual(facts(space), standsInDrawing);
+});
+
+test('erased objects come back, copies stand in no drawing', () => {
+  const style = draw.objectIdToObject(common.currentlyTextStyleId);
+  assert.strictEqual(style.erase(1), false);
+  assert.strictEqual(style.isErase(), false);
+  assert.strictEqual(style.erase(), true);
+  assert.deepStrictEqual(facts(style), [true, true, 'Database', true, false]);
+  assert.strictEqual(style.erase(), false);
+  assert.strictEqual(style.clone(), undefined);
+  assert.strictEqual(draw.objectIdToObject(style.objectID).isErase(), true);
+  assert.strictEqual(style.erase(false), true);
+  assert.deepStrictEqual(facts(style), standsInDrawing);
+
+  const copy = style.clone();
+  assert.deepStrictEqual(facts(copy), [false, false, undefined, true, true]);
+  assert.ok(copy.isKindOf('KyDbTextStyleTableRecord') && !copy.isKindOf('TextStyleTableRecord'));
+  for (const empty of [new QvObject(), new QvEntity(1)]) assert.deepStrictEqual(facts(empty), gone);
+});
+
+test('nothing that a script still holds reaches a drawing that is gone', () => {
+  const drawing = new Database();
+  const borrowed = drawing.modelSpace().database;
+  borrowed.lineTypeScale = 5;
+  borrowed.free();
+  assert.strictEqual(borrowed.lineTypeScale, 1, 'a drawing of its own');
+  assert.strictEqual(drawing.lineTypeScale, 5);
+
+  const style = draw.objectIdToObject(drawing.currentlyTextStyleId);
+  const { objectID } = style;
+  const stale = style.database;
+  const copy = style.clone();
+  const list = new Resbuf();
+  list.addObjectId(objectID);
+  drawing.free();
+  for (let i = 0; i < 50; ++i) new Database().modelSpace();
+  assert.deepStrictEqual(facts(style), gone);
+  assert.strictEqual(style.erase(true), false);
+  assert.strictEqual(draw.objectIdToObject(objectID), undefined);
+  assert.strictEqual(list.atObjectId(0), 0);
+  assert.strictEqual(stale.lineTypeScale, 1);
+  assert.strictEqual(drawing.lineTypeScale, 1);
+  assert.ok(copy.isKindOf('KyDbTextStyleTableRecord'), 'what is in no drawing stays');
+});
+
+test('a script may end the drawing while its arguments are read', () => {
+  const drawing = new Database();
+  drawing.lineTypeScale = 5;
+  const ending = { valueOf: () => (drawing.free(), collectGarbage(), 1) };
+  assert.strictEqual(drawing.SetSysVarPoint('INSBASE', [ending, 2]), true);
+  assert.deepStrictEqual(xyz(drawing.insbase), [1, 2, 0]);
+  assert.strictEqual(drawing.lineTypeScale, 1);
+  drawing.insbase = [3, ending];
+  assert.deepStrictEqual(xyz(drawing.insbase), [3, 1, 0]);
+});
+
+test('drawings that nobody needs end by themselves', () => {
+  const first = new Database().modelSpace();
+  let drawings = 0;
+  while (first.objectID !== 0 && drawings < 30000) {
+    new Database().modelSpace();
+    ++drawings;
+  }
+  assert.deepStrictEqual(facts(first), gone);
+});
+
+test('Resbuf', () => {
+  const list = new Resbuf(1, 2);
+  // Each row: method, arguments, type of the item, how it reads.
+  const rows = [
+    ['addDouble', [2.5], 5001, 'atDouble', 2.5],
+    ['addDouble', [2.5, 8], 5001, 'atDouble', 2.5],
+    ['addLong', [3.9], 5010, 'atLong', 3],
+    ['addLong', [70000, 70], 5003, 'atLong', 4464],
+    ['addString', ['中é'], 5005, 'atString', '中é'],
+    ['addString', ['a', 1004], 5005, 'atString', 'a'],
+    ['addAppName', ['APP'], 5005, 'atString', 'APP'],
+    ['addPoint', [[1, 2, 3]], 5009, 'atPoint', [1, 2, 3]],
+    ['addPoint', [new Point(1, 2), 10], 5009, 'atPoint', [1, 2, 0]],
+    ['addPoint', [1, 2, 3, 10], 5009, 'atPoint', [1, 2, 3]],
+  ];
+  const defaults = { atDouble: 0, atLong: 0, atString: '', atPoint: [0, 0, 0] };
+  const read = (method, index) => (method === 'atPoint' ? xyz(list.atPoint(index)) : list[method](index));
+  rows.forEach(([add, args, type, at, value], index) => {
+    assert.strictEqual(list[add](...args), true, add);
+    assert.strictEqual(list.count, index + 1);
+    assert.strictEqual(list.itemDataType(index), type, add);
+    for (const method of Object.keys(defaults)) {
+      assert.deepStrictEqual(read(method, index), method === at ? value : defaults[method], `${method} after ${add}`);
+    }
+  });
+  for (const [add, ...args] of [['addDouble'], ['addDouble', '1'], ['addLong', 1, 'x'], ['addString', 5], ['addPoint', 1, 2],
+    ['addPoint', 1, 2, 3], ['addPoint', new Matrix()], ['addObjectId', 1.5], ['addObjectIdEx', 1]]) {
+    assert.strictEqual(list[add](...args), false, add);
+  }
+  assert.strictEqual(list.count, rows.length);
+  assert.strictEqual(list.itemDataType(rows.length), -5001);
+  assert.strictEqual(list.itemDataType(), -5001);
+
+  assert.strictEqual(list.remove(rows.length), true);
+  assert.strictEqual(list.remove(0), true);
+  assert.strictEqual(list.remove('0'), false);
+  assert.strictEqual(list.count, rows.length - 1);
+  assert.strictEqual(list.printData(), undefined);
+  assert.strictEqual(list.removeAll(), true);
+
+  const id = common.zeroLayerId;
+  list.addObjectId(id);
+  list.addObjectIdEx(id, -8002);
+  assert.deepStrictEqual([list.atObjectId(0), list.atObjectId(1), list.atObjectId(2)], [id, id, 0]);
+});
