@@ -8,8 +8,6 @@
 #include "database/globals.h"
 #include "database/handle_table.h"
 #include "database/id_mapping.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
 #include "database/memory_filer.h"
 #include "database/tessellated_data.h"
 
@@ -47,6 +45,63 @@ Kyad::ErrorStatus setHighlighted(KyDbEntity& entity, bool isHighlighted) {
 bool filesTessellatedData(const KyDbDwgFiler& filer, int32_t minimumVersion) {
   return filer.filerType() != KyDb::kSkipFiler && filer.filerType() != KyDb::kShareFiler &&
          filer.getEntityFileVersion() >= minimumVersion;
+}
+
+// What an entity files through its accessors. At first, what missing values count as.
+struct FiledSettings {
+  KyDbObjectId linetype, textStyle;
+  double linetypeScale = 1, thickness = 0;
+  int32_t isInvisible = 0, lineWeight = 0, wholeDrawOrder = 0;
+  KyGeVector3d normal{0, 0, 0};
+  uint8_t alpha = 255;
+
+  void takeFrom(const KyDbEntityImp& imp) {
+    const KyDbEntity& entity = *imp.getKyDbEntity();
+    linetype = entity.linetypeId();
+    textStyle = imp.textStyle();
+    linetypeScale = static_cast<float>(entity.linetypeScale());
+    thickness = static_cast<float>(entity.thickness());
+    isInvisible = imp.visibility();
+    lineWeight = static_cast<int16_t>(entity.lineWeight());
+    wholeDrawOrder = imp.DrawOrder();
+    normal = imp.normal();
+    alpha = imp.color().getN();
+  }
+
+  void giveTo(KyDbEntityImp& imp, bool withReferences) const {
+    KyDbEntity& entity = *imp.getKyDbEntity();
+    KyCmColor color = imp.color();
+    color.setN(alpha);
+    imp.setColor(color);
+    imp.setNormal(normal);
+    imp.setVisibility(isInvisible == 1 ? KyDb::kInvisible : KyDb::kVisible);
+    entity.setLinetypeScale(linetypeScale);
+    entity.setLineWeight(static_cast<KyDb::LineWeight>(lineWeight));
+    entity.setThickness(thickness);
+    if (!withReferences) return;
+    entity.setLinetype(linetype);
+    imp.setTextStyle(textStyle);
+  }
+};
+
+// Drawing files grew by groups of values, each with its length in front, and a zero behind the last one.
+void fileLaterValues(QvFields& f, FiledSettings& settings, float& drawOrder) {
+  const KyDb::KyDbQvEntityFileVersion version = f.filer().getEntityFileVersion();
+  if (version < kFirstVersionWithAlpha) return;
+  f.UInt8(settings.alpha);
+  const auto fileGroup = [&f](float& value) {
+    uint8_t length = sizeof(value);
+    f.UInt8(length);
+    f.Float(value);
+  };
+  if (version >= kFirstVersionWithThickness) {
+    auto thickness = static_cast<float>(settings.thickness);
+    fileGroup(thickness);
+    settings.thickness = thickness;
+  }
+  if (version >= kFirstVersionWithFractions) fileGroup(drawOrder);
+  uint8_t noLength = 0;
+  f.reading() ? skipLaterFields(f.filer()) : f.UInt8(noLength);
 }
 
 }  // namespace
@@ -367,78 +422,37 @@ void KyDbEntityImp::OnObjectCloseEvent() {
   if (database() && database()->GetInteriorData()->window()) coreSeams().display->closed(*getKyDbEntity());
 }
 
-// Files keep references apart, and grow by groups at the end that begin with their length.
 void KyDbEntityImp::fields(QvFields& f) {
-  constexpr uint8_t kFloatSize = sizeof(float);
-  KyDbEntity& entity = *getKyDbEntity();
   const KyDb::FilerType type = f.filer().filerType();
-  const KyDb::KyDbQvEntityFileVersion version = f.filer().getEntityFileVersion();
-  const bool isFile = type == KyDb::kFileFiler;
-  const bool hasReferences = !isFile && type != KyDb::kSkipFiler;
-
-  // What missing values count as.
-  KyDbObjectId linetype, textStyle;
-  double scale = 1, thickness = 0;
-  int32_t isInvisible = 0, lineWeight = 0, wholeOrder = 0;
-  KyGeVector3d normal(0, 0, 0);
-  uint8_t alpha = 255, length = kFloatSize, noMoreGroups = 0;
-  if (!f.reading()) {
-    linetype = entity.linetypeId();
-    textStyle = this->textStyle();
-    scale = static_cast<float>(entity.linetypeScale());
-    thickness = static_cast<float>(entity.thickness());
-    isInvisible = visibility();
-    lineWeight = static_cast<int16_t>(entity.lineWeight());
-    wholeOrder = DrawOrder();
-    normal = this->normal();
-    alpha = color_.getN();
-  }
+  // Drawing files keep them apart.
+  const bool hasReferences = type != KyDb::kFileFiler && type != KyDb::kSkipFiler;
+  FiledSettings settings;
+  if (!f.reading()) settings.takeFrom(*this);
 
   f.Color(color_);
   if (hasReferences) {
     f.HardPointerId(layer_);
-    f.HardPointerId(linetype);
+    f.HardPointerId(settings.linetype);
   }
-  f.Real(scale);
-  f.Long(isInvisible);
-  f.Long(lineWeight);
-  f.Vector3d(normal);
-  if (isFile) {
-    f.Long(wholeOrder);
-    if (f.reading()) SetDrawOrderDouble(wholeOrder);
-    if (version >= kFirstVersionWithAlpha) f.UInt8(alpha);
-    if (version >= kFirstVersionWithThickness) {
-      auto single = static_cast<float>(thickness);
-      f.UInt8(length);
-      f.Float(single);
-      thickness = single;
-    }
-    if (version >= kFirstVersionWithFractions) {
-      f.UInt8(length);
-      f.Float(drawOrder_);
-    }
-    if (version >= kFirstVersionWithAlpha) f.reading() ? skipLaterFields(f.filer()) : f.UInt8(noMoreGroups);
+  f.Real(settings.linetypeScale);
+  f.Long(settings.isInvisible);
+  f.Long(settings.lineWeight);
+  f.Vector3d(settings.normal);
+  if (type == KyDb::kFileFiler) {
+    f.Long(settings.wholeDrawOrder);
+    if (f.reading()) drawOrder_ = static_cast<float>(settings.wholeDrawOrder);
+    fileLaterValues(f, settings, drawOrder_);
   } else {
     if (hasReferences) {
-      f.HardPointerId(textStyle);
+      f.HardPointerId(settings.textStyle);
       f.Float(drawOrder_);
     }
-    f.UInt8(alpha);
-    f.Real(thickness);
+    f.UInt8(settings.alpha);
+    f.Real(settings.thickness);
   }
   if (!f.reading()) return;
-
-  color_.setN(alpha);
-  setNormal(normal);
-  setVisibility(isInvisible == 1 ? KyDb::kInvisible : KyDb::kVisible);
   SetDrawOrderDouble(drawOrder_);  // files may hold what is no number
-  entity.setLinetypeScale(scale, true);
-  entity.setLineWeight(static_cast<KyDb::LineWeight>(lineWeight), true);
-  entity.setThickness(thickness);
-  if (hasReferences) {
-    entity.setLinetype(linetype, true);
-    setTextStyle(textStyle);
-  }
+  settings.giveTo(*this, hasReferences);
 }
 
 Kyad::ErrorStatus KyDbEntityImpExtentsCache::ExtentsCache_getGeomExtents(KyDbExtents& extents, bool useCache,
