@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "files/engine.h"
 #include "platform/object_memory.h"
 #include "view/renderer_objects.h"
 
@@ -12,13 +13,8 @@ namespace {
 // Drawings that scripts own, by their birth numbers. At the end of the process they are left alone.
 auto& ownDrawings = *new std::unordered_map<uint64_t, std::unique_ptr<KyDbDatabase>>;
 auto& abandonedDrawings = *new std::vector<uint64_t>;
-bool engineRunning = true;
 
-const RendererObject stopping(RendererObject::kEngineStopping, [](const QvDocBase*) {
-  engineRunning = false;
-  ownDrawings.clear();
-});
-const RendererObject started(RendererObject::kEngineStarted, [](const QvDocBase*) { engineRunning = true; });
+const RendererObject stopping(RendererObject::kEngineStopping, [](const QvDocBase*) { ownDrawings.clear(); });
 
 // V8 knows only the few bytes of a script's object. Told what the engine takes, it collects drawings that
 // nobody needs before they pile up.
@@ -31,8 +27,6 @@ void tellMemory() {
 
 }  // namespace
 
-bool isEngineRunning() { return engineRunning; }
-
 void endAbandonedDrawings() {
   if (abandonedDrawings.empty()) return;
   for (const uint64_t birthNumber : abandonedDrawings) ownDrawings.erase(birthNumber);
@@ -44,7 +38,7 @@ ScriptDrawing::~ScriptDrawing() {
 }
 
 KyDbDatabase* ScriptDrawing::database() {
-  if (!engineRunning) return nullptr;
+  if (!engineRunning()) return nullptr;
   if (KyDbDatabase* database = KyDbDatabaseImp::living(birthNumber_)) return database;
   tellMemory();
   auto made = std::make_unique<KyDbDatabase>();

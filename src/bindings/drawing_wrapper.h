@@ -8,9 +8,6 @@
 // Whole drawings in scripts: the class "Database". Its rows take the drawing as `KyDbDatabase&`.
 namespace js {
 
-// False from the engine's stop until its next start. Members answer their zero values meanwhile.
-bool isEngineRunning();
-
 // The drawing that a script's object works on: one that it borrowed, or else one of its own, made when it is
 // first needed.
 class ScriptDrawing {

@@ -4,6 +4,7 @@
 
 #include "bindings/drawing_wrapper.h"
 #include "database/entity.h"
+#include "files/engine.h"
 #include "services/object_names.h"
 
 namespace js {
@@ -36,7 +37,7 @@ KyDbObject* QvJSObject::own() {
 
 OpenObject::OpenObject(QvJSObjectBase* native, Open how) {
   auto* wrapper = nativeAs<QvJSObject>(native);
-  if (!wrapper || !isEngineRunning()) return;
+  if (!wrapper || !engineRunning()) return;
   if (!wrapper->isInDrawing()) {
     object_ = wrapper->own();
     return;

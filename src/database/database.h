@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -26,6 +27,10 @@ class KyDbSymbolTable;
 class KyDbTextStyleTable;
 class KyDbViewportTable;
 class QvDabebaseSystemVariable;
+namespace Qv {
+struct stuReadDwgParam;
+}
+struct sutWriteFileParam;
 
 // Told of variables that change and of a drawing that starts anew. Not owned by the drawing.
 class KyDbDatabaseReactor {
@@ -58,6 +63,25 @@ class KyDbDatabase : public KyDbObject {
   // The null id and eNotInList when nobody has the handle.
   Kyad::ErrorStatus getAcDbObjectId(KyDbObjectId& id, bool createIfNotFound, const KyDbHandle& handle,
                                     uint32_t xrefId = 0) const;
+
+  // Files, with the help of a later room. Paths are UTF-8. Reading replaces all that the drawing holds,
+  // unless `reinit` is false: then it adds to that. A failure leaves a line in the log, and keeps the drawing
+  // from being written over the file that couldn't be read, until another one was.
+  static constexpr int32_t kUsualContent = 0x301C0;
+  // Of any kind, by the extension of its name. `content` says which parts of a DWG or DXF drawing are read.
+  Kyad::ErrorStatus readFile(const std::string& path, int32_t content = kUsualContent, bool reinit = true,
+                             Qv::stuReadDwgParam* param = nullptr);
+  Kyad::ErrorStatus readQvFile(const std::string& path, bool reinit = true);
+  Kyad::ErrorStatus readQvCoFile(const std::string& path, bool reinit = true);
+  // DXF drawings too. No path gives an empty drawing.
+  Kyad::ErrorStatus readDwgFile(const std::string& path, int32_t content = kUsualContent, bool reinit = true,
+                                Qv::stuReadDwgParam* param = nullptr);
+  Kyad::ErrorStatus readDwfFile(const std::string& path, bool reinit = true);
+  Kyad::ErrorStatus writeQvFile(const std::string& path, const sutWriteFileParam* param = nullptr,
+                                uint32_t rabinHash = 0, bool pointsAs2d = false);
+  Kyad::ErrorStatus writeQvCoFile(const std::string& path, const sutWriteFileParam* param = nullptr);
+  // Writes a DXF file when the path has that extension, else a DWG file.
+  Kyad::ErrorStatus saveAs(const std::string& path, int32_t dwgVersion);
 
   void addReactor(KyDbDatabaseReactor* reactor);
   void removeReactor(KyDbDatabaseReactor* reactor);
@@ -170,6 +194,10 @@ class KyDbDatabaseImp {
   uint64_t birthNumber() const { return birthNumber_; }
   static KyDbDatabase* living(uint64_t birthNumber);
 
+  // Remembers a file that couldn't be read, or none: what the drawing holds now must never replace it.
+  void setUnreadFile(const std::string& path);
+  bool mayBeWrittenTo(const std::string& path) const;
+
   // The window and the document that show this drawing; not owned.
   DrawingWindow* window() const { return window_; }
   void setWindow(DrawingWindow* window) { window_ = window; }
@@ -241,6 +269,7 @@ class KyDbDatabaseImp {
   std::set<KyDbObjectId> addedOrErasedIds_;
   std::vector<KyDbObjectId> waitingForDisplay_;
   std::function<KyDbEntity*()> createBackground_;
+  std::string unreadFile_;
   const uint64_t birthNumber_;
   uint32_t blockEdits_ = 0;
   int32_t index_ = 0;

@@ -18,6 +18,8 @@ KyRxDictionary* kyrxSysRegistry() {
 }
 
 void InitArx() {
+  ArxData& data = getArxData();
+  data = {.file = data.file, .tgbFile = data.tgbFile, .dwg = data.dwg, .dxf = data.dxf, .kdDwg = data.kdDwg};
   registerRxClasses();
   coreSeams().files->loadDwgModule();
 }

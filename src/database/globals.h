@@ -38,7 +38,7 @@ struct ArxData {
   int32_t dragEntityLimit = 500;
   int32_t dragEntities = 0;
   bool countDragEntities = false;
-  std::function<bool()> fastIntersectionCallback;
+  std::function<bool()> fastIntersectionCallback = nullptr;
 
   // Interfaces of the file room and of outside modules; null while there is none.
   IQvFile* file = nullptr;
@@ -66,7 +66,8 @@ class Scoped {
 
 namespace Qv {
 
-// The core's part in the engine's start and stop; both may come again. Switches keep their values.
+// The core's part in the engine's start and stop; both may come again. The start gives every switch its first
+// value; what is registered stays.
 void InitArx();
 void UnInitArx();
 

@@ -170,3 +170,8 @@ int32_t QvInIData::getDefaultSystemCodePage() const {
 std::string QvInIData::getVelkorFileExName(bool withDot) const {
   return (withDot ? "." : "") + tavrelfile_ext_name;
 }
+
+Qv::FileType QvInIData::getFileType(const std::string& name) const {
+  std::string extension = tavrelfile_ext_name;
+  return QvT::GetFileType(name, QvT::toLower(extension).c_str());
+}

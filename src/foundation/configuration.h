@@ -4,6 +4,8 @@
 #include <functional>
 #include <string>
 
+#include "foundation/file_type.h"
+
 // The settings of "velkor_ini.json". Each is named after its key; some are read by outside file modules
 // alone. A few further keys go to the kernel data.
 class QvInIData {
@@ -31,6 +33,8 @@ class QvInIData {
   int32_t getDefaultSystemCodePage() const;
   // The extension that counts as the engine's own format beside "qvweb".
   std::string getVelkorFileExName(bool withDot) const;
+  // What the name of a drawing tells, that extension included.
+  Qv::FileType getFileType(const std::string& name) const;
 
   uint32_t readContent = 0x301C2;
   bool support_tz = false;

@@ -1,5 +1,7 @@
 #include "foundation/kernel_data.h"
 
+#include "foundation/code_page.h"
+#include "foundation/data_file.h"
 #include "foundation/file_type.h"
 #include "foundation/log.h"
 #include "foundation/seams.h"
@@ -14,6 +16,7 @@ KernelData& getKernelData() {
 void initKernel() {
   if (getDataDirectory().empty()) getDataDirectory() = getModuleDirectory();
   startLogWriter();
+  QvIconv::getInstance().loadTableFile(findDataFile("qviconv.data"));
   countFontLoad();
   kernelSteps->startShxFonts();
   kernelSteps->startTrueTypeFonts();

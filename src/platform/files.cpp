@@ -62,6 +62,16 @@ std::string systemPath(const std::string& path) {
   return namesSomething(folder) ? slashed : path;
 }
 
+std::string absolutePath(const std::string& path) {
+  std::error_code failure;
+  return std::filesystem::absolute(systemPath(path), failure);
+}
+
+bool isSameFile(const std::string& path, const std::string& other) {
+  std::error_code failure;
+  return std::filesystem::equivalent(systemPath(path), systemPath(other), failure);
+}
+
 bool makeFolder(const std::string& path) {
   return mkdir(systemPath(path).c_str(), 0777) == 0 || pathKind(path) == PathKind::folder;
 }

@@ -18,6 +18,11 @@ PathKind pathKind(const std::string& path);
 // nothing.
 std::string systemPath(const std::string& path);
 
+// The same place for a process that has changed its folder meanwhile.
+std::string absolutePath(const std::string& path);
+// True when both lead to one file, which is there.
+bool isSameFile(const std::string& path, const std::string& other);
+
 // True when the folder stands there afterwards.
 bool makeFolder(const std::string& path);
 // Makes the missing parents too.

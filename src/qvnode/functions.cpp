@@ -5,11 +5,13 @@
 #include <cstdlib>
 #include <limits>
 
+#include "database/engine_switches.h"
+#include "files/engine.h"
+#include "files/module_interfaces.h"
 #include "foundation/file.h"
 #include "foundation/kernel_data.h"
 #include "foundation/log.h"
 #include "platform/process.h"
-#include "qvnode/engine.h"
 
 // Every text here is a path or goes to a file: UTF-8, no text of a drawing.
 namespace js {
@@ -28,7 +30,7 @@ void sleepFor(double milliseconds) {
 
 // Ends the process too, unless the status is 0.
 void stopAll(std::optional<Lenient<int>> argument) {
-  stopEngine();
+  uninitDrawEngine();
   const int status = argument ? argument->value : 0;
   if (status == 0) return;
   // Only the low byte reaches the parent, and a failure must not look like success there.
@@ -43,17 +45,18 @@ constexpr MethodRow functions[] = {
     {"qvlog_direct", logNow},
     {"log_warning", logNow},
     {"stopAll", function<stopAll>},
-    {"getVersionInformation", function<[] { return "{\"virsion\":\"" + engineVersion() + "\"}"; }>},
+    {"getVersionInformation",
+     function<[] { return "{\"virsion\":\"" + Qv::GetVersionDateString() + "\"}"; }>},
     {"writeFile", function<[](std::string path, WholeText text) { return writeTextFile(path, text.utf8); }>},
     {"readFile", function<readFileToString>},
     {"init", function<[](std::string folder) {
        setModuleDirectory(folder);
+       if (engineRunning()) IQvDwg::AtuoLoadOdbd();
        return false;
      }>},
     {"getTempPath", function<getTempDirectory>},
     {"getFileMd5", function<QvT::getFileMd5>},
-    // No outside module can be loaded yet.
-    {"isValidDwgModule", function<[] { return false; }>},
+    {"isValidDwgModule", function<Qv::IsValidDwgModule>},
 };
 
 }  // namespace

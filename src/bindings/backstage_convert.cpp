@@ -1,0 +1,30 @@
+#include "bindings/class_table.h"
+#include "files/engine.h"
+
+// "BackstageConvert": opens and saves the current drawing.
+namespace js {
+namespace {
+
+// Has nothing of its own: all of them work on the same drawing.
+struct BackstageConvert {};
+
+// Only a path alone asks for the drawing to be drawn at once. The flag must be one, but says nothing.
+bool openFile(const BackstageConvert&, std::string path, std::optional<int32_t> content, std::optional<bool>,
+              NoMore) {
+  stuReadFileParam options;
+  options.regen = !content;
+  if (content && *content != 0) options.readContent = *content;
+  return QvDraw::ReadFile(path, options);
+}
+
+constexpr MethodRow converterMethods[] = {
+    {"openFile", method<openFile>},
+    {"writeFile", method<[](const BackstageConvert&, std::string path) { return saveDrawingFile(path); }>},
+    {"initSet", method<[](const BackstageConvert&, std::string) { return true; }>},
+};
+
+const Definition converter{"BackstageConvert",
+                           {.methods = converterMethods, .empty = makeNative<QvJSValue<BackstageConvert>>}};
+
+}  // namespace
+}  // namespace js
