@@ -19,6 +19,7 @@ enum ErrorStatus : int32_t {
   eKeyNotFound = 15,       // no entry of that name or key
   eNotSupportedText = 17,  // updating a shared text in place
   eAlreadyInDatabase = 19,
+  eBlockNotOpened = 33,  // for the entities that a file has
   eWrongClass = 34,
   eErased = 47,
   eOpenForWrite = 50,
@@ -28,6 +29,7 @@ enum ErrorStatus : int32_t {
   eNoOffset = 67,       // the curve has no side to move to
   eUnsupported = 69,    // the object has no such thing, or nothing was done
   eDataShort = 72,      // the data ended before the value
+  eNoHash = 73,         // a file shorter than the head of a drawing
   eIteratorAlive = 74,  // a table can't change under a living iterator
   eAlreadyCloned = 3001,
 
@@ -41,11 +43,26 @@ enum ErrorStatus : int32_t {
   ePackedHeadShort = 3207,
   eLzmaFileNotWritten = 3210,
   eLzmaFileNotMade = 3232,
-  eNoTemporaryFile = 3250,   // neither made nor written
+  eNoTemporaryFile = 3250,     // neither made nor written
+  eNoApplicationTable = 3251,  // these are the drawing's own, which can't be opened
+  eNoTextStyleTable = 3252,
+  eNoLinetypeTable = 3253,
+  eNoLayerTable = 3254,
+  eNoBlockTable = 3255,
+  eNoDimStyleTable = 3256,
+  eNoViewportTable = 3257,
+  eNoNamedObjects = 3258,
   eTargetNotWritten = 3259,  // neither made nor written
   eFileNotOpened = 3262,
+  eOtherFormat = 3264,  // of a later program, or of none
+  eOtherSubFormat = 3265,
+  eNoMaxHandle = 3266,
   eProxyOfUnknownClass = 3269,
   ePartOfExtension = 3270,  // an extension's object has parts that aren't of the engine's own classes
+  eOtherTableClass = 3273,  // another table or dictionary than the one that is due
+  eOtherRecordClass = 3274,
+  eOtherEntryClass = 3276,  // than that of the object which the drawing has under the same key
+  eNoSuchBlock = 3278,      // entities of a block that isn't in the table
   eNoSystemVariables = 3279,
   eNoSuchClass = 3280,        // nothing in a drawing can be made from the record
   eOtherClassName = 3281,     // than that of the object which the record is read into

@@ -1,0 +1,117 @@
+#include "files/body.h"
+
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/guards.h"
+#include "database/handle_table.h"
+#include "database/layout.h"
+#include "database/view_record.h"
+#include "files/active_view.h"
+#include "files/dictionary_section.h"
+#include "files/entity_section.h"
+#include "files/table_section.h"
+#include "files/value_chain.h"
+
+namespace {
+
+struct Section {
+  const char* name;
+  Kyad::ErrorStatus (*write)(QvFileWrite&);
+  Kyad::ErrorStatus (*read)(QvFileRead&);
+};
+
+template <QvFileTable table>
+constexpr Section tableSection(const char* name) {
+  return {name, [](QvFileWrite& file) { return writeTable(file, table); },
+          [](QvFileRead& file) { return readTable(file, table); }};
+}
+
+// A new drawing has these already, and a file is read into one.
+Kyad::ErrorStatus checkFixedEntries(QvFileWrite& file, const KyDbDictionary& named) {
+  const auto* layouts = peekAs<KyDbDictionary>(file.database.layoutDictionaryId());
+  const struct {
+    const KyDbDictionary* dictionary;
+    const char* key;
+    const KyRxClass* itsClass;
+  } entries[] = {{&named, "ACAD_LAYOUT", KyDbDictionary::desc()},
+                 {&named, "ACAD_GROUP", KyDbDictionary::desc()},
+                 {&named, "ACAD_MLINESTYLE", KyDbDictionary::desc()},
+                 {layouts, "Model", KyDbLayout::desc()}};
+  for (const auto& entry : entries) {
+    KyDbObjectId id;
+    if (!entry.dictionary || entry.dictionary->getAt(entry.key, id) != Kyad::eOk) continue;
+    if (id.peek()->isA() == entry.itsClass) continue;
+    return file.fail(Kyad::eOtherEntryClass, std::string(entry.key) + " is no " + entry.itsClass->name());
+  }
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus writeNamedObjects(QvFileWrite& file) {
+  const auto* named = peekAs<KyDbDictionary>(file.database.namedObjectsDictionaryId());
+  if (!named) return file.fail(Kyad::eNoNamedObjects, "the drawing has none");
+  const Kyad::ErrorStatus status = checkFixedEntries(file, *named);
+  return status == Kyad::eOk ? writeDictionary(file, *named) : status;
+}
+
+Kyad::ErrorStatus readNamedObjects(QvFileRead& file) {
+  const KyDbObjectPointer<KyDbDictionary> named(file.database.namedObjectsDictionaryId(), KyDb::kForWrite);
+  return named ? readDictionary(file, *named)
+               : file.fail(Kyad::eNoNamedObjects, "the drawing's own can't be opened");
+}
+
+Kyad::ErrorStatus writeViewports(QvFileWrite& file) {
+  keepActiveView(file.database);
+  return writeTable(file, QvFileTable::kViewports);
+}
+
+constexpr Section kSections[] = {
+    tableSection<QvFileTable::kApplications>("applications"),
+    tableSection<QvFileTable::kTextStyles>("text styles"),
+    tableSection<QvFileTable::kLinetypes>("linetypes"),
+    tableSection<QvFileTable::kLayers>("layers"),
+    tableSection<QvFileTable::kBlocks>("blocks"),
+    tableSection<QvFileTable::kDimStyles>("dimension styles"),
+    {"viewports", &writeViewports, tableSection<QvFileTable::kViewports>("").read},
+    {"named objects", &writeNamedObjects, &readNamedObjects},
+    {"entities", &writeEntities, &readEntities},
+    {"variables", &writeSystemVariables, &readSystemVariables},
+};
+
+}  // namespace
+
+Kyad::ErrorStatus writeBody(QvFileWrite& file) {
+  const CDisableAssertRead unreadable;
+  const CDisableAssertWrite unchecked;
+  const CDisableCloseOption unannounced;
+  for (const Section& section : kSections) {
+    file.section = section.name;
+    const Kyad::ErrorStatus status = section.write(file);
+    if (status != Kyad::eOk) return status;
+  }
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus readBody(QvFileRead& file, const QvFileHead& head) {
+  KyDbDatabaseImp& drawing = *file.database.GetInteriorData();
+  drawing.recorder().clear();
+  drawing.getHandleTable()->setCurrentMaxHandle(head.maxHandle);
+
+  const CNoAutoUpdateGraphicsManager undrawn(&file.database);
+  const QvNoRecording unrecorded(&file.database);
+  const CTempDisableKyDbAbstractViewTableRecordCloseEvent unshown;
+  const CDisableAssertRead unreadable;
+  const CDisableAssertWrite unchecked;
+  const CDisableCloseOption unannounced;
+  const CDisableSetDefValForAddObject asItIs;
+  for (const Section& section : kSections) {
+    file.section = section.name;
+    const Kyad::ErrorStatus status = section.read(file);
+    if (status != Kyad::eOk) return file.fail(status, "the file ends too early");
+  }
+  file.finish();
+  takeActiveView(file.database);
+  if (const auto* space = peekAs<KyDbBlockTableRecord>(file.database.currentSpaceId())) {
+    space->blockImp()->setExtents(head.extents ? &*head.extents : nullptr);
+  }
+  return Kyad::eOk;
+}

@@ -1,0 +1,47 @@
+#include "files/drawing_reader.h"
+
+#include "database/guards.h"
+#include "files/body.h"
+#include "files/container.h"
+#include "files/index.h"
+#include "foundation/log.h"
+
+namespace {
+
+Kyad::ErrorStatus checkFormat(const QvFileHead& head) {
+  if (head.formatRevision < 1 || head.formatRevision > 6) return Kyad::eOtherFormat;
+  if (head.formatSubRevision < 1 || head.formatSubRevision > 2) return Kyad::eOtherSubFormat;
+  return head.maxHandle != 0 ? Kyad::eOk : Kyad::eNoMaxHandle;
+}
+
+}  // namespace
+
+Kyad::ErrorStatus QvFileOpt::readFile(const std::string& path, KyDbDatabase& database) {
+  QvFileReadStream plain;
+  const Kyad::ErrorStatus status = QvFileZip::decode(path, plain);
+  return status == Kyad::eOk ? readFile(plain, path, database) : status;
+}
+
+Kyad::ErrorStatus QvFileOpt::readFile(QvFileReadStream& plain, const std::string& name,
+                                      KyDbDatabase& database) {
+  const QvInteriorAssert interior;
+  const auto refuse = [&name](Kyad::ErrorStatus status, const std::string& failure) {
+    Qv::writeLog(
+        "QvFileOpt::readFile read.Do error,code:" + std::to_string(status) + ", \"" + name + "\", " + failure,
+        Qv::kLogError);
+    return status;
+  };
+
+  QvFileHead head;
+  Kyad::ErrorStatus status = head.read(plain);
+  if (status != Kyad::eOk) return refuse(status, "head, byte " + std::to_string(plain.tell()) + ": damaged");
+  status = checkFormat(head);
+  if (status != Kyad::eOk) return refuse(status, "head: another program made it");
+  status = endBeforeIndex(plain);
+  if (status != Kyad::eOk) return refuse(status, "index: the end of the file is missing");
+
+  QvFileRead file(database, plain, head);
+  file.readIndex = [&plain] { return readIndex(plain); };
+  status = readBody(file, head);
+  return status == Kyad::eOk ? status : refuse(status, file.failure());
+}

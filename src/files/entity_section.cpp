@@ -1,0 +1,69 @@
+#include "files/entity_section.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "database/block_record.h"
+#include "database/entity.h"
+#include "files/object_record.h"
+
+namespace {
+
+constexpr char kTag[9] = "BlkRecs";
+
+void writeBlock(QvFileWrite& file, KyDbObjectId id) {
+  const auto& block = *static_cast<KyDbBlockTableRecord*>(id.peek())->blockImp();
+  file.writeId(id);
+  file.stream->put(static_cast<uint32_t>(block.Count()));
+  for (const QvIdRecord* entity = block.firstEntity(); entity; entity = entity->next) {
+    if (entity->has(QvIdRecord::kErased)) continue;
+    if (writeObject(file, *entity->object) != Kyad::eOk) return;
+  }
+}
+
+void readBlock(QvFileRead& file, uint64_t word) {
+  const KyDbObjectId id = file.idOf<KyDbBlockTableRecord>(word);
+  if (id.isNull()) {
+    file.fail(Kyad::eNoSuchBlock, "the block of these entities isn't in the table");
+    return;
+  }
+  const KyDbObjectPointer<KyDbBlockTableRecord> block(id, KyDb::kForWrite);
+  if (!block) {
+    file.fail(Kyad::eBlockNotOpened, "the block of these entities can't be opened");
+    return;
+  }
+  const QvFilePlace place = [&](KyDbObject& entity) {
+    return block->appendAcDbEntity(static_cast<KyDbEntity*>(&entity));
+  };
+  for (auto count = file.stream->take<uint32_t>(); count > 0; --count) {
+    if (readNewObject(file, KyDbEntity::desc(), place) != Kyad::eOk) return;
+  }
+}
+
+}  // namespace
+
+Kyad::ErrorStatus writeEntities(QvFileWrite& file) {
+  const auto* table = peekAs<KyDbBlockTable>(file.database.blockTableId());
+  if (!table) return file.fail(Kyad::eNoBlockTable, "the drawing has no such table");
+  std::vector<KyDbObjectId> blocks;
+  for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
+    if (!id.isObjectEraseSataus()) blocks.push_back(id);
+  }
+  const KyDbObjectId modelSpace = file.database.modelSpace();
+  std::stable_partition(blocks.begin(), blocks.end(), [=](KyDbObjectId id) { return id == modelSpace; });
+
+  file.stream->write(kTag, sizeof kTag);
+  for (const KyDbObjectId block : blocks) {
+    if (file.status() == Kyad::eOk) writeBlock(file, block);
+  }
+  return file.writeId({});
+}
+
+Kyad::ErrorStatus readEntities(QvFileRead& file) {
+  file.stream->skip(sizeof kTag);
+  while (const auto word = file.stream->take<uint64_t>()) {
+    readBlock(file, word);
+    if (file.status() != Kyad::eOk) break;
+  }
+  return file.status();
+}

@@ -1,0 +1,15 @@
+// Bodies of drawing files. Nearly every changed file would be refused for its end alone, so each input gets a
+// good head and a good end.
+#include <cstring>
+
+#include "reopening.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
+  FuzzedHead head;
+  if (size < sizeof head) return 0;
+  std::memcpy(&head, data, sizeof head);
+  KyDbDatabase drawing;
+  if (readAround({data + sizeof head, size - sizeof head}, head, drawing) == Kyad::eOk)
+    saveAndReopen(drawing);
+  return 0;
+}

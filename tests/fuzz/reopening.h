@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdlib>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "files/drawing_reader.h"
+#include "files/drawings.h"
+#include "files/index.h"
+
+// How the input of the fuzzer for bodies begins: what its harness says in head and index.
+struct FuzzedHead {
+  uint8_t formatRevision = 6, entityFileVersion = KyDb::kCurrentEntityFileVersion;
+  uint8_t realsAsFloat = 0, pointsAs2d = 0;
+  uint32_t indexedLength = 0;
+  uint64_t indexedWord = 0;
+};
+static_assert(sizeof(FuzzedHead) == 16);
+
+inline Kyad::ErrorStatus readAround(std::string_view body, const FuzzedHead& fuzzed, KyDbDatabase& drawing) {
+  QvFileHead head;
+  head.formatRevision = fuzzed.formatRevision;
+  head.entityFileVersion = fuzzed.entityFileVersion;
+  head.maxHandle = 300;
+  QvFileWriteStreamMemory file;
+  file.realsAsFloat = fuzzed.realsAsFloat & 1;
+  file.pointsAs2d = fuzzed.pointsAs2d & 1;
+  head.write(file);
+  file.write(body.data(), static_cast<uint32_t>(body.size()));
+  writeIndex(file, {{.length = fuzzed.indexedLength, .word = fuzzed.indexedWord}});
+  QvFileReadStream stream;
+  stream.attach(file.bytes());
+  return QvFileOpt::readFile(stream, "input", drawing);
+}
+
+// Whatever a drawing was read from, once it is saved it can be opened.
+inline void saveAndReopen(KyDbDatabase& drawing) {
+  const std::string body = bodyOf(drawing, QvFileWords::kSlots);
+  KyDbDatabase reopened;
+  if (!body.empty() && readAround(body, {}, reopened) != Kyad::eOk) std::abort();
+}
