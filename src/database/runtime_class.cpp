@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <utility>
 
 #include "database/class_list.h"
 #include "platform/object_memory.h"
@@ -16,6 +17,7 @@ class ArxClassHierarchy {
   }
 
   KyRxClass* root() const { return root_; }
+  size_t count() const { return byName_.size(); }
   KyRxClass* findByName(const QvStringA& name) const {
     const auto found = byName_.find(name);
     return found == byName_.end() ? nullptr : found->second.get();
@@ -80,6 +82,15 @@ class ArxClassHierarchy {
   KyRxClass* root_;
 };
 
+namespace {
+
+ArxClassHierarchy& registeredClasses() {
+  registerRxClasses();
+  return ArxClassHierarchy::get();
+}
+
+}  // namespace
+
 void* KyRxObject::operator new(size_t size) { return platform::allocateObject(size); }
 void KyRxObject::operator delete(void* memory, size_t size) { platform::freeObject(memory, size); }
 
@@ -94,8 +105,12 @@ bool KyRxObject::isKindOf(const KyRxClass* base) const {
 
 bool KyRxObject::isKindOf(const char* className) const { return isKindOf(Qv::ClassDictionaryAt(className)); }
 
+// Asked for every entity that is added, so names are looked up only when there may be something new.
 bool QvLaterClass::includes(const KyRxObject& object) {
-  if (!record_) record_ = Qv::ClassDictionaryAt(name_);
+  if (!record_) {
+    const ArxClassHierarchy& classes = registeredClasses();
+    if (std::exchange(classesThen_, classes.count()) != classes.count()) record_ = classes.findByName(name_);
+  }
   return object.isKindOf(record_);
 }
 
@@ -117,14 +132,6 @@ KyRxObject* KyRxClass::queryX(const KyRxClass* key) const {
 void setRxClassUpgrade(KyRxClass* record) { record->upgrade_ = true; }
 
 namespace Qv {
-namespace {
-
-ArxClassHierarchy& registeredClasses() {
-  registerRxClasses();
-  return ArxClassHierarchy::get();
-}
-
-}  // namespace
 
 KyRxClass* ClassDictionaryAt(const QvStringA& name) { return registeredClasses().findByName(name); }
 const KyRxClass* ClassDictionaryAt(int16_t number) { return registeredClasses().findByNumber(number); }

@@ -113,6 +113,7 @@ class QvLaterClass {
  private:
   const char* name_;
   const KyRxClass* record_ = nullptr;
+  size_t classesThen_ = 0;
 };
 
 template <class T>
