@@ -34,7 +34,8 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   // The class that the proxy stands for.
   struct ItsClass {
     QvStringA name;
-    int16_t number = -2, version = 1;
+    int16_t number = 0, version = 1;
+    bool isEntity = true;
   };
   struct Record {
     std::vector<KyDbHandle> handles;  // of the objects that the fields refer to
@@ -48,7 +49,10 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   void SetQvSystemEntityData() { type_ = kUnknownObject; }
   // The proxy owns the entities from then on.
   void SetQvCustomEntityData(Record record, std::vector<KyDbObjectId> entities);
-  const Record& GetQvCustomEntityData() const { return record_; }
+  // Null when there is none, as in a copy.
+  const Record* GetQvCustomEntityData() const {
+    return type_ == kRecordOfExtension && class_.number != 0 ? &record_ : nullptr;
+  }
   const std::vector<KyDbObjectId>& GetEnttityIds() const { return entities_; }
   void setEntityIds(std::vector<KyDbObjectId> entities);
   // eNoDatabase for a proxy in no drawing.

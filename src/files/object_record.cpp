@@ -33,30 +33,33 @@ using Record = KyDbProxyEntityImp::Record;
 
 constexpr int32_t kFirstRevisionWithDictionaries = 3, kFirstRevisionWithAllExtendedData = 4;
 
-// Null unless the object stands for one of an extension that isn't there.
-const KyDbProxyEntityImp* keptRecord(const KyDbObject& object) {
-  const auto* proxy = KyDbProxyEntity::cast(&object);
-  if (!proxy) return nullptr;
-  const KyDbProxyEntityImp* imp = proxy->getProxyEntityImp();
-  const bool hasClass = imp->GetProxyClass().number != kNamedClass || !imp->GetProxyClass().name.empty();
-  return hasClass && imp->GetProxyType() == KyDbProxyEntityImp::kRecordOfExtension ? imp : nullptr;
-}
+Kyad::ErrorStatus writeRecord(QvFileWrite& file, const KyDbObject& object, bool isPart);
 
 class ObjectWriter {
  public:
-  ObjectWriter(QvFileWrite& file, const KyDbObject& object)
+  // A part only shows what another object looks like, and goes without its dictionary.
+  ObjectWriter(QvFileWrite& file, const KyDbObject& object, bool isPart)
       : file_(file),
         stream_(*file.stream),
         object_(object),
         class_(*object.isA()),
-        entity_(KyDbEntity::cast(&object)),
-        kept_(keptRecord(object)) {}
+        entity_(KyDbEntity::cast(&object)) {
+    if (const auto* proxy = KyDbProxyEntity::cast(entity_)) {
+      proxy_ = proxy->getProxyEntityImp();
+      kept_ = proxy_->GetQvCustomEntityData();
+      if (kept_ && !proxy_->GetProxyClass().isEntity) entity_ = nullptr;
+    }
+    if (entity_) innerId_ = entity_->GetInnerId();
+    const KyDbObjectId dictionary = object.extensionDictionary();
+    if (!isPart && !dictionary.isObjectEraseSataus()) dictionary_ = peekAs<KyDbDictionary>(dictionary);
+  }
 
   void write() {
-    const KyDbObjectId dictionaryId = object_.extensionDictionary();
-    const auto* dictionary =
-        dictionaryId.isObjectEraseSataus() ? nullptr : peekAs<KyDbDictionary>(dictionaryId);
-    writeHead(dictionary);
+    if (proxy_ && proxy_->GetProxyType() == KyDbProxyEntityImp::kUnknownObject) {
+      file_.fail(Kyad::eProxyOfUnknownClass, "nothing is known of the object");
+      return;
+    }
+    writeHead();
     if (kept_) {
       writeKeptRecord();
     } else {
@@ -66,25 +69,29 @@ class ObjectWriter {
     writeInnerData();
     if (entity_) writeEntityPart();
     writeExtendedData(file_, object_);
-    if (!dictionary || file_.status() != Kyad::eOk) return;
-    stream_.put(handleOf(*dictionary));
-    writeDictionary(file_, *dictionary);
+    if (!dictionary_ || file_.status() != Kyad::eOk) return;
+    stream_.put(handleOf(*dictionary_));
+    writeDictionary(file_, *dictionary_);
   }
 
  private:
   static uint64_t handleOf(const KyDbObject& object) { return object.imp()->handle().value(); }
 
-  void writeHead(const KyDbDictionary* dictionary) {
-    const bool isExtension = kept_ || !class_.IsSystemEntity();
-    const bool hasInnerId = entity_ && !entity_->GetInnerId().isNull();
-    const int16_t number = kept_ ? kept_->GetProxyClass().number : class_.GetFileId();
+  void writeHead() {
+    // An extension that isn't there gets its record back as it came.
+    const ItsClass* kept = kept_ ? &proxy_->GetProxyClass() : nullptr;
+    const int16_t number = kept ? kept->number : class_.GetFileId();
     stream_.put(number);
-    if (number == kNamedClass) writeText(file_, kept_ ? kept_->GetProxyClass().name : class_.name());
-    stream_.put(kept_ ? kept_->GetProxyClass().version : class_.getEntityVersion());
+    if (number == kNamedClass) writeText(file_, kept ? kept->name : class_.name());
+    stream_.put(kept ? kept->version : class_.getEntityVersion());
     file_.writeId(object_.objectId());
-    stream_.put(static_cast<uint8_t>((dictionary ? kHasDictionary : 0) | (isExtension ? kIsExtension : 0) |
-                                     (entity_ ? kIsEntity : 0) | (class_.isUpgrade() ? kIsUpgradable : 0) |
-                                     (hasInnerId ? kHasInnerId : 0)));
+    uint8_t flags = 0;
+    if (dictionary_) flags |= kHasDictionary;
+    if (kept_ || !class_.IsSystemEntity()) flags |= kIsExtension;
+    if (entity_) flags |= kIsEntity;
+    if (class_.isUpgrade()) flags |= kIsUpgradable;
+    if (!innerId_.isNull()) flags |= kHasInnerId;
+    stream_.put(flags);
     stream_.put(handleOf(object_));
   }
 
@@ -120,7 +127,7 @@ class ObjectWriter {
       return;
     }
     stream_.put(measure(part));
-    writeObject(file_, part);
+    writeRecord(file_, part, true);
   }
 
   // Programs without the extension show the entities that this one explodes into.
@@ -153,11 +160,10 @@ class ObjectWriter {
   }
 
   void writeKeptRecord() {
-    const Record& record = kept_->GetQvCustomEntityData();
-    stream_.put(static_cast<uint32_t>(record.handles.size()));
-    for (const KyDbHandle handle : record.handles) stream_.put(handle.value());
-    writeOwned(kept_->GetEnttityIds(), [this](const KyDbObject& part) { writePart(part); });
-    writeBytes(record.fields);
+    stream_.put(static_cast<uint32_t>(kept_->handles.size()));
+    for (const KyDbHandle handle : kept_->handles) stream_.put(handle.value());
+    writeOwned(proxy_->GetEnttityIds(), [this](const KyDbObject& part) { writePart(part); });
+    writeBytes(kept_->fields);
   }
 
   template <class Write>
@@ -179,7 +185,7 @@ class ObjectWriter {
     file_.writeId(entity_->layerId());
     file_.writeId(entity_->linetypeId());
     file_.writeId(entity_->textStyle());
-    if (!entity_->GetInnerId().isNull()) file_.writeId(entity_->GetInnerId());
+    if (!innerId_.isNull()) file_.writeId(innerId_);
     const std::vector<KyDbObjectId> referred = entity_->GetInnerFileListId();
     if (!writeCount<uint8_t>(referred.size(), "further references")) return;
     for (const KyDbObjectId id : referred) file_.writeId(id);
@@ -190,9 +196,20 @@ class ObjectWriter {
   QvStream& stream_;
   const KyDbObject& object_;
   const KyRxClass& class_;
-  const KyDbEntity* entity_;
-  const KyDbProxyEntityImp* kept_;
+  const KyDbEntity* entity_;  // null for an object without an entity part
+  const KyDbProxyEntityImp* proxy_ = nullptr;
+  const Record* kept_ = nullptr;  // of an extension that isn't there
+  const KyDbDictionary* dictionary_ = nullptr;
+  KyDbObjectId innerId_;
 };
+
+Kyad::ErrorStatus writeRecord(QvFileWrite& file, const KyDbObject& object, bool isPart) {
+  const QvFileNesting nesting(file);
+  if (nesting.status() != Kyad::eOk) return nesting.status();
+  const Scoped<const KyDbObject*> current(file.object, &object);
+  ObjectWriter(file, object, isPart).write();
+  return file.status();
+}
 
 // What stands in front of every record.
 struct Head {
@@ -223,46 +240,40 @@ Kyad::ErrorStatus readRecord(QvFileRead& file, KyDbObject* preset, const KyRxCla
 class ObjectReader {
  public:
   // `length` is that of the fields, or 0.
-  ObjectReader(QvFileRead& file, const Head& head, KyDbObject& object, uint32_t length)
+  ObjectReader(QvFileRead& file, const Head& head, KyDbObject& object, const QvFilePlace& place,
+               uint32_t length)
       : file_(file),
         stream_(*file.stream),
         head_(head),
         object_(object),
         entity_(head.has(kIsEntity) ? static_cast<KyDbEntity*>(&object) : nullptr),
+        place_(place),
         length_(length) {}
 
-  // Each of these says whether all is well so far.
+  // The first three say whether all is well so far.
   bool readKnown() {
     if (head_.has(kIsExtension)) readPreview(nullptr);
     return isFine() && readFields();
   }
   bool readUnknown(KyDbProxyEntityImp& proxy) {
-    proxy.SetProxyClass({head_.name, head_.number, head_.version});
+    proxy.SetProxyClass({head_.name, head_.number, head_.version, head_.has(kIsEntity)});
     proxy_ = &proxy;
     if (!head_.has(kIsExtension)) {
       proxy.SetQvSystemEntityData();
       return skipFields();
     }
-    readPreview([this](KyDbObject& part) {
-      KyDbObjectId id;
-      const Kyad::ErrorStatus status = file_.database.addKyDbObject(id, &part);
-      shown_.push_back(id);
-      return status;
-    });
-    if (length_ > stream_.left()) return refuse("the record of an unknown class");
+    readPreview(place_ ? toDrawing(shown_) : nullptr);
+    if (length_ > stream_.left()) return refuseLength("the record of an unknown class");
     kept_.fields.resize(length_);
     stream_.read(kept_.fields.data(), length_);
     return isFine();
   }
 
-  bool putInPlace(const QvFilePlace& place) {
-    if (object_.isNewObject() && place) {
+  bool putInPlace() {
+    if (object_.isNewObject() && place_) {
       object_.imp()->setAcDbHandle(head_.handle);
-      const Kyad::ErrorStatus status = place(object_);
-      if (status != Kyad::eOk) {
-        file_.fail(status, "the drawing doesn't take the object");
-        return false;
-      }
+      const Kyad::ErrorStatus status = place_(object_);
+      if (status != Kyad::eOk) return fail(status, "the drawing doesn't take the object");
     }
     if (object_.isNewObject()) return true;
     const KyDbObjectId id = object_.objectId();
@@ -279,7 +290,7 @@ class ObjectReader {
     return true;
   }
 
-  bool readRest() {
+  void readRest() {
     readInnerData();
     if (entity_) readEntityPart();
     if (isFine() && (entity_ || file_.formatRevision >= kFirstRevisionWithAllExtendedData)) {
@@ -288,21 +299,29 @@ class ObjectReader {
     if (isFine() && head_.has(kHasDictionary) && file_.formatRevision >= kFirstRevisionWithDictionaries) {
       readExtensionDictionary();
     }
-    return isFine();
   }
 
  private:
   bool isFine() const { return file_.status() == Kyad::eOk; }
-  bool refuse(const char* what) {
-    file_.fail(Kyad::eDataShort, std::string(what) + " would be longer than the rest of the file");
+  bool fail(Kyad::ErrorStatus status, const std::string& reason) {
+    file_.fail(status, reason);
     return false;
+  }
+  bool refuseLength(const char* what) {
+    return fail(Kyad::eDataShort, std::string(what) + " would be longer than the rest of the file");
+  }
+
+  QvFilePlace toDrawing(std::vector<KyDbObjectId>& ids) {
+    return [this, &ids](KyDbObject& object) {
+      return file_.database.addKyDbObject(ids.emplace_back(), &object);
+    };
   }
 
   // The handles that the fields refer to, and entities that show the object without its class.
   void readPreview(const QvFilePlace& place) {
     const auto handles = stream_.take<uint32_t>();
     if (handles > stream_.left() / sizeof(uint64_t)) {
-      refuse("a list of handles");
+      refuseLength("a list of handles");
       return;
     }
     kept_.handles.resize(handles);
@@ -319,10 +338,8 @@ class ObjectReader {
 
   bool skipFields() {
     const uint32_t length = knownLength();
-    if (length == 0) {
-      file_.fail(Kyad::eNoSuchClass, "an object of an unknown class has no length");
-      return false;
-    }
+    if (length == 0)
+      return fail(Kyad::eNoSuchClass, "nothing says how long an object of an unknown class is");
     return stream_.skip(length) == Kyad::eOk;
   }
 
@@ -330,10 +347,8 @@ class ObjectReader {
     const uint32_t start = stream_.tell();
     QvFileFiler filer(file_, head_.version, &words_);
     const Kyad::ErrorStatus status = object_.dwgIn(&filer);
-    if (status != Kyad::eOk || !isFine()) {
-      file_.fail(status != Kyad::eOk ? status : file_.status(), "its fields are damaged");
-      return false;
-    }
+    if (status != Kyad::eOk) return fail(status, "its fields are damaged");
+    if (!isFine()) return fail(file_.status(), "its fields end too early");
     const bool isExtension = head_.has(kIsExtension);
     if (isExtension) replaceWordsByHandles();
     const bool isNewer = file_.entityFileVersion > KyDb::kCurrentEntityFileVersion;
@@ -353,9 +368,8 @@ class ObjectReader {
     if (length == 0 || length == read) return true;
     const bool isExtension = head_.has(kIsExtension);
     if (isExtension || read > length) {
-      file_.fail(isExtension ? Kyad::eOtherRecordLength : Kyad::eRecordTooShort,
-                 "its fields take " + std::to_string(read) + " bytes of " + std::to_string(length));
-      return false;
+      return fail(isExtension ? Kyad::eOtherRecordLength : Kyad::eRecordTooShort,
+                  "its fields take " + std::to_string(read) + " bytes of " + std::to_string(length));
     }
     return stream_.skip(length - read) == Kyad::eOk;
   }
@@ -367,7 +381,7 @@ class ObjectReader {
     for (kds_binary& item : items) {
       const auto length = stream_.take<uint32_t>();
       if (length > stream_.left()) {
-        refuse("a document");
+        refuseLength("a document");
         return;
       }
       item.resize(length);
@@ -398,10 +412,7 @@ class ObjectReader {
 
   void readOwned(uint16_t count) {
     std::vector<KyDbObjectId> owned;
-    QvFilePlace place;
-    if (!entity_->isNewObject()) {
-      place = [&](KyDbObject& object) { return file_.database.addKyDbObject(owned.emplace_back(), &object); };
-    }
+    const QvFilePlace place = entity_->isNewObject() ? nullptr : toDrawing(owned);
     for (; count > 0 && isFine(); --count) readRecord(file_, nullptr, KyDbObject::desc(), place, 0);
     entity_->SetInnerListId(std::move(owned));
   }
@@ -425,6 +436,7 @@ class ObjectReader {
   const Head& head_;
   KyDbObject& object_;
   KyDbEntity* entity_;
+  const QvFilePlace& place_;
   uint32_t length_;
   std::vector<uint64_t> words_;
   KyDbProxyEntityImp* proxy_ = nullptr;
@@ -466,21 +478,17 @@ Kyad::ErrorStatus readRecord(QvFileRead& file, KyDbObject* preset, const KyRxCla
   if (!object) return file.fail(Kyad::eNoSuchClass, std::string("nothing can be a ") + itsClass.name());
 
   const Scoped<const KyDbObject*> current(file.object, object);
-  ObjectReader reader(file, head, *object, length);
+  ObjectReader reader(file, head, *object, place, length);
   const bool isRead = known ? reader.readKnown()
                             : reader.readUnknown(*static_cast<KyDbProxyEntity*>(object)->getProxyEntityImp());
-  if (isRead && reader.putInPlace(place)) reader.readRest();
+  if (isRead && reader.putInPlace()) reader.readRest();
   return file.status();
 }
 
 }  // namespace
 
 Kyad::ErrorStatus writeObject(QvFileWrite& file, const KyDbObject& object) {
-  const QvFileNesting nesting(file);
-  if (nesting.status() != Kyad::eOk) return nesting.status();
-  const Scoped<const KyDbObject*> current(file.object, &object);
-  ObjectWriter(file, object).write();
-  return file.status();
+  return writeRecord(file, object, false);
 }
 
 Kyad::ErrorStatus readObject(QvFileRead& file, KyDbObject& object, const QvFilePlace& place) {

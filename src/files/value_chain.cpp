@@ -15,7 +15,7 @@ constexpr uint32_t kShortestNode = 3;
 constexpr char kVariablesTag[9] = "SysVar";
 constexpr size_t kComparedTag = 7;
 
-// How files code values, and a type of node that holds such a value.
+// How files code values.
 enum ValueKind : uint8_t {
   kNothing = 0,
   kName = 10,
@@ -28,7 +28,7 @@ enum ValueKind : uint8_t {
   kChunk = 17
 };
 
-constexpr int16_t kOrientation = 5008, kChunkType = 1004;
+constexpr int16_t kOrientation = 5008;  // holds a point in files alone
 
 ValueKind kindOf(int type) {
   switch (qvNodeValue(type)) {

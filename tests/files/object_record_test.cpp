@@ -38,6 +38,16 @@ class TestExtension : public KyDbEntity {
   }
 };
 
+class TestNote : public KyDbObject {
+ public:
+  KY_RUNTIME_CLASS(TestNote)
+  TestNote() {
+    static const KyRxClass* const registered =
+        Qv::newKyRxClass("TestNote", "KyDbObject", &createRxObject<TestNote>, nullptr, nullptr, false, 1);
+    EXPECT_TRUE(registered);
+  }
+};
+
 std::string replaced(std::string text, std::string_view from, std::string_view to) {
   for (size_t at = 0; (at = text.find(from, at)) != std::string::npos;) text.replace(at, from.size(), to);
   return text;
@@ -151,6 +161,25 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
   read->finish();
   EXPECT_TRUE(found->nothing.isNull());
   EXPECT_EQ(found->object, newest<KyDbLine>()->objectId());
+}
+
+TEST_F(ObjectRecord, ExtensionsNeedNotBeEntities) {
+  writeObject(write, TestNote());
+  startReading(replaced(std::string(out.bytes()), "TestNote", "Missing!"));
+  const KyDbProxyEntity* proxy = nullptr;
+  const QvFilePlace toDrawing = [&](KyDbObject& object) {
+    proxy = KyDbProxyEntity::cast(&object);
+    return target.addKyDbObject(&object);
+  };
+  EXPECT_EQ(readNewObject(*read, KyDbObject::desc(), toDrawing), Kyad::eOk);
+  ASSERT_TRUE(proxy);
+  QvFileWriteStreamMemory again;
+  QvFileWrite writeAgain(target, again);
+  writeObject(writeAgain, *proxy);
+  TestNote note;
+  EXPECT_EQ(readObject(startReading(replaced(std::string(again.bytes()), "Missing!", "TestNote")), note),
+            Kyad::eOk);
+  EXPECT_EQ(in.left(), 0);
 }
 
 TEST_F(ObjectRecord, UnknownObjectsArePassedOver) {
