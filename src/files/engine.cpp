@@ -7,6 +7,7 @@
 #include "entities/intersection.h"
 #include "files/container.h"
 #include "files/draw_mode.h"
+#include "files/drawing_reader.h"
 #include "files/module_interfaces.h"
 #include "files/prompt_manager.h"
 #include "foundation/kernel_data.h"
@@ -21,6 +22,13 @@ namespace {
 
 class QvFileImp final : public IQvFile {
  public:
+  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path) override {
+    return QvFileOpt::readFile(path, database);
+  }
+  Kyad::ErrorStatus saveAs(KyDbDatabase& database, const std::string& path, const KyDbExtents* extents,
+                           const sutWriteFileParam& param, uint32_t rabinHash, bool pointsAs2d) override {
+    return QvFileOpt::saveAs(database, path, extents, param, rabinHash, pointsAs2d);
+  }
   bool decode_encode_bin_data(const char* data, uint32_t size, char*& out, uint32_t& outSize,
                               int mode) override {
     return QvFileOpt::decode_encode_bin_data(data, size, out, outSize, mode);
@@ -40,6 +48,9 @@ class Files final : public FileModules {
  public:
   void loadDwgModule() override { IQvDwg::AtuoLoadOdbd(); }
   void unloadDwgModule() override { IQvDwg::UnLoadOdbd(); }
+  Kyad::ErrorStatus readDrawing(KyDbDatabase& database, const std::string& path) override {
+    return database.readQvFile(path);
+  }
   bool codeBytes(const char* data, uint32_t size, char*& out, uint32_t& outSize, int mode) const override {
     return CQvArxFileImp()->decode_encode_bin_data(data, size, out, outSize, mode);
   }

@@ -5,25 +5,13 @@
 #include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
-#include <functional>
-
+#include "platform/another_process.h"
 #include "platform/temporary_folder.h"
 
 using platform::ReplacingWriter;
 
 namespace {
-
-// Runs the work in a process of its own, which it may limit or kill, and gives the status that it ended with.
-int inAnotherProcess(const std::function<bool()>& work) {
-  const pid_t child = fork();
-  if (child == 0) _exit(work() ? 0 : 1);
-  int status = -1;
-  waitpid(child, &status, 0);
-  return status;
-}
 
 bool save(const std::string& path, const std::string& content,
           ReplacingWriter::ClosedFolder closedFolder = ReplacingWriter::ClosedFolder::fail) {

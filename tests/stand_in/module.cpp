@@ -1,0 +1,94 @@
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <string>
+
+#include "database/database.h"
+#include "files/drawing_writer.h"
+#include "files/module_interfaces.h"
+
+// A module for DWG and DXF drawings that knows nothing of these formats: its files hold our own. It is built
+// once for each interface that such modules may have.
+//
+// A short text in place of a drawing steers the reading: "status 72" makes it fail, "page 38" gives an empty
+// drawing with that code page.
+
+#define QUOTED(name) #name
+#define TEXT_OF(name) QUOTED(name)
+
+namespace {
+
+// Leaves a line for the test, with the switches that were on.
+void note(const std::string& call, const char* path, const std::string& arguments = {}) {
+  const char* calls = std::getenv("STAND_IN_CALLS");
+  if (!calls) return;
+  const std::string file = path;
+  std::ofstream(calls, std::ios::app)
+      << TEXT_OF(INTERFACE) " " << call << ' ' << file.substr(file.rfind('/') + 1) << arguments
+      << (getArxData().readingFile ? " reading" : "") << '\n';
+}
+
+Kyad::ErrorStatus readDrawing(KyDbDatabase* database, const char* path) {
+  std::string word;
+  int32_t number = 0;
+  std::ifstream(path) >> word >> number;
+  if (word == "status") return static_cast<Kyad::ErrorStatus>(number);
+  if (word == "page") return KrxDbgUtils::setSysVar("DWGCODEPAGE", number, database);
+  return CQvArxFileImp()->Read(*database, path);
+}
+
+Kyad::ErrorStatus writeDrawing(KyDbDatabase* database, const char* path) {
+  return CQvArxFileImp()->saveAs(*database, path, nullptr, {}, 0, false);
+}
+
+template <class Interface>
+class Module final : public Interface {
+ public:
+  Kyad::ErrorStatus read(KyDbDatabase* database, const char* path) override {
+    note("read", path);
+    return readDrawing(database, path);
+  }
+  Kyad::ErrorStatus write(KyDbDatabase* database, const char* path) override {
+    note("write", path);
+    return writeDrawing(database, path);
+  }
+};
+
+template <>
+class Module<IQvDwg> final : public IQvDwg {
+ public:
+  Kyad::ErrorStatus readDwgFile(KyDbDatabase* database, const char* path, int32_t mode, bool flag,
+                                const char* text, int32_t content, const MapName& mapName,
+                                Qv::stuReadDwgParam* param) override {
+    char arguments[100];
+    std::snprintf(arguments, sizeof arguments, " %d %d %s %#x%s", mode, flag, text ? text : "-", content,
+                  mapName ? " names" : "");
+    note("read", path, arguments + (param ? " " + param->cacheFolder : ""));
+    return readDrawing(database, path);
+  }
+  Kyad::ErrorStatus saveAs(KyDbDatabase* database, const char* path, const void*, const char*,
+                           KyDb::KyDbDwgVersion version, KyDb::SaveType type) override {
+    note("write", path, " " + std::to_string(version) + " " + std::to_string(type));
+    return writeDrawing(database, path);
+  }
+  bool ImportDWF(KyDbDatabase* database, const char* path, uint32_t*) override {
+    note("import", path);
+    return readDrawing(database, path) == Kyad::eOk;
+  }
+};
+
+Module<INTERFACE> module;
+
+}  // namespace
+
+extern "C" {
+
+bool Init() {
+  if (std::getenv("STAND_IN_FAILS")) return false;
+  INTERFACE::Init(&module);
+  return true;
+}
+
+// As a careless module would do it: it stays registered.
+void Uninit() { note("end", ""); }
+}
