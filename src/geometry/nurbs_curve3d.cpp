@@ -47,12 +47,14 @@ void repeatEnd(std::vector<Value>& values, size_t count) {
 void unrollTurn(size_t degree, KgeNurbsArrays& turn) {
   repeatEnd(turn.points, degree);
   if (!turn.weights.empty()) repeatEnd(turn.weights, degree);
+  // In these steps knots that are equal stay so, and none comes to lie before another.
   const std::vector<double>& knots = turn.knots;
-  const double period = knots.back() - knots.front();
+  const double start = knots.front(), end = knots.back();
   std::vector<double> unrolled;
-  for (size_t i = knots.size() - 1 - degree; i + 1 < knots.size(); ++i) unrolled.push_back(knots[i] - period);
+  for (size_t i = knots.size() - 1 - degree; i + 1 < knots.size(); ++i)
+    unrolled.push_back(start - (end - knots[i]));
   unrolled.insert(unrolled.end(), knots.begin(), knots.end());
-  for (size_t i = 1; i <= degree; ++i) unrolled.push_back(knots[i] + period);
+  for (size_t i = 1; i <= degree; ++i) unrolled.push_back(end + (knots[i] - start));
   turn.knots = std::move(unrolled);
 }
 

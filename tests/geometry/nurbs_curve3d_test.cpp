@@ -93,6 +93,12 @@ TEST(NurbsCurve, KnotsAreCompletedAndEndClamped) {
       {"unclamped", 3, 4, {0, 1, 2, 3, 4, 5, 6, 7}, false, {3, 3, 3, 3, 4, 4, 4, 4}},
       {"more than enough at the ends", 2, 6, {0, 0, 0, 0, 1, 2, 2, 2, 2}, false, {0, 0, 0, 1, 2, 2, 2}},
       {"one turn", 2, 4, {0, 1, 2, 3, 4}, true, {0, 0, 0, 1, 2, 3, 4, 4, 4}},
+      {"one turn from a double knot",
+       2,
+       4,
+       {0.2, 0.2, 0.5, 0.7, 0.9},
+       true,
+       {0.2, 0.2, 0.2, 0.5, 0.7, 0.9, 0.9, 0.9}},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.what);
