@@ -1,7 +1,7 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
+#include <functional>
 
 #include "geometry/nurbs_arrays.h"
 
@@ -35,11 +35,15 @@ struct KgeWeightedPoint {
 // that aren't given are 0.
 void divideByWeight(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3d> derivatives);
 
-// One knot span of a NURBS as a curve of its own, with a parameter from 0 to 1. It has degree + 1 control
-// points; they hold the curve between them and close in on it when it is cut.
+// A piece of a NURBS within one knot span, as a curve of its own with a parameter from 0 to 1. It has degree
+// + 1 control points; they hold the curve between them and close in on it when it is cut.
 
-// The span from the knot with this index to the next one, which must lie behind it, seen from `origin`.
-void bezierOfSpan(const KgeNurbsView& curve, int32_t span, const KyGePoint3d& origin,
+// Room for the control points of any piece.
+using KgePiecePoints = std::array<KgeWeightedPoint, kgeMaxDegree + 1>;
+
+// What lies between two parameters in the span from the knot with this index to the next one, which must lie
+// behind it. Seen from `origin`.
+void bezierOfSpan(const KgeNurbsView& curve, int32_t span, double from, double to, const KyGePoint3d& origin,
                   std::span<KgeWeightedPoint> piece);
 
 // The point, its first and its second derivative.
@@ -49,31 +53,16 @@ std::array<KyGeVector3d, 3> evalBezier(std::span<const KgeWeightedPoint> piece, 
 void cutBezier(std::span<const KgeWeightedPoint> piece, double param, std::span<KgeWeightedPoint> left,
                std::span<KgeWeightedPoint> right);
 
-// Between two parameters, right to seven digits at the least. 0 when that isn't finite.
-double bezierLength(std::span<const KgeWeightedPoint> piece, double from, double to);
-
-// A knot span as a piece, and what of it lies within an asked range.
-struct KgeSpanPart {
-  std::span<const KgeWeightedPoint> piece;
-  double from, to;
-  double startKnot, length;
-
-  // Of the whole curve.
-  double paramAt(double param) const { return startKnot + param * length; }
+struct KgePiece {
+  std::span<const KgeWeightedPoint> points;
+  double from, to;   // of the whole curve
+  double curveSize;  // the longest side of the whole curve's box
 };
 
-// Hands the spans between two parameters of a NURBS to `visit`, in order, until that answers false. They are
-// seen from `origin`.
-template <class Visit>
-void visitSpans(const KgeNurbsView& curve, double from, double to, const KyGePoint3d& origin,
-                const Visit& visit) {
-  std::array<KgeWeightedPoint, kgeMaxDegree + 1> points;
-  const std::span<KgeWeightedPoint> piece = std::span(points).first(curve.degree() + 1);
-  for (size_t span = curve.degree(); span < curve.points.size() && curve.knots[span] < to; ++span) {
-    const double start = curve.knots[span], length = curve.knots[span + 1] - start;
-    if (length == 0 || curve.knots[span + 1] <= from) continue;
-    bezierOfSpan(curve, static_cast<int32_t>(span), origin, piece);
-    const double first = std::max(0.0, (from - start) / length), last = std::min(1.0, (to - start) / length);
-    if (!visit(KgeSpanPart{piece, first, last, start, length})) return;
-  }
-}
+// Cuts the curve between two parameters into pieces that run evenly: whatever happens in one shows at a few
+// places of it. Hands them to `visit`, in order, until that answers false. They are seen from `origin`.
+void visitEvenPieces(const KgeNurbsView& curve, double from, double to, const KyGePoint3d& origin,
+                     const std::function<bool(const KgePiece&)>& visit);
+
+// Of an even piece, between two of its parameters. 0 when that isn't finite.
+double lengthOf(const KgePiece& piece, double from = 0, double to = 1);

@@ -5,6 +5,7 @@
 
 #include "geometry/kernel_arc.h"
 #include "geometry/kernel_vectors.h"
+#include "geometry/root.h"
 #include "geometry/segments.h"
 
 namespace {
@@ -57,20 +58,8 @@ void findCommonPoints(const KgeEllipArc& ellipse, const KgeLinear& line, double 
   }
 }
 
-// Where a function rises through 0 between `low` and `high`. It gives its value and its slope.
-template <class Function>
-double findRoot(double low, double high, const Function& function) {
-  double at = (low + high) / 2;
-  for (int i = 0; i < 60; ++i) {
-    const auto [value, slope] = function(at);
-    (value > 0 ? high : low) = at;
-    double next = at - value / slope;
-    if (!(next >= low && next <= high)) next = (low + high) / 2;
-    if (std::abs(next - at) < 1e-11) return next;
-    at = next;
-  }
-  return at;
-}
+// Angles closer than this are one.
+constexpr double kSameAngle = 1e-11;
 
 // The way of an ellipse past another one. Its height over the other, at each of its eccentric angles, is
 // |seen|² - 1: 0 where they meet, negative inside.
@@ -133,7 +122,7 @@ class Passage {
   template <class Add>
   void searchPiece(double low, double high, const Place& start, const Place& end, const Add& add) const {
     const auto addCrossing = [&](double from, double to, double sign) {
-      add(findRoot(from, to, [&](double angle) {
+      add(findRoot(from, to, kSameAngle, [&](double angle) {
         const Place place = at(angle);
         return std::pair(sign * place.height, sign * place.slope);
       }));
@@ -153,7 +142,8 @@ class Passage {
     };
     // Rounding must not hide an extremum at a cut from both pieces.
     if (slopeOfQuotient(start).first > 1e-12 || slopeOfQuotient(end).first < -1e-12) return;
-    const double nearest = findRoot(low, high, [&](double angle) { return slopeOfQuotient(at(angle)); });
+    const double nearest =
+        findRoot(low, high, kSameAngle, [&](double angle) { return slopeOfQuotient(at(angle)); });
     const Place place = at(nearest);
     const double height = side * place.height, growth = frame_.growth(place.seen);
     if (height < -rounding_ * growth) {

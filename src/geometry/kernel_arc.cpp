@@ -7,6 +7,7 @@
 #include "geometry/ellipse_solvers.h"
 #include "geometry/intervals.h"
 #include "geometry/kernel_vectors.h"
+#include "geometry/root.h"
 
 namespace {
 
@@ -388,16 +389,9 @@ double KgeEllipArcReal::paramAtLength(double param, double length, bool forward)
   const double end = forward ? endParam_ : startParam_;
   param = std::max(startParam_, std::min(param, endParam_));
   if (length >= this->length(param, end)) return end;
-  // Between `near` and `far`, by Newton's steps or, where these fail, by halves.
-  double near = param, far = end, reached = param;
-  for (int i = 0; i < 64; ++i) {
+  const auto beyond = [&](double reached) {
     const double rest = length - this->length(param, reached);
-    (rest > 0 ? near : far) = reached;
-    const double speed = evalDerivative(reached, 1).length();
-    double next = reached + (forward ? rest : -rest) / speed;
-    if (!(std::min(near, far) < next && next < std::max(near, far))) next = (near + far) / 2;
-    if (std::abs(next - reached) < 1e-14) break;
-    reached = next;
-  }
-  return reached;
+    return std::pair(forward ? -rest : rest, evalDerivative(reached, 1).length());
+  };
+  return findRoot(std::min(param, end), std::max(param, end), 1e-14, beyond);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "geometry/values.h"
@@ -27,6 +28,12 @@ struct KgeBox {
       if (max[axis] < min[axis]) return true;
     }
     return false;
+  }
+  // 0 for an empty box.
+  constexpr double longestSide() const {
+    double longest = 0;
+    for (int axis = 0; axis < kAxes; ++axis) longest = std::max(longest, max[axis] - min[axis]);
+    return longest;
   }
   // Coordinates that are not a number change nothing.
   constexpr void add(const Point& point) { add(point, point); }

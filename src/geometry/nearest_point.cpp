@@ -7,10 +7,9 @@
 #include "geometry/bezier.h"
 #include "geometry/kernel_box.h"
 #include "geometry/nurbs_evaluation.h"
+#include "geometry/root.h"
 
 namespace {
-
-using Piece = std::array<KgeWeightedPoint, kgeMaxDegree + 1>;
 
 // Looks into the knot spans that come nearest first, and cuts them where they are nearest. All points are
 // seen from the target, so that distances are right far from the origin too.
@@ -68,7 +67,7 @@ class NearestPointSearch {
   // The square of the distance is a piece of twice the degree, and never below its least control value.
   double leastDistance(std::span<const KgeWeightedPoint> piece) const {
     const size_t degree = piece.size() - 1;
-    Piece points;
+    KgePiecePoints points;
     double factor = 1;
     for (size_t i = 0; i <= degree; ++i) {
       points[i] = piece[i] * factor;
@@ -88,19 +87,12 @@ class NearestPointSearch {
   }
 
   void searchSpan(int32_t span, double from, double to) {
-    Piece points, rest;
+    KgePiecePoints points;
     const std::span<KgeWeightedPoint> piece = std::span(points).first(curve_.degree() + 1);
-    bezierOfSpan(curve_, span, target_, piece);
-    double start = curve_.knots[span], end = curve_.knots[span + 1];
-    if (to < end) {
-      cutBezier(piece, (to - start) / (end - start), piece, rest);
-      end = to;
-    }
-    if (from > start) {
-      cutBezier(piece, (from - start) / (end - start), rest, piece);
-      start = from;
-    }
-    search(piece, start, end);
+    from = std::max(from, curve_.knots[span]);
+    to = std::min(to, curve_.knots[span + 1]);
+    bezierOfSpan(curve_, span, from, to, target_, piece);
+    search(piece, from, to);
   }
 
   void search(std::span<KgeWeightedPoint> piece, double from, double to) {
@@ -111,7 +103,7 @@ class NearestPointSearch {
     // So that pieces get shorter soon.
     if (!(cut > 0.1 && cut < 0.9)) cut = 0.5;
     const double middle = from + (to - from) * cut;
-    Piece rest;
+    KgePiecePoints rest;
     cutBezier(piece, cut, piece, rest);
     search(piece, from, middle);
     search(std::span(rest).first(piece.size()), middle, to);
@@ -119,18 +111,12 @@ class NearestPointSearch {
 
   // Goes from the middle to where the distance is least, or at least no longer falls.
   double refine(std::span<const KgeWeightedPoint> piece, double from, double to) {
-    double low = 0, high = 1, at = 0.5;
-    for (int step = 0; step < 10; ++step) {
+    const auto slope = [&](double at) {
       const auto [point, first, second] = evalBezier(piece, at);
       offer(from + (to - from) * at, point.length());
-      const double slope = point.dotProduct(first), bend = first.lengthSqrd() + point.dotProduct(second);
-      (slope > 0 ? high : low) = at;
-      double next = at - slope / bend;
-      if (!(bend > 0 && next > low && next < high)) next = (low + high) / 2;
-      if (std::abs(next - at) < 1e-12) break;
-      at = next;
-    }
-    return at;
+      return std::pair(point.dotProduct(first), first.lengthSqrd() + point.dotProduct(second));
+    };
+    return findRoot(0, 1, 1e-12, slope, 10);
   }
 
   const KgeNurbsView curve_;

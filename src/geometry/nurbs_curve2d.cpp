@@ -26,19 +26,18 @@ struct SweptArea {
 // Between a piece of the curve and its chord: what the curve sweeps on its way, seen from where the piece
 // starts.
 SweptArea sweptArea(const KgeNurbCurve3d& curve, double from, double to, const KyGeTol& tol) {
-  const KgeBox3d box = curve.boundBlock(kgeRange(from, to));
-  const double size = std::max({box.max.x - box.min.x, box.max.y - box.min.y, tol.equalPoint()});
+  const double size = std::max(curve.boundBlock(kgeRange(from, to)).longestSide(), tol.equalPoint());
   const KyGePoint3d start = curve.evalPoint(from);
   // With the size as unit: twice the area, and the moments that give the centroid when divided by that.
   KyGeVector3d sums;
-  visitSpans(curve.definition(), from, to, start, [&](const KgeSpanPart& part) {
+  visitEvenPieces(curve.definition(), from, to, start, [&](const KgePiece& piece) {
     const auto sweep = [&](double param) {
-      const auto derivatives = evalBezier(part.piece, param);
+      const auto derivatives = evalBezier(piece.points, param);
       const KyGeVector3d point = derivatives[0] / size, step = derivatives[1] / size;
       return KyGeVector3d(point.x * step.y - point.y * step.x, point.x * point.x * step.y,
                           -point.y * point.y * step.x);
     };
-    sums += KyGe::integrate(sweep, part.from, part.to, 1e-9);
+    sums += integrate(sweep, 0, 1, 1e-9);
     return true;
   });
   const double area = std::abs(sums.x) * size * size / 2;

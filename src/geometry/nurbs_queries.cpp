@@ -9,14 +9,13 @@
 #include "geometry/nurbs_curve3d.h"
 #include "geometry/nurbs_evaluation.h"
 #include "geometry/nurbs_refinement.h"
+#include "geometry/root.h"
 
 namespace {
 
 // How far the chords between samples may deviate.
 double sampleTolerance(const KgeNurbsArrays& curve, double approximation) {
-  const KgeBox3d box(curve.points);
-  const KyGeVector3d extent = box.max - box.min;
-  const double size = std::max({extent.x, extent.y, extent.z}), least = std::max(5e-10, size * 1e-14);
+  const double size = KgeBox3d(curve.points).longestSide(), least = std::max(5e-10, size * 1e-14);
   if (approximation < 0) return std::max(least, -approximation);
   return std::max(least, approximation == 0 ? size / 1000 : std::max(size * 1e-8, approximation));
 }
@@ -203,11 +202,11 @@ std::vector<KgeNurbCurve3d> KgeNurbCurve3d::splitAtParams(std::span<const double
 double KgeNurbCurve3d::length(double from, double to) const {
   if (!isDefined()) return 0;
   double sum = 0;
-  const auto addLength = [&sum](const KgeSpanPart& part) {
-    sum += bezierLength(part.piece, part.from, part.to);
+  const auto add = [&sum](const KgePiece& piece) {
+    sum += lengthOf(piece);
     return true;
   };
-  visitSpans(definition_, std::min(from, to), std::max(from, to), definition_.points[0], addLength);
+  visitEvenPieces(definition_, std::min(from, to), std::max(from, to), definition_.points[0], add);
   return sum;
 }
 
@@ -218,23 +217,16 @@ double KgeNurbCurve3d::paramAtLength(double param, double length, bool forward) 
   double rest = this->length(lower, param) + (forward ? length : -length);
   if (!(rest > 0)) return lower;
   double found = upper;
-  visitSpans(definition_, lower, upper, definition_.points[0], [&](const KgeSpanPart& part) {
-    const double whole = bezierLength(part.piece, part.from, part.to);
+  visitEvenPieces(definition_, lower, upper, definition_.points[0], [&](const KgePiece& piece) {
+    const double whole = lengthOf(piece);
     if (whole < rest) {
       rest -= whole;
       return true;
     }
-    double low = part.from, high = part.to;
-    for (int i = 0; i < 52; ++i) {
-      const double middle = (low + high) / 2, left = bezierLength(part.piece, low, middle);
-      if (left < rest) {
-        rest -= left;
-        low = middle;
-      } else {
-        high = middle;
-      }
-    }
-    found = part.paramAt(low);
+    const auto beyond = [&](double reached) {
+      return std::pair(lengthOf(piece, 0, reached) - rest, evalBezier(piece.points, reached)[1].length());
+    };
+    found = piece.from + (piece.to - piece.from) * findRoot(0, 1, 1e-14, beyond);
     return false;
   });
   return found;

@@ -4,10 +4,8 @@
 
 #include "geometry/values.h"
 
-namespace KyGe {
-
-inline double sizeOf(double value) { return std::abs(value); }
-inline double sizeOf(const KyGeVector3d& value) { return value.length(); }
+inline double magnitude(double value) { return std::abs(value); }
+inline double magnitude(const KyGeVector3d& value) { return value.length(); }
 
 // The integral of a smooth function, whose values are numbers or vectors. The sum of its values at nine
 // places is right for polynomials up to the 13th degree, that at four of them up to the 7th. Where the two
@@ -30,9 +28,7 @@ auto integrate(const Function& function, double from, double to, double toleranc
     sum += both * place.share;
     rough += both * place.roughShare;
   }
-  if (!(sizeOf(sum - rough) * half > tolerance) || depth == 30) return sum * half;
+  if (!(magnitude(sum - rough) * half > tolerance) || depth == 30) return sum * half;
   return integrate(function, from, middle, tolerance, depth + 1) +
          integrate(function, middle, to, tolerance, depth + 1);
 }
-
-}  // namespace KyGe

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "geometry/curves.h"
 
 // Every query of the public curves, held against the formula of the curve. A kind of curve is right when
@@ -186,6 +188,30 @@ inline void checkTransform(const TestCurve& row) {
   }
 }
 
+// What files and scripts can hold. Every query comes back at once, and what it finds lies on the curve.
+inline void checkHostileNumbers(const TestCurve& row) {
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  const KyGeCurve2d& curve = *row.curve;
+  for (const double value : {1e17, -1e300, kInfinity, -kInfinity, std::nan("")}) {
+    for (const KyGePoint2d& point : {KyGePoint2d(value, 0), KyGePoint2d(value, value)}) {
+      const KyGePoint2d closest = curve.closestPointTo(point);
+      EXPECT_TRUE(std::isfinite(closest.x + closest.y)) << row << " from " << value;
+      EXPECT_TRUE(std::isfinite(curve.paramOf(point))) << row << " at " << value;
+      EXPECT_FALSE(curve.isOn(point)) << row << " at " << value;
+    }
+    curve.evalPoint(value);
+    curve.getFirstDeriv(value);
+    curve.paramOfDis(value);
+    curve.distanceOfParam(value);
+    double area;
+    curve.area(row.from, value, area);
+    KyArray<KyGePoint2d> points;
+    curve.getSamplePoints(row.from, value, row.size, points);
+    curve.getSamplePoints(row.from, row.to, value, points);
+    EXPECT_LT(points.length(), 30000) << row << " at " << value;
+  }
+}
+
 inline void checkEveryQuery(const std::vector<TestCurve>& rows) {
   for (const TestCurve& row : rows) {
     checkEvaluation(row);
@@ -197,5 +223,6 @@ inline void checkEveryQuery(const std::vector<TestCurve>& rows) {
     checkBox(row);
     checkArea(row);
     checkTransform(row);
+    checkHostileNumbers(row);
   }
 }

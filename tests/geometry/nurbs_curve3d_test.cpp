@@ -390,6 +390,22 @@ TEST(NurbsCurve, LengthIsThatOfThePieceBetween) {
   EXPECT_EQ(line.paramAtLength(1.25, 5, false), 1);
 }
 
+// Few control points in any order make sharp turns, and uneven weights make the point jump ahead.
+TEST(NurbsCurve, LengthIsRightInSharpTurns) {
+  std::mt19937 random(6);
+  for (const bool isRational : {false, true}) {
+    for (int i = 0; i < 100; ++i) {
+      const KgeNurbCurve3d curve = makeCurve(3, randomDefinition(random, 3, 4, isRational));
+      constexpr int kChords = 20000;
+      double truth = 0;
+      for (int chord = 0; chord < kChords; ++chord)
+        truth +=
+            (curve.evalPoint((chord + 1.0) / kChords) - curve.evalPoint(double(chord) / kChords)).length();
+      EXPECT_NEAR(curve.totalLength(), truth, 1e-7);
+    }
+  }
+}
+
 TEST(NurbsCurve, SamplesShowEveryBend) {
   // Straight, but for one control point far from the places that a first look would try.
   KgeNurbsArrays bay;
