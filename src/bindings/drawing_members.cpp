@@ -33,7 +33,8 @@ constexpr MethodRow drawingMethods[] = {
     {"free", method<&ScriptDrawing::free>},
     {"currentSpace", object<&KyDbDatabase::currentSpaceId>},
     {"modelSpace", object<&KyDbDatabase::modelSpace>},
-    {"readDwgFile", method<[](KyDbDatabase&, QvStringA) { return false; }>},
+    {"readDwgFile",
+     method<[](KyDbDatabase& self, std::string path) { return self.readFile(path) == Kyad::eOk; }>},
     {"getUselessLayer", method<[](const KyDbDatabase&) { return std::vector<int32_t>(); }>},
     {"handleToObjectId", method<[](const KyDbDatabase& self, QvStringA handle) {
        KyDbObjectId id;

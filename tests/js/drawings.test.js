@@ -178,8 +178,8 @@ test('Resbuf', () => {
       assert.deepStrictEqual(read(method, index), method === at ? value : defaults[method], `${method} after ${add}`);
     }
   });
-  for (const [add, ...args] of [['addDouble'], ['addDouble', '1'], ['addLong', 1, 'x'], ['addString', 5], ['addPoint', 1, 2],
-    ['addPoint', 1, 2, 3], ['addPoint', new Matrix()], ['addObjectId', 1.5], ['addObjectIdEx', 1]]) {
+  for (const [add, ...args] of [['addDouble'], ['addDouble', '1'], ['addLong', 1, 'x'], ['addString', 5],
+    ['addPoint', 1, 2], ['addPoint', 1, 2, 3], ['addPoint', new Matrix()], ['addObjectId', 1.5], ['addObjectIdEx', 1]]) {
     assert.strictEqual(list[add](...args), false, add);
   }
   assert.strictEqual(list.count, rows.length);

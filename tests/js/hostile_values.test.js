@@ -28,16 +28,22 @@ for (const object of [...nodeObjects]) {
   }
 }
 
+// Whatever stands in a drawing that was just made.
+const draw = new engine.Draw();
+const drawing = new engine.Database();
+const first = drawing.modelSpace().objectID;
+const inDrawing = Array.from({ length: 40 }, (_, i) => draw.objectIdToObject(first - 20 + i)).filter(Boolean);
+
 const classes = Object.values(engine).filter(({ name }) => /^[A-Z]/.test(name));
 const ours = classes.map((Class) => new Class());
 const thrower = { valueOf() { throw new Error('mine'); }, toString() { throw new Error('mine'); } };
 const sparse = [];
 sparse.length = 2 ** 32 - 1;
-const values = [...nodeObjects, ...ours, ...classes, undefined, null, true, 0, -1, 1.5, NaN, Infinity, -1e308, 2 ** 31,
-  2 ** 32, 10n, Symbol('s'), '', 'text', '\ud800', 'a\0b', '\\U+4E2D', '#', ',,', {}, [], [1], [1, 2], [1, 2, 3, 4], [[]],
-  [NaN, '\udfff', thrower], [thrower], thrower, sparse, new Proxy([1, 2], {}), new Proxy(new engine.Point(), {}),
-  Object.create(new engine.Point()), new Float64Array(3), Buffer.alloc(9), new Date(), () => 1, Promise.resolve(),
-  new WeakMap(), Object.create(null), globalThis];
+const values = [...nodeObjects, ...ours, ...inDrawing.slice(0, 5), first, ...classes, undefined, null, true, 0, -1, 1.5,
+  NaN, Infinity, -1e308, 2 ** 31, 2 ** 32, 10n, Symbol('s'), '', 'text', '\ud800', 'a\0b', '\\U+4E2D', '#', ',,', {}, [],
+  [1], [1, 2], [1, 2, 3, 4], [[]], [NaN, '\udfff', thrower], [thrower], thrower, sparse, new Proxy([1, 2], {}),
+  new Proxy(new engine.Point(), {}), Object.create(new engine.Point()), new Float64Array(3), Buffer.alloc(9), new Date(),
+  () => 1, Promise.resolve(), new WeakMap(), Object.create(null), globalThis];
 
 function attempt(work) {
   try {
@@ -52,34 +58,41 @@ let turn = 0;
 const pick = () => values[(turn = (turn * 31 + 17) % 1000003) % values.length];
 const someArguments = (most) => Array.from({ length: turn % (most + 1) }, pick);
 
-for (const Class of classes) {
-  test(Class.name, () => {
-    for (const value of values) {
-      attempt(() => new Class(value));
-      attempt(() => Class(value, pick()));
-      attempt(() => Reflect.construct(Class, someArguments(8), pick()));
-    }
-    const object = new Class();
-    for (const name of Object.getOwnPropertyNames(Class.prototype)) {
-      if (name === 'constructor') continue;
-      const method = Class.prototype[name];
-      for (const value of values) {
-        attempt(() => method.call(value, pick()));
-        attempt(() => object[name](value));
-        attempt(() => object[name](pick(), value, pick()));
-        attempt(() => object[name](...someArguments(8)));
-      }
-    }
-    for (const name of Object.getOwnPropertyNames(object)) {
-      for (const value of values) {
-        attempt(() => Reflect.get(object, name, value));
-        attempt(() => Reflect.set(object, name, pick(), value));
-        attempt(() => { object[name] = value; });
-      }
-    }
-    collectGarbage();
-  });
+function callAll(Class) {
+  for (const value of values) {
+    attempt(() => new Class(value));
+    attempt(() => Class(value, pick()));
+    attempt(() => Reflect.construct(Class, someArguments(8), pick()));
+  }
+  for (const object of [new Class(), ...inDrawing.filter((each) => each instanceof Class)]) callMembers(Class, object);
+  collectGarbage();
 }
+
+function callMembers(Class, object) {
+  for (const name of Object.getOwnPropertyNames(Class.prototype)) {
+    if (name === 'constructor') continue;
+    const method = Class.prototype[name];
+    for (const value of values) {
+      attempt(() => method.call(value, pick()));
+      attempt(() => object[name](value));
+      attempt(() => object[name](pick(), value, pick()));
+      attempt(() => object[name](...someArguments(8)));
+    }
+  }
+  for (const name of Object.getOwnPropertyNames(object)) {
+    for (const value of values) {
+      attempt(() => Reflect.get(object, name, value));
+      attempt(() => Reflect.set(object, name, pick(), value));
+      attempt(() => { object[name] = value; });
+    }
+  }
+}
+
+for (const Class of classes) test(Class.name, () => callAll(Class));
+test('all of them once the engine has stopped', () => {
+  engine.stopAll(0);
+  classes.forEach(callAll);
+});
 
 test.after(() => {
   port1.close();
