@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <variant>
 #include <vector>
 
@@ -184,13 +185,33 @@ v8::Local<v8::Value> toJs(Script& script, const KyGeScale3d& scale);
 v8::Local<v8::Value> toJs(Script& script, const KyGeVector3d& vector);
 v8::Local<v8::Value> toJs(Script& script, const KyGeMatrix3d& matrix);
 
+// Undefined for none.
 template <class Value>
-v8::Local<v8::Value> toJs(Script& script, const std::vector<Value>& values) {
+v8::Local<v8::Value> toJs(Script& script, const std::optional<Value>& value) {
+  if (!value) return v8::Undefined(script.isolate);
+  return toJs(script, *value);
+}
+
+// An array. Objects that have an owner are handed over.
+template <class Value>
+v8::Local<v8::Value> toJs(Script& script, std::vector<Value> values) {
   std::vector<v8::Local<v8::Value>> elements;
   elements.reserve(values.size());
-  for (const auto& value : values) elements.push_back(toJs(script, value));
+  for (auto& value : values) elements.push_back(toJs(script, std::move(value)));
   if (script.threw) return {};
   return v8::Array::New(script.isolate, elements.data(), elements.size());
+}
+
+// An array too.
+template <class... Values>
+v8::Local<v8::Value> toJs(Script& script, const std::tuple<Values...>& values) {
+  return std::apply(
+      [&](const auto&... value) -> v8::Local<v8::Value> {
+        v8::Local<v8::Value> elements[] = {toJs(script, value)...};
+        if (script.threw) return {};
+        return v8::Array::New(script.isolate, elements, std::size(elements));
+      },
+      values);
 }
 
 }  // namespace js

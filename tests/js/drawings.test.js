@@ -90,20 +90,20 @@ test('objects by number and by handle', () => {
 });
 
 test('erased objects come back, copies stand in no drawing', () => {
-  const style = draw.objectIdToObject(common.currentlyTextStyleId);
-  assert.strictEqual(style.erase(1), false);
-  assert.strictEqual(style.isErase(), false);
-  assert.strictEqual(style.erase(), true);
-  assert.deepStrictEqual(facts(style), [true, true, 'Database', true, false]);
-  assert.strictEqual(style.erase(), false);
-  assert.strictEqual(style.clone(), undefined);
-  assert.strictEqual(draw.objectIdToObject(style.objectID).isErase(), true);
-  assert.strictEqual(style.erase(false), true);
-  assert.deepStrictEqual(facts(style), standsInDrawing);
+  const layer = draw.objectIdToObject(common.zeroLayerId);
+  assert.strictEqual(layer.erase(1), false);
+  assert.strictEqual(layer.isErase(), false);
+  assert.strictEqual(layer.erase(), true);
+  assert.deepStrictEqual(facts(layer), [true, true, 'Database', true, false]);
+  assert.strictEqual(layer.erase(), false);
+  assert.strictEqual(layer.clone(), undefined);
+  assert.strictEqual(draw.objectIdToObject(layer.objectID).isErase(), true);
+  assert.strictEqual(layer.erase(false), true);
+  assert.deepStrictEqual(facts(layer), standsInDrawing);
 
-  const copy = style.clone();
+  const copy = layer.clone();
   assert.deepStrictEqual(facts(copy), [false, false, undefined, true, true]);
-  assert.ok(copy.isKindOf('KyDbTextStyleTableRecord') && !copy.isKindOf('TextStyleTableRecord'));
+  assert.ok(copy.isKindOf('KyDbLayerTableRecord') && !copy.isKindOf('LayerTableRecord'));
   for (const empty of [new QvObject(), new QvEntity(1)]) assert.deepStrictEqual(facts(empty), gone);
 });
 
@@ -115,21 +115,21 @@ test('nothing that a script still holds reaches a drawing that is gone', () => {
   assert.strictEqual(borrowed.lineTypeScale, 1, 'a drawing of its own');
   assert.strictEqual(drawing.lineTypeScale, 5);
 
-  const style = draw.objectIdToObject(drawing.currentlyTextStyleId);
-  const { objectID } = style;
-  const stale = style.database;
-  const copy = style.clone();
+  const layer = draw.objectIdToObject(drawing.zeroLayerId);
+  const { objectID } = layer;
+  const stale = layer.database;
+  const copy = layer.clone();
   const list = new Resbuf();
   list.addObjectId(objectID);
   drawing.free();
   for (let i = 0; i < 50; ++i) new Database().modelSpace();
-  assert.deepStrictEqual(facts(style), gone);
-  assert.strictEqual(style.erase(true), false);
+  assert.deepStrictEqual(facts(layer), gone);
+  assert.strictEqual(layer.erase(true), false);
   assert.strictEqual(draw.objectIdToObject(objectID), undefined);
   assert.strictEqual(list.atObjectId(0), 0);
   assert.strictEqual(stale.lineTypeScale, 1);
   assert.strictEqual(drawing.lineTypeScale, 1);
-  assert.ok(copy.isKindOf('KyDbTextStyleTableRecord'), 'what is in no drawing stays');
+  assert.ok(copy.isKindOf('KyDbLayerTableRecord'), 'what is in no drawing stays');
 });
 
 test('a script may end the drawing while its arguments are read', () => {

@@ -1,0 +1,92 @@
+#include <cmath>
+
+#include "bindings/extents.h"
+#include "bindings/object_wrapper.h"
+#include "database/block_record.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/line.h"
+
+// "BlockTableRecord": a block, through which scripts add entities to a drawing.
+namespace js {
+namespace {
+
+// Null, and the entity deleted, when the block refuses it.
+KyDbObjectId append(KyDbBlockTableRecord& self, std::unique_ptr<KyDbEntity> entity) {
+  const KyDbObjectPointerBase<KyDbEntity> held(entity.release());
+  self.appendAcDbEntity(held.object());
+  return held->objectId();
+}
+
+// A setter with the arguments for it.
+template <auto Set>
+struct Step {
+  typename SignatureOf<Set>::Arguments arguments;
+};
+template <auto Set>
+bool take(Args& args, Step<Set>& step) {
+  return takeAll(args, step.arguments);
+}
+
+// A new entity goes through the setters in their order. Whatever they say, it joins the block.
+template <class Entity, auto... Setters>
+KyDbObjectId addNew(KyDbBlockTableRecord& self, Step<Setters>... steps) {
+  auto entity = std::make_unique<Entity>();
+  (perform<Setters, typename SignatureOf<Setters>::Result>(steps.arguments, *entity), ...);
+  return append(self, std::move(entity));
+}
+template <class Entity, auto... Setters>
+constexpr auto add = method<addNew<Entity, Setters...>>;
+
+constexpr auto addLine = add<KyDbLine, &KyDbLine::setStartPoint, &KyDbLine::setEndPoint>;
+
+// Counter-clockwise from the first point to the second.
+void setIncludedAngle(KyDbArc& arc, KyGePoint3d start, KyGePoint3d end, double angle) {
+  if (!(std::abs(angle) < kgeTurn)) return;
+  const KyGeVector3d chord = end - start;
+  const KyGeVector3d sagitta = KyGeVector3d(chord.y, -chord.x, 0) / 2 * std::tan(angle / 4);
+  arc.computeArc(start, start + chord / 2 + sagitta, end);
+}
+
+constexpr MethodRow blockMethods[] = {
+    {"getBoundingBox", method<[](const KyDbBlockTableRecord& self) { return cornersOf(self, true); }>},
+    {"addArc", nothing},
+    {"addArc2", add<KyDbArc, &KyDbArc::computeArc>},
+    {"addArc3", add<KyDbArc, setIncludedAngle>},
+    {"addCircle", add<KyDbCircle, &KyDbCircle::setCenter, &KyDbCircle::setRadius>},
+    {"addCustomObject", nothing},
+    {"addEntity", method<[](KyDbBlockTableRecord& self, QvJSObject* source) {
+       const Opened<KyDbEntity> entity(source, Open::read);
+       std::unique_ptr<KyDbEntity> copy(entity ? KyDbEntity::cast(entity->clone()) : nullptr);
+       return copy ? append(self, std::move(copy)) : KyDbObjectId();
+     }>},
+    {"addImageMark", function<[] { return 0; }>},
+    {"addLine", addLine},
+    {"addLines", nothing},
+    {"addPolyline", nothing},
+    {"addPolyline2", nothing},
+    {"addRay", addLine},
+    {"addSpline", nothing},
+    {"addXline", add<KyDbLine,
+                     [](KyDbLine& line, KyGePoint3d base, KyGeVector3d direction) {
+                       line.setStartPoint(base);
+                       line.setEndPoint(base + direction);
+                     }>},
+    {"getAllEntity", method<[](const KyDbBlockTableRecord& self) {
+       std::vector<KyDbObjectId> entities;
+       for (const QvIdRecord* each = self.blockImp()->firstEntity(); each; each = each->next) {
+         if (!each->has(QvIdRecord::kErased)) entities.emplace_back(each);
+       }
+       return entities;
+     }>},
+};
+constexpr AccessorRow blockAccessors[] = {
+    property<&KyDbBlockTableRecord::origin, &KyDbBlockTableRecord::setOrigin>("origin"),
+};
+
+const Definition block{
+    "BlockTableRecord",
+    {.methods = blockMethods, .accessors = blockAccessors, .engineClass = KyDbBlockTableRecord::desc}};
+
+}  // namespace
+}  // namespace js
