@@ -14,8 +14,6 @@
 #include "files/stream.h"
 #include "files/word_map.h"
 
-class KyDbXrecord;
-
 // What all records of a drawing file need while it is written or read.
 class QvFileState {
  public:

@@ -498,11 +498,3 @@ Kyad::ErrorStatus readObject(QvFileRead& file, KyDbObject& object, const QvFileP
 Kyad::ErrorStatus readNewObject(QvFileRead& file, const KyRxClass* base, const QvFilePlace& place) {
   return readRecord(file, nullptr, base, place, 0);
 }
-
-// Until dictionaries have their own file.
-[[gnu::weak]] Kyad::ErrorStatus writeDictionary(QvFileWrite& file, const KyDbDictionary&) {
-  return file.fail(Kyad::eNotImplementedYet, "dictionaries can't be written yet");
-}
-[[gnu::weak]] Kyad::ErrorStatus readDictionary(QvFileRead& file, KyDbDictionary&, const QvFilePlace&) {
-  return file.fail(Kyad::eNotImplementedYet, "dictionaries can't be read yet");
-}

@@ -2,6 +2,8 @@
 
 #include "files/file_state.h"
 
+class KyDbXrecord;
+
 // Chains of values in a drawing file. Each value has its group code and its kind in front.
 
 Kyad::ErrorStatus writeChain(QvFileWrite& file, const resbuf* chain);

@@ -1,5 +1,6 @@
 #include "files/object_record.h"
 
+#include "database/dictionary.h"
 #include "database/group.h"
 #include "database/layer_record.h"
 #include "database/xrecord.h"
@@ -104,6 +105,35 @@ TEST_F(ObjectRecord, EntitiesKeepTheirHandleAndProperties) {
   EXPECT_STREQ(found->layer(), "walls");
   EXPECT_EQ(found->colorIndex(), 3);
   EXPECT_EQ(found->DrawOrder(), 17);
+}
+
+TEST_F(ObjectRecord, ExtensionDictionariesComeAlong) {
+  KyDbLine *line = add(new KyDbLine), *withErased = add(new KyDbLine);
+  for (KyDbLine* owner : {line, withErased}) {
+    owner->createExtensionDictionary();
+    const KyDbObjectPointer<KyDbDictionary> dictionary(owner->extensionDictionary(), KyDb::kForWrite);
+    auto* xrecord = new KyDbXrecord;
+    KyDbObjectId id;
+    dictionary->setAt("NOTES", xrecord, id);
+    xrecord->SetInnerData(Qv::kyutBuildList(90, 7, 0));
+    xrecord->close();
+    if (owner == withErased) dictionary->erase();
+    writeObject(write, *owner);
+  }
+
+  startReading();
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  const auto* dictionary = peekAs<KyDbDictionary>(newest<KyDbLine>()->extensionDictionary());
+  ASSERT_TRUE(dictionary);
+  EXPECT_EQ(dictionary->imp()->handle(), line->extensionDictionary().peek()->imp()->handle());
+  KyDbObjectId id;
+  dictionary->getAt("NOTES", id);
+  ASSERT_TRUE(peekAs<KyDbXrecord>(id));
+  EXPECT_EQ(peekAs<KyDbXrecord>(id)->GetInnerData()->value.longValue, 7);
+
+  EXPECT_EQ(readEntity(), Kyad::eOk);
+  EXPECT_TRUE(newest<KyDbLine>()->extensionDictionary().isNull());
+  EXPECT_EQ(in.left(), 0);
 }
 
 TEST_F(ObjectRecord, ReferencesLeadToObjectsThatComeLater) {
@@ -295,6 +325,7 @@ TEST_F(ObjectRecord, AnyByteMayBeDamaged) {
   QvExtendedData data;
   data["APP"] = QvResbufChain(Qv::kyutBuildList(1000, "text", RTOBJECTID, proxy->objectId().asOldId(), 0));
   proxy->SetInnerExData(std::move(data));
+  proxy->createExtensionDictionary();
   auto* group = new KyDbGroup("all");
   source.addKyDbObject(group);
   group->append({proxy->objectId(), extension->objectId()});
