@@ -40,7 +40,8 @@ constexpr auto add = method<addNew<Entity, Setters...>>;
 
 constexpr auto addLine = add<KyDbLine, &KyDbLine::setStartPoint, &KyDbLine::setEndPoint>;
 
-// Counter-clockwise from the first point to the second.
+// Counter-clockwise from the first point to the second, clockwise for a negative angle. Where there is no
+// such arc, it stays as it was.
 void setIncludedAngle(KyDbArc& arc, KyGePoint3d start, KyGePoint3d end, double angle) {
   if (!(std::abs(angle) < kgeTurn)) return;
   const KyGeVector3d chord = end - start;
