@@ -41,7 +41,8 @@ struct QvDrawData {
   std::unique_ptr<IQvDraw> program;
   std::vector<std::unique_ptr<QvOcxObject>> controls;
 };
-std::unique_ptr<QvDrawData> drawData;
+// Nothing of it is taken down when the process ends.
+auto& drawData = *new std::unique_ptr<QvDrawData>;
 bool isRunning = false;
 
 class Files final : public FileModules {

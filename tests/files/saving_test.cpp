@@ -4,6 +4,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <chrono>
 #include <random>
 
 #include "files/engine.h"
@@ -89,13 +90,17 @@ TEST_F(Saving, AKilledProcessIsNoLoss) {
   std::filesystem::create_symlink("kept.qvweb", path);
   double last = 1;
   ASSERT_TRUE(save(path, last));
+  const auto start = std::chrono::steady_clock::now();
+  ASSERT_EQ(inAnotherProcess([&] { return save(path, last); }), 0);
+  const std::chrono::microseconds oneSave =
+      std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start);
   std::mt19937 random(1);
   for (int round = 0; round < 100; ++round) {
     const pid_t child = fork();
     while (child == 0) {
       if (!save(path, ++last)) _exit(1);
     }
-    usleep(random() % 20'000);
+    usleep(random() % (2 * oneSave.count()));
     kill(child, SIGKILL);
     int status = 0;
     waitpid(child, &status, 0);

@@ -1,27 +1,14 @@
 'use strict';
 const assert = require('node:assert');
-const { spawnSync } = require('node:child_process');
 const crypto = require('node:crypto');
 const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
 const test = require('node:test');
+const { run } = require('./separate.js');
 
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'functions-'));
 test.after(() => fs.rmSync(folder, { recursive: true }));
-
-// Runs a script with the engine as `qv`, in a process and with a log of its own.
-let runs = 0;
-function run(script) {
-  const TMPDIR = path.join(folder, `run ${++runs}`);
-  fs.mkdirSync(TMPDIR);
-  const { status, signal, stdout } = spawnSync(process.execPath, ['-e', `const qv = require('Qv2DNode'); ${script}`],
-    { env: { ...process.env, TMPDIR }, encoding: 'utf8' });
-  const logs = path.join(TMPDIR, 'QvNode');
-  const files = fs.readdirSync(logs).filter((name) => /^velkor_.*\.log$/.test(name));
-  const lines = files.flatMap((name) => fs.readFileSync(path.join(logs, name), 'utf8').split('\n').slice(1));
-  return { status, signal, stdout, log: lines.map((line) => line.replace(/:time:.*\}/, ' ')) };
-}
 
 const start = ['{info               Qv2dNode start', '{always 7.0(2026-10-21 11:16 0)'];
 

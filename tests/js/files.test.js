@@ -1,0 +1,109 @@
+'use strict';
+const assert = require('node:assert');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
+const test = require('node:test');
+const { BackstageConvert, Draw } = require('Qv2DNode');
+const { run } = require('./separate.js');
+
+const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'files-'));
+test.after(() => fs.rmSync(folder, { recursive: true }));
+const converter = new BackstageConvert();
+const draw = new Draw();
+
+// The scale of linetypes tells one drawing from another; 1 is that of an empty one.
+const scale = () => draw.currentDatabase().lineTypeScale;
+function save(name, itsScale) {
+  const file = path.join(folder, name);
+  draw.currentDatabase().lineTypeScale = itsScale;
+  assert.strictEqual(converter.writeFile(file), true);
+  return file;
+}
+
+test('arguments of openFile, writeFile and initSet', () => {
+  const file = save('文件 1.qvweb', 5);
+  for (const args of [[file], [file, 0], [file, 64.5], [file, 1, true], [file, 0, false]]) {
+    assert.strictEqual(converter.openFile(''), false);
+    assert.strictEqual(scale(), 1);
+    assert.strictEqual(converter.openFile(...args), true, String(args));
+    assert.strictEqual(scale(), 5);
+  }
+  draw.currentDatabase().lineTypeScale = 6;
+  for (const args of [[], [5], [file, '0'], [file, 0, 'x'], [file, 0, true, 1]]) {
+    assert.strictEqual(converter.openFile(...args), false, String(args));
+  }
+  assert.strictEqual(scale(), 6);
+  assert.deepStrictEqual([converter.writeFile(), converter.writeFile(5), converter.writeFile(file, 1, 2)],
+    [false, false, true]);
+  assert.deepStrictEqual([converter.initSet(), converter.initSet(5), converter.initSet('')], [false, false, true]);
+});
+
+test('a file that could not be opened is safe from the drawing that is there instead', () => {
+  const good = save('good.qvweb', 5);
+  const whole = fs.readFileSync(good);
+  const rows = [['cut.qvweb', whole.subarray(0, -20), 1], ['drawing.qvdwg', 'a text', 1], ['picture.png', 'PNG', 5],
+    ['picture.bmp', 'BM', 5], ['other.dwg', 'AC1032', 1], ['no extension', 'a text', 5]];
+  for (const [name, content, scaleAfterwards] of rows) {
+    const file = path.join(folder, name);
+    fs.writeFileSync(file, content);
+    fs.rmSync(`${folder}/link.qvweb`, { force: true });
+    fs.symlinkSync(name, `${folder}/link.qvweb`);
+    assert.strictEqual(converter.openFile(good), true);
+
+    assert.strictEqual(converter.openFile(file), false, name);
+    assert.strictEqual(scale(), scaleAfterwards, name);
+    draw.currentDatabase().lineTypeScale = 7;
+    for (const target of [file, `${folder}/link.qvweb`, `${folder}/../${path.basename(folder)}/${name}`]) {
+      assert.strictEqual(converter.writeFile(target), false, target);
+    }
+    assert.deepStrictEqual(fs.readFileSync(file), Buffer.from(content));
+    assert.strictEqual(converter.writeFile(`${folder}/copy.qvweb`), true, 'elsewhere there is nothing to lose');
+    assert.strictEqual(converter.openFile(''), false);
+    assert.strictEqual(converter.writeFile(`${folder}/link.qvweb`), true, name);
+  }
+
+  const created = path.join(folder, 'new.qvweb');
+  assert.strictEqual(converter.openFile(created), false);
+  assert.deepStrictEqual([converter.writeFile(created), converter.writeFile(created)], [true, true]);
+});
+
+test('the log says what could not be opened or saved', () => {
+  const file = path.join(folder, 'damaged.qvweb');
+  fs.writeFileSync(file, 'a text');
+  const { log } = run(`
+    const converter = new qv.BackstageConvert();
+    converter.openFile('');
+    converter.openFile('${file}');
+    converter.writeFile('${file}');
+    converter.writeFile('${folder}/a.dwg');`);
+  const module = `DWG and DXF drawings need the module "${path.dirname(fs.realpathSync(process.execPath))}/QvDwg.so"`;
+  assert.deepStrictEqual(log.slice(2).filter((line) => !line.includes(' at byte ')), ['QvDraw::ReadFile FileName Emtpy',
+    'ReadFile failed', file, `"${file}" couldn't be read, so no other drawing is written over it`, module,
+    `saveAs error:3,${folder}/a.dwg`].map((line) => `{error ${line}`));
+});
+
+test('a module reads and writes DWG and DXF drawings', () => {
+  const calls = path.join(folder, 'calls');
+  fs.writeFileSync(`${folder}/status.dwg`, 'status 72');
+  fs.writeFileSync(`${folder}/page.dwf`, 'page 38');
+  const standIns = path.join(path.dirname(require.resolve('Qv2DNode')), '../stand_in');
+  const { stdout } = run(`
+    const converter = new qv.BackstageConvert();
+    const drawing = () => new qv.Draw().currentDatabase();
+    const tell = (...answers) => console.log(answers.join(' '));
+    tell(qv.isValidDwgModule(), qv.init('${standIns}'), qv.isValidDwgModule());
+    drawing().lineTypeScale = 5;
+    tell(...['a.dwg', 'a.DXF', 'a'].map((name) => converter.writeFile('${folder}/' + name)));
+    for (const [name, ...args] of [['a.dwg'], ['a.DXF', 1], ['a'], ['status.dwg'], ['page.dwf']]) {
+      tell(name, converter.openFile('${folder}/' + name, ...args), drawing().lineTypeScale,
+        drawing().GetSysVarLong('DWGCODEPAGE'));
+    }
+    qv.stopAll(0);
+    tell(qv.isValidDwgModule(), converter.openFile('${folder}/a.dwg'));`, { STAND_IN_CALLS: calls });
+  assert.deepStrictEqual(stdout.trim().split('\n'), ['false false true', 'true true true', 'a.dwg true 5 39',
+    'a.DXF true 5 39', 'a false 5 39', 'status.dwg false 1 39', 'page.dwf true 1 38', 'false false']);
+  assert.deepStrictEqual(fs.readFileSync(calls, 'utf8').trim().split('\n'), ['write a.dwg 33 0', 'write a.DXF 33 1',
+    'write a 33 0', 'read a.dwg 64 0 - 0x301c0 reading', 'read a.DXF 64 0 - 0x1 reading',
+    'read status.dwg 64 0 - 0x301c0 reading', 'import page.dwf reading', 'end'].map((call) => `IQvDwg ${call}`));
+});
