@@ -154,10 +154,6 @@ class FileModules {
   virtual ~FileModules() = default;
   virtual void loadDwgModule() {}
   virtual void unloadDwgModule() {}
-  // Replaces all that the drawing holds by what a file in our own format has.
-  virtual Kyad::ErrorStatus readDrawing(KyDbDatabase&, const std::string& /*path*/) {
-    return Kyad::eInvalidInput;
-  }
   // See `Qv::decode_encode_bin_data`.
   virtual bool codeBytes(const char*, uint32_t, char*&, uint32_t&, int) const { return false; }
 };

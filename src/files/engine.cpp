@@ -49,9 +49,6 @@ class Files final : public FileModules {
  public:
   void loadDwgModule() override { IQvDwg::AtuoLoadOdbd(); }
   void unloadDwgModule() override { IQvDwg::UnLoadOdbd(); }
-  Kyad::ErrorStatus readDrawing(KyDbDatabase& database, const std::string& path) override {
-    return database.readQvFile(path);
-  }
   bool codeBytes(const char* data, uint32_t size, char*& out, uint32_t& outSize, int mode) const override {
     return CQvArxFileImp()->decode_encode_bin_data(data, size, out, outSize, mode);
   }

@@ -14,7 +14,7 @@ KyDbDatabase* KyDbExternalReferencesDatabaseManager::readDatabase(const QvString
   if (file.empty()) return nullptr;
   // It stands here before it is read, so drawings that refer to each other come to an end.
   KyDbDatabase& database = *(databases_[path] = std::make_unique<KyDbDatabase>());
-  if (coreSeams().files->readDrawing(database, file) != Kyad::eOk) {
+  if (database.readQvFile(file) != Kyad::eOk) {
     QvT::BugEx("Qv:ReadExternalRefere readQvFile Failed:%s", ansiToUtf8(path).c_str());
   }
   return &database;

@@ -10,8 +10,8 @@ class KyDbExternalReferencesDatabaseManager {
  public:
   // Null when it was not read. Nobody keeps a drawing across `clear`.
   KyDbDatabase* getDatabase(const QvStringA& path) const;
-  // Reads it first where that is due. What can't be read stays as far as it came, and isn't tried again. Null
-  // for a path that stands for no file, see `getFileNameMaps`.
+  // Reads it first where that is due. One that can't be read is empty, and isn't tried again. Null for a path
+  // that stands for no file, see `getFileNameMaps`.
   KyDbDatabase* readDatabase(const QvStringA& path);
   void clear() { databases_.clear(); }
 

@@ -1,46 +1,35 @@
 #include <gtest/gtest.h>
 
 #include "database/globals.h"
+#include "files/engine.h"
 #include "foundation/file_type.h"
-#include "view/document.h"
+#include "platform/temporary_folder.h"
 
 namespace {
 
-// Every file holds a drawing that refers to itself.
-class Files : public FileModules {
- public:
-  explicit Files(QvDocArx& document) : document_(document) {}
-  Kyad::ErrorStatus readDrawing(KyDbDatabase& database, const std::string& path) override {
-    read.push_back(path);
-    EXPECT_EQ(references().readDatabase("House.qvweb"), &database);
-    database.ReInit();
-    return Kyad::eInvalidInput;
-  }
-  KyDbExternalReferencesDatabaseManager& references() { return document_.AppServices().externalReferences(); }
-
-  std::vector<std::string> read;
-
- private:
-  QvDocArx& document_;
-};
-
 TEST(ExternalReferences, AreReadOnceUntilTheDrawingStartsAnew) {
-  QvDocArx document;
-  Files files(document);
-  const Scoped<FileModules*> installed(coreSeams().files, &files);
-  const Scoped<FileNameMaps> names(getFileNameMaps(),
-                                   {.exact = {}, .lowerCase = {{"house.qvweb", "/tmp/1"}}});
-  KyDbExternalReferencesDatabaseManager& references = files.references();
+  initDrawEngine();
+  QvOcxObject& control = *createDrawView(100, 100);
+  const TemporaryFolder folder;
+  control.database().setLtscale(7);
+  ASSERT_TRUE(saveDrawingFile(folder / "1.qvweb"));
+  const Scoped<FileNameMaps> names(
+      getFileNameMaps(),
+      {.exact = {}, .lowerCase = {{"house.qvweb", folder / "1.qvweb"}, {"shed.qvweb", folder / "2.qvweb"}}});
 
+  KyDbExternalReferencesDatabaseManager& references = control.document().AppServices().externalReferences();
   EXPECT_EQ(references.readDatabase(""), nullptr);
   EXPECT_EQ(references.readDatabase("garden.qvweb"), nullptr);
-  KyDbDatabase* house = references.readDatabase("House.qvweb");
-  ASSERT_TRUE(house);
-  EXPECT_EQ(references.readDatabase("House.qvweb"), house);
-  EXPECT_EQ(files.read, std::vector<std::string>{"/tmp/1"});
+  for (const auto& [path, scale] : {std::pair("House.qvweb", 7.0), std::pair("shed.qvweb", 1.0)}) {
+    KyDbDatabase* drawing = references.readDatabase(path);
+    ASSERT_TRUE(drawing);
+    EXPECT_EQ(drawing->ltscale(), scale) << path;
+    EXPECT_EQ(references.readDatabase(path), drawing);
+  }
 
-  document.DataBase()->ReInit();
+  control.database().ReInit();
   EXPECT_EQ(references.getDatabase("House.qvweb"), nullptr);
+  uninitDrawEngine();
 }
 
 }  // namespace
