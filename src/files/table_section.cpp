@@ -56,8 +56,10 @@ const Kind& kindOf(QvFileTable table) {
 }
 
 void writeRecord(QvFileWrite& file, const Kind& kind, const KyDbSymbolTableRecord& record) {
+  // Every drawing has a model space from the start, and readers find it by this name, whatever it is called.
+  const bool isModelSpace = record.objectId() == file.database.modelSpace();
   writeSectionHead(file, "TablRec", record);
-  writeText(file, record.name());
+  writeText(file, isModelSpace ? QvStringA("*Model_Space") : record.name());
   writeObject(file, record);
   if (kind.writeRest) kind.writeRest(file, record);
 }

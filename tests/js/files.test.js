@@ -68,6 +68,18 @@ test('a file that could not be opened is safe from the drawing that is there ins
   assert.deepStrictEqual([converter.writeFile(created), converter.writeFile(created)], [true, true]);
 });
 
+test('a model space of another name keeps what it holds', () => {
+  const file = path.join(folder, 'renamed.qvweb');
+  converter.openFile('');
+  const plate = draw.currentDatabase().modelSpace();
+  plate.addLine([0, 0], [1, 1]);
+  plate.name = 'Plate';
+  assert.strictEqual(converter.writeFile(file), true);
+  assert.strictEqual(converter.openFile(file), true);
+  const reopened = draw.currentDatabase().modelSpace();
+  assert.deepStrictEqual([reopened.name, reopened.getAllEntity().length], ['Plate', 1]);
+});
+
 test('the log says what could not be opened or saved', () => {
   const file = path.join(folder, 'damaged.qvweb');
   fs.writeFileSync(file, 'a text');
