@@ -70,10 +70,11 @@ class QvDraw2d final : public Qv3d::Qv3dBase {
     max = view.DToS(max);
 
     ViewState state;
-    state.add("pt1x", min.x);
-    state.add("pt1y", min.y);
-    state.add("pt2x", max.x);
-    state.add("pt2y", max.y);
+    // In a turned view the corners lie otherwise.
+    state.add("pt1x", std::min(min.x, max.x));
+    state.add("pt1y", std::min(min.y, max.y));
+    state.add("pt2x", std::max(min.x, max.x));
+    state.add("pt2y", std::max(min.y, max.y));
     state.add("viewangle", view.GetViewAng());
     return state.finish(is3d(), view.getDocToSmallCoordinates());
   }

@@ -9,4 +9,8 @@ namespace QvFastRead {
 // it.
 std::string GetBufferFileName(const std::string& path);
 
+// Puts the active document's drawing there. False when there is none, or it can't be written; the data
+// directory must exist.
+bool WriteBufferFile(const std::string& path);
+
 }  // namespace QvFastRead

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "files/engine.h"
 #include "foundation/kernel_data.h"
+#include "platform/temporary_folder.h"
 
 TEST(FastRead, EachPathHasACopyOfItsOwn) {
   getDataDirectory() = "/data";
@@ -17,4 +19,19 @@ TEST(FastRead, EachPathHasACopyOfItsOwn) {
       {"folder/", "/data/qvbuf/.3b486bf6.3.qvbuf"},
   };
   for (const auto& [path, copy] : cases) EXPECT_EQ(QvFastRead::GetBufferFileName(path), copy);
+}
+
+TEST(FastRead, TheCopyIsTheActiveDrawing) {
+  const TemporaryFolder folder;
+  getDataDirectory() = folder.path();
+  EXPECT_FALSE(QvFastRead::WriteBufferFile("a.dwg"));
+  initDrawEngine();
+  createDrawView(100, 100)->database().setLtscale(3);
+  EXPECT_TRUE(QvFastRead::WriteBufferFile("a.dwg"));
+  KyDbDatabase copy;
+  EXPECT_EQ(copy.readFile(QvFastRead::GetBufferFileName("a.dwg")), Kyad::eOk);
+  EXPECT_EQ(copy.ltscale(), 3);
+  getDataDirectory() = folder / "missing";
+  EXPECT_FALSE(QvFastRead::WriteBufferFile("a.dwg"));
+  uninitDrawEngine();
 }
