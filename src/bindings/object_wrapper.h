@@ -9,8 +9,7 @@
 //   constexpr Form lineForms[] = {
 //       form<[](KyGePoint3d start, KyGePoint3d end) { return std::make_unique<KyDbLine>(start, end); }>(),
 //   };
-//   const Definition line{"Line", {.accessors = lineAccessors, .forms = lineForms, .engineClass =
-//   KyDbLine::desc}};
+//   const Definition line{"Line", {.forms = lineForms, .engineClass = KyDbLine::desc}};
 //
 // What rows take and answer besides:
 //   KyDbObjectId              the number by which scripts know an object

@@ -1,9 +1,11 @@
 'use strict';
 const assert = require('node:assert');
+const fs = require('node:fs');
+const os = require('node:os');
 const test = require('node:test');
 const v8 = require('node:v8');
 const vm = require('node:vm');
-const { Database, Draw, Matrix, Point, QvEntity, QvObject, Resbuf } = require('Qv2DNode');
+const { BackstageConvert, Database, Draw, Matrix, Point, QvEntity, QvObject, Resbuf } = require('Qv2DNode');
 
 v8.setFlagsFromString('--expose-gc');
 const collectGarbage = vm.runInNewContext('gc');
@@ -71,6 +73,18 @@ test('variables by name and type', () => {
   assert.strictEqual(drawing.GetSysVarLong('NONESUCH'), 0);
   assert.strictEqual(drawing.GetSysVarString('USERR1'), '');
   assert.deepStrictEqual(xyz(drawing.GetSysVarPoint('NONESUCH')), [0, 0, 0]);
+});
+
+test('a drawing reads files', () => {
+  const path = `${os.tmpdir()}/read by a drawing ${process.pid}.QVWEB`;
+  draw.currentDatabase().modelSpace().addLine([0, 0], [1, 1]);
+  assert.ok(new BackstageConvert().writeFile(path));
+  const drawing = new Database();
+  drawing.modelSpace().addCircle([0, 0], 1);
+  assert.strictEqual(drawing.readDwgFile(path), true);
+  fs.unlinkSync(path);
+  assert.deepStrictEqual(drawing.modelSpace().getAllEntity().map((id) => draw.objectIdToObject(id).objtype), ['Line']);
+  for (const other of [path, `${path}.dwg`, 5, undefined]) assert.strictEqual(drawing.readDwgFile(other), false);
 });
 
 test('objects by number and by handle', () => {

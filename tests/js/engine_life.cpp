@@ -1,4 +1,4 @@
-#include "bindings/class_table.h"
+#include "bindings/object_wrapper.h"
 #include "files/engine.h"
 
 // All classes, with functions by which the current drawing and the whole engine come and go.
@@ -13,6 +13,8 @@ constexpr MethodRow functions[] = {
     {"closeDrawing", function<[] { removeDrawView(getActiveOcxObject()); }>},
     {"stopEngine", function<uninitDrawEngine>},
     {"startEngine", function<[] { initDrawEngine(); }>},
+    // An id that is read before an argument whose reading may run a script.
+    {"idBeforePoint", function<[](KyDbObjectId id, KyGePoint3d) { return id; }>},
 };
 
 void registerModule(v8::Local<v8::Object> exports, v8::Local<v8::Value>, void*) {

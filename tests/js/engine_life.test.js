@@ -2,10 +2,14 @@
 const assert = require('node:assert');
 const path = require('node:path');
 const test = require('node:test');
+const v8 = require('node:v8');
+const vm = require('node:vm');
 const folder = path.dirname(require.resolve('Qv2DNode'));
 const engine = require(path.join(folder, '../addons/engine_life.node'));
 const { Database, Draw } = engine;
 const draw = new Draw();
+v8.setFlagsFromString('--expose-gc');
+const collectGarbage = vm.runInNewContext('gc');
 
 const facts = (object) => [object.objectID, object.handle, object.database, object.isErase(),
   object.isKindOf('KyDbObject'), object.clone(), object.erase(true)];
@@ -45,12 +49,28 @@ test('the current drawing is borrowed, found again when it was renewed, and lost
   assert.strictEqual(draw.currentDatabase(), undefined);
 });
 
+test('an id among the arguments is null when a later one ends its drawing', () => {
+  const drawing = new Database();
+  const id = drawing.zeroLayerId;
+  assert.strictEqual(engine.idBeforePoint(id, [1, 2]), id);
+  const others = [];
+  const ending = {
+    valueOf() {
+      drawing.free();
+      for (let i = 0; i < 50; ++i) others.push(new Database().modelSpace());
+    },
+  };
+  assert.strictEqual(engine.idBeforePoint(id, [ending, 2]), 0);
+});
+
 test('a stopped engine answers nothing, and a second start doesn\'t bring back what was there', () => {
   engine.openDrawing();
   const all = [hold(draw.currentDatabase()), hold(new Database())];
+  for (let i = 0; i < 9; ++i) hold(new Database());  // collected after the stop
   for (const { drawing } of all) drawing.lineTypeScale = 5;
 
-  engine.stopEngine();
+  const stopping = { valueOf: () => (engine.stopEngine(), 1) };
+  assert.strictEqual(all[0].drawing.SetSysVarPoint('INSBASE', [stopping, 2]), false);
   for (const held of [...all, { drawing: new Database() }]) {
     assert.strictEqual(held.drawing.modelSpace(), undefined);
     assert.strictEqual(held.drawing.lineTypeScale, 0);
@@ -58,6 +78,7 @@ test('a stopped engine answers nothing, and a second start doesn\'t bring back w
     if (held.copy) assert.deepStrictEqual(facts(held.copy), gone);
   }
 
+  collectGarbage();
   engine.startEngine();
   engine.openDrawing();
   for (const held of all) {

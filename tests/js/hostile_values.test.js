@@ -28,18 +28,21 @@ for (const object of [...nodeObjects]) {
   }
 }
 
-// Whatever stands in a drawing that was just made.
+// Whatever stands in a small drawing.
 const draw = new engine.Draw();
 const drawing = new engine.Database();
-const first = drawing.modelSpace().objectID;
-const inDrawing = Array.from({ length: 40 }, (_, i) => draw.objectIdToObject(first - 20 + i)).filter(Boolean);
+const space = drawing.modelSpace();
+const entities = [space.addLine([0, 0], [1, 1]), space.addCircle([0, 0], 1), space.addArc2([0, 0], [1, 1], [2, 0])];
+const first = space.objectID;
+const inDrawing = Array.from({ length: entities[2] - first + 20 }, (_, i) => draw.objectIdToObject(first - 20 + i))
+  .filter(Boolean);
 
 const classes = Object.values(engine).filter(({ name }) => /^[A-Z]/.test(name));
 const ours = classes.map((Class) => new Class());
 const thrower = { valueOf() { throw new Error('mine'); }, toString() { throw new Error('mine'); } };
 const sparse = [];
 sparse.length = 2 ** 32 - 1;
-const values = [...nodeObjects, ...ours, ...inDrawing.slice(0, 5), first, ...classes, undefined, null, true, 0, -1, 1.5,
+const values = [...nodeObjects, ...ours, ...inDrawing.slice(-5), first, ...classes, undefined, null, true, 0, -1, 1.5,
   NaN, Infinity, -1e308, 2 ** 31, 2 ** 32, 10n, Symbol('s'), '', 'text', '\ud800', 'a\0b', '\\U+4E2D', '#', ',,', {}, [],
   [1], [1, 2], [1, 2, 3, 4], [[]], [NaN, '\udfff', thrower], [thrower], thrower, sparse, new Proxy([1, 2], {}),
   new Proxy(new engine.Point(), {}), Object.create(new engine.Point()), new Float64Array(3), Buffer.alloc(9), new Date(),
