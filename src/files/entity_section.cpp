@@ -45,11 +45,13 @@ void readBlock(QvFileRead& file, uint64_t word) {
 Kyad::ErrorStatus writeEntities(QvFileWrite& file) {
   const auto* table = peekAs<KyDbBlockTable>(file.database.blockTableId());
   if (!table) return file.fail(Kyad::eNoBlockTable, "the drawing has no such table");
+  const KyDbObjectId modelSpace = file.database.modelSpace();
+  // An empty drawing would replace the one that is there.
+  if (modelSpace.isObjectEraseSataus()) return file.fail(Kyad::eNoSuchBlock, "the model space is erased");
   std::vector<KyDbObjectId> blocks;
   for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
     if (!id.isObjectEraseSataus()) blocks.push_back(id);
   }
-  const KyDbObjectId modelSpace = file.database.modelSpace();
   std::stable_partition(blocks.begin(), blocks.end(), [=](KyDbObjectId id) { return id == modelSpace; });
 
   file.stream->write(kTag, sizeof kTag);

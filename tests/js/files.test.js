@@ -68,7 +68,7 @@ test('a file that could not be opened is safe from the drawing that is there ins
   assert.deepStrictEqual([converter.writeFile(created), converter.writeFile(created)], [true, true]);
 });
 
-test('a model space of another name keeps what it holds', () => {
+test('a model space keeps what it holds under another name, and a drawing isn\'t saved without it', () => {
   const file = path.join(folder, 'renamed.qvweb');
   converter.openFile('');
   const plate = draw.currentDatabase().modelSpace();
@@ -78,6 +78,8 @@ test('a model space of another name keeps what it holds', () => {
   assert.strictEqual(converter.openFile(file), true);
   const reopened = draw.currentDatabase().modelSpace();
   assert.deepStrictEqual([reopened.name, reopened.getAllEntity().length], ['Plate', 1]);
+  assert.deepStrictEqual([reopened.erase(), converter.writeFile(file)], [true, false]);
+  assert.deepStrictEqual([reopened.erase(false), converter.writeFile(file)], [true, true]);
 });
 
 test('the log says what could not be opened or saved', () => {
