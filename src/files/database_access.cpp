@@ -1,3 +1,5 @@
+#include <new>
+
 #include "database/engine_switches.h"
 #include "database/guards.h"
 #include "files/drawing_writer.h"
@@ -30,7 +32,11 @@ Kyad::ErrorStatus readInto(KyDbDatabase& database, const std::string& path, bool
     const QvInteriorAssert interior;
     const QvSetCallReadOpt reading;
     const CDisableCutsomEntityRelation unrelated;
-    return read();
+    try {
+      return read();
+    } catch (const std::bad_alloc&) {
+      return Kyad::eOutOfMemory;
+    }
   }();
   const bool isRead = status == Kyad::eOk;
   if (!isRead && format == Format::own) {

@@ -14,7 +14,8 @@
 
 class QvOcxObject;
 
-// What the program does for the engine, and what it may call by it. Nothing has to be overridden.
+// What the program does for the engine, and what the engine offers to the program. Nothing has to be
+// overridden.
 class IQvDraw {
  public:
   virtual ~IQvDraw() = default;

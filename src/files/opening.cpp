@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <cmath>
+
 #include "database/viewport_record.h"
 #include "files/draw_mode.h"
 #include "files/engine.h"
@@ -7,7 +10,6 @@
 #include "foundation/file.h"
 #include "foundation/log.h"
 #include "services/document_manager.h"
-#include "services/undo.h"
 #include "services/zoom.h"
 #include "view/regeneration.h"
 

@@ -5,6 +5,7 @@
 #include "database/view_record.h"
 #include "drawings.h"
 #include "files/engine.h"
+#include "files/module_interfaces.h"
 #include "platform/temporary_folder.h"
 
 namespace {
@@ -73,6 +74,21 @@ TEST_F(Opening, MayAddToWhatIsThere) {
   EXPECT_EQ(entitiesOf(*drawing).size(), 2);
   EXPECT_FALSE(QvDraw::ReadFile(folder.file("damaged.qvweb", "x"), options));
   EXPECT_EQ(entitiesOf(*drawing).size(), 2);
+}
+
+TEST_F(Opening, WhatDoesNotFitIntoMemoryIsNotHalfThere) {
+  struct TooLarge : IQvFile {
+    Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string&) override {
+      addEntity(database, new KyDbLine({0, 0, 0}, {10, 10, 0}));
+      throw std::bad_alloc();
+    }
+  } tooLarge;
+  ASSERT_TRUE(saveDrawingFile(path));
+  IQvFile* const usual = std::exchange(getArxData().file, &tooLarge);
+  EXPECT_FALSE(QvDraw::ReadFile(path));
+  IQvFile::Init(usual);
+  EXPECT_TRUE(entitiesOf(*drawing).empty());
+  EXPECT_FALSE(saveDrawingFile(path));
 }
 
 TEST_F(Opening, ADescriptionTellsWhatTheDrawingNeeds) {
