@@ -3,6 +3,7 @@
 #include "bindings/extents.h"
 #include "bindings/object_wrapper.h"
 #include "database/block_record.h"
+#include "database/layer_record.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -16,6 +17,38 @@ KyDbObjectId append(KyDbBlockTableRecord& self, std::unique_ptr<KyDbEntity> enti
   const KyDbObjectPointerBase<KyDbEntity> held(entity.release());
   self.appendAcDbEntity(held.object());
   return held->objectId();
+}
+
+// What stands for a record of another drawing: the one of its name in this table, or else a copy.
+KyDbObjectId bring(KyDbObjectId id, KyDbObjectId tableId) {
+  const auto* source = peekAs<KyDbSymbolTableRecord>(id);
+  const auto* known = peekAs<KyDbSymbolTable>(tableId);
+  if (!source || !known) return {};
+  if (source->database() == known->database()) return id;
+  KyDbObjectId sameName;
+  if (known->getAt(source->name(), sameName) == Kyad::eOk) return sameName;
+
+  const KyDbObjectPointer<KyDbSymbolTable> table(tableId, KyDb::kForWrite);
+  const KyDbObjectPointerBase<KyDbSymbolTableRecord> copy(KyDbSymbolTableRecord::cast(source->clone()));
+  if (!table || !copy) return {};
+  if (auto* layer = KyDbLayerTableRecord::cast(copy.object())) {
+    layer->setLinetypeObjectId(bring(layer->linetypeObjectId(), table->database()->linetypeTableId()));
+  }
+  table->add(copy.object());
+  return copy->objectId();
+}
+
+// A copy of any entity.
+KyDbObjectId addEntity(KyDbBlockTableRecord& self, QvJSObject* source) {
+  const Opened<KyDbEntity> entity(source, Open::read);
+  std::unique_ptr<KyDbEntity> copy(entity ? KyDbEntity::cast(entity->clone()) : nullptr);
+  if (!copy) return {};
+  if (const KyDbDatabase* drawing = self.database()) {
+    copy->setLayer(bring(copy->layerId(), drawing->layerTableId()));
+    copy->setLinetype(bring(copy->linetypeId(), drawing->linetypeTableId()));
+    copy->setTextStyle(bring(copy->textStyle(), drawing->textStyleTableId()));
+  }
+  return append(self, std::move(copy));
 }
 
 // A setter with the arguments for it.
@@ -56,11 +89,7 @@ constexpr MethodRow blockMethods[] = {
     {"addArc3", add<KyDbArc, setIncludedAngle>},
     {"addCircle", add<KyDbCircle, &KyDbCircle::setCenter, &KyDbCircle::setRadius>},
     {"addCustomObject", nothing},
-    {"addEntity", method<[](KyDbBlockTableRecord& self, QvJSObject* source) {
-       const Opened<KyDbEntity> entity(source, Open::read);
-       std::unique_ptr<KyDbEntity> copy(entity ? KyDbEntity::cast(entity->clone()) : nullptr);
-       return copy ? append(self, std::move(copy)) : KyDbObjectId();
-     }>},
+    {"addEntity", method<addEntity>},
     {"addImageMark", function<[] { return 0; }>},
     {"addLine", addLine},
     {"addLines", nothing},

@@ -141,6 +141,26 @@ test('offsets and pieces of curves belong to the script', () => {
   }
 });
 
+test('a copy in another drawing keeps its layer and linetype', () => {
+  const source = new Database();
+  const layer = objectOf(source.getLayerTable().add('墙'));
+  const linetype = objectOf(source.getLineTypeTable().add('dashed'));
+  linetype.numDashes = 2;
+  layer.color = '1,2,3';
+  layer.linetype = 'dashed';
+  const entity = objectOf(source.modelSpace().addLine([0, 0], [10, 0]));
+  entity.layer = '墙';
+  entity.linetype = 'dashed';
+
+  const target = new Database();
+  const copies = [entity, entity].map((each) => objectOf(target.modelSpace().addEntity(each)));
+  source.free();
+  for (const copy of copies) checkState(copy, { layer: '墙', linetype: 'dashed' });
+  checkState(target.getLayerTable().getAt('墙'), { color: '1,2,3', linetype: 'dashed' });
+  checkState(target.getLineTypeTable().getAt('dashed'), { numDashes: 2 });
+  assert.strictEqual(target.getLayerTable().getAll().length, 2);
+});
+
 test('entities', () => {
   const drawing = new Database();
   const layer = drawing.getLayerTable().add('墙');
