@@ -198,7 +198,7 @@ std::optional<KyDbExtents> KyDbBlockTableRecordImp::measure(bool useCache) const
 }
 
 uint32_t KyDbBlockTableRecordImp::blockEdits() const {
-  return database() ? database()->GetInteriorData()->blockEdits() : 0;
+  return database() ? database()->GetInteriorData()->editsSeenBy(objectId()) : 0;
 }
 
 void KyDbBlockTableRecordImp::setExtents(const KyDbExtents* extents) const {

@@ -74,7 +74,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
 
   struct Box {
     std::optional<KyDbExtents> extents;  // none when nothing is shown
-    std::optional<uint32_t> keptAt;      // the drawing's count of block edits; none for a box cut short
+    std::optional<uint32_t> keptAt;      // see `editsSeenBy`; none for a box cut short
     uint64_t measurement = 0;            // the one that found it
   };
   std::optional<KyDbExtents> measure(bool useCache) const;

@@ -223,9 +223,12 @@ class KyDbDatabaseImp {
   void SetLineTypeState(bool dirty) { dirtyLinetypes_ = dirty; }
   void ClearDirtyState() { dirtyLayers_ = dirtyLinetypes_ = false; }
 
-  // Rises whenever an entity inside a block definition changed, so that cached boxes of blocks grow stale.
-  uint32_t blockEdits() const { return blockEdits_; }
-  void noteBlockEdit() { ++blockEdits_; }
+  // A number that rises with each change that a block's box may depend on, so that cached boxes grow stale.
+  // What stands in model space is in no other block; any other change counts everywhere.
+  uint32_t editsSeenBy(KyDbObjectId block) const {
+    return blockEdits_ + (block == ids_.modelSpace ? modelSpaceEdits_ : 0);
+  }
+  void noteEdit(KyDbObjectId owner = {}) { ++(owner == ids_.modelSpace ? modelSpaceEdits_ : blockEdits_); }
 
   CReactorControl<KyDbDatabaseReactor>& reactors() { return reactors_; }
   void FireHeaderSysVarWillChange(const char* name);
@@ -271,7 +274,7 @@ class KyDbDatabaseImp {
   std::function<KyDbEntity*()> createBackground_;
   std::string unreadFile_;
   const uint64_t birthNumber_;
-  uint32_t blockEdits_ = 0;
+  uint32_t blockEdits_ = 0, modelSpaceEdits_ = 0;
   int32_t index_ = 0;
   bool reactorsSuspended_ = false, hasTzEntity_ = false, hasCustomEntity_ = false, autoUpdateGraphics_ = true,
        building_ = false, modified_ = false, main_ = false, dirtyLayers_ = false, dirtyLinetypes_ = false,

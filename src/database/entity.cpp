@@ -142,6 +142,7 @@ Kyad::ErrorStatus KyDbEntity::setLayer(KyDbObjectId layer, bool) {
 }
 
 Kyad::ErrorStatus KyDbEntity::setLayer(const char* name, bool doSubents) {
+  assertWriteEnabled();
   const KyDbObjectId layer = database() ? findRecord(database()->layerTableId(), name) : KyDbObjectId();
   return layer.isNull() ? Kyad::eInvalidInput : setLayer(layer, doSubents);
 }
@@ -363,15 +364,9 @@ void KyDbEntity::OnObjectAttributeModiftEvent(uint32_t flags) {
   entityImp()->OnObjectAttributeModiftEvent(flags);
 }
 
-// Boxes of blocks may depend on the entity. Spaces are in no other block, so only their own box does.
 void KyDbEntity::objectClose(const KyDbObject*) {
   if (!database() || !getArxData().closeOption || !isWriteEnabled()) return;
-  const KyDbObjectId owner = ownerId();
-  if (owner != database()->modelSpace() && owner != database()->currentSpaceId()) {
-    database()->GetInteriorData()->noteBlockEdit();
-  } else if (const auto* space = peekAs<KyDbBlockTableRecord>(owner)) {
-    space->blockImp()->setExtents(nullptr);
-  }
+  database()->GetInteriorData()->noteEdit(ownerId());
 }
 
 KyDbEntityImp::KyDbEntityImp() {

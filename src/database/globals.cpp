@@ -5,11 +5,6 @@
 #include "database/seams.h"
 #include "database/system_registry.h"
 
-ArxData& getArxData() {
-  static ArxData& data = *new ArxData;
-  return data;
-}
-
 namespace Qv {
 
 KyRxDictionary* kyrxSysRegistry() {

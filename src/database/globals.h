@@ -10,8 +10,7 @@ class IQvDxf;
 class IQvFile;
 class IQvTgbFile;
 
-// Switches of the whole process. Guards set a switch for the length of a block; nobody sets one by hand. Made
-// on first use and never destroyed, since late objects still ask it.
+// Switches of the whole process. Guards set a switch for the length of a block; nobody sets one by hand.
 struct ArxData {
   bool assertWrite = true;
   bool assertRead = true;
@@ -38,7 +37,7 @@ struct ArxData {
   int32_t dragEntityLimit = 500;
   int32_t dragEntities = 0;
   bool countDragEntities = false;
-  std::function<bool()> fastIntersectionCallback = nullptr;
+  const std::function<bool()>* fastIntersectionCallback = nullptr;
 
   // Interfaces of the file room and of outside modules; null while there is none.
   IQvFile* file = nullptr;
@@ -48,7 +47,11 @@ struct ArxData {
   IKdDwg* kdDwg = nullptr;
 };
 
-ArxData& getArxData();
+// There before anything else and until the process ends: static objects ask too.
+inline ArxData& getArxData() {
+  static constinit ArxData data;
+  return data;
+}
 
 // Gives a variable another value for the length of a block.
 template <class T>

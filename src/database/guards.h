@@ -54,12 +54,15 @@ class QvSetCallReadOpt {
 
 class CQvFastIntersectWith {
  public:
-  explicit CQvFastIntersectWith(std::function<bool()> callback) {
-    getArxData().fastIntersectionCallback = std::move(callback);
+  explicit CQvFastIntersectWith(std::function<bool()> callback) : callback_(std::move(callback)) {
+    getArxData().fastIntersectionCallback = &callback_;
   }
   ~CQvFastIntersectWith() { getArxData().fastIntersectionCallback = nullptr; }
+  CQvFastIntersectWith(const CQvFastIntersectWith&) = delete;
+  CQvFastIntersectWith& operator=(const CQvFastIntersectWith&) = delete;
 
  private:
+  const std::function<bool()> callback_;
   MarkGuard<&ArxData::fastIntersection> fast_;
 };
 

@@ -92,7 +92,7 @@ void KyDbLayerTableRecord::setLinetypeObjectId(KyDbObjectId linetype) {
 void KyDbLayerTableRecord::OnObjectCloseEvent() {
   noteChange(*this);
   // Whether it is shown counts in the boxes of blocks.
-  if (database()) database()->GetInteriorData()->noteBlockEdit();
+  if (database()) database()->GetInteriorData()->noteEdit();
 }
 void KyDbLayerTable::OnObjectCloseEvent() { noteChange(*this); }
 

@@ -102,21 +102,16 @@ Kyad::ErrorStatus KyDbObject::setOwnerId(KyDbObjectId owner, KyDbDatabase* datab
 bool KyDbObject::isNewObject() const { return objectId().isNull(); }
 bool KyDbObject::isErased() const { return objectId().isObjectEraseSataus(); }
 
-bool KyDbObject::isWriteEnabled() const {
-  const QvIdRecord* record = objectId().record();
-  return record && record->openMode == QvIdRecord::kOpenForWrite;
-}
-
 bool KyDbObject::isReadEnabled() const { return isNewObject() || !isClose(); }
 
 bool KyDbObject::isClose() const {
-  const QvIdRecord* record = objectId().record();
+  const QvIdRecord* record = imp_->record();
   return !record || record->openMode == QvIdRecord::kClosed;
 }
 
 bool KyDbObject::isModifyState(bool (*isExempt)(KyDbDatabase*)) const {
   if (getArxData().forbidModifiedMark || !database() || isExempt(database())) return false;
-  return isWriteEnabled() && objectId().record()->has(QvIdRecord::kModified);
+  return isWriteEnabled() && imp_->record()->has(QvIdRecord::kModified);
 }
 
 Kyad::ErrorStatus KyDbObject::upgradeOpen() { return idRecordUpgradeOpen(objectId()); }

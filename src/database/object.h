@@ -175,6 +175,7 @@ class KyDbObjectImp {
   KyDbObject* object() const { return object_; }
   void setObject(KyDbObject* object) { object_ = object; }
   KyDbObjectId objectId() const { return KyDbObjectId(record_); }
+  QvIdRecord* record() const { return record_; }  // null while the object stands in no drawing
   void SetId(KyDbObjectId id) { record_ = id.record(); }
   KyDbObjectId ownerId() const { return owner_; }
   void setOwner(KyDbObjectId owner) { owner_ = owner; }
@@ -229,20 +230,25 @@ class KyDbObjectImp {
   };
   Extras& extras();
 
+  // What a change of the object touches stands together.
   KyDbObject* object_;
-  QvIdRecord* record_ = nullptr;  // null while the object stands in no drawing
-  KyDbObjectId owner_;
+  QvIdRecord* record_ = nullptr;
   KyDbDatabase* database_ = nullptr;
-  KyDbHandle handle_;
-  std::unique_ptr<Extras> extras_;
+  KyDbObjectId owner_;
+  uint16_t flags_ = 0;
   uint32_t undoNumber_ = 0;
   int32_t idIndex_ = 0;
-  uint16_t flags_ = 0;
+  KyDbHandle handle_;
+  std::unique_ptr<Extras> extras_;
 };
 
 inline KyDbObjectId KyDbObject::objectId() const { return imp_->objectId(); }
 inline KyDbObjectId KyDbObject::ownerId() const { return imp_->ownerId(); }
 inline KyDbDatabase* KyDbObject::database() const { return imp_->database(); }
+inline bool KyDbObject::isWriteEnabled() const {
+  const QvIdRecord* record = imp_->record();
+  return record && record->openMode == QvIdRecord::kOpenForWrite;
+}
 inline void KyDbObject::assertWriteEnabledEx(uint32_t flags, bool notify) {
   imp_->assertWriteEnabledEx(flags, notify);
 }

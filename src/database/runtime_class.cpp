@@ -98,11 +98,6 @@ KyRxClass* KyRxObject::desc() { return ArxClassHierarchy::get().root(); }
 KyRxClass* KyRxObject::isA() const { return desc(); }
 KyRxObject* KyRxObject::clone() const { return new KyRxObject; }
 
-bool KyRxObject::isKindOf(const KyRxClass* base) const {
-  const KyRxClass* own = isA();
-  return own && own->isDerivedFrom(base);
-}
-
 bool KyRxObject::isKindOf(const char* className) const { return isKindOf(Qv::ClassDictionaryAt(className)); }
 
 // Asked for every entity that is added, so names are looked up only when there may be something new.

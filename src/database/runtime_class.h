@@ -23,7 +23,7 @@ class KyRxObject {
   // A new object of the same class with the same contents, in no drawing. The caller owns it.
   virtual KyRxObject* clone() const;
 
-  bool isKindOf(const KyRxClass* base) const;
+  inline bool isKindOf(const KyRxClass* base) const;
   bool isKindOf(const char* className) const;
 
   // Any object is one of these, so nothing is tested.
@@ -89,6 +89,11 @@ class KyRxClass {
   int32_t first_ = 0, last_ = 0;
   std::map<const KyRxClass*, KyRxObject*> extensions_;
 };
+
+bool KyRxObject::isKindOf(const KyRxClass* base) const {
+  const KyRxClass* own = isA();
+  return own && own->isDerivedFrom(base);
+}
 
 // How a class makes itself known: one static entry for each, chained while the program loads. The list of
 // class_list.cpp decides number, names and order; a class that isn't linked in is simply not registered.

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "database/object_id.h"
 #include "database/status.h"
@@ -28,14 +29,15 @@ struct QvTessellatedData;
 // What later rooms do for the drawing core. Each class works by itself, doing nothing useful but nothing
 // wrong; the rooms above put theirs into `coreSeams()` when the engine starts.
 
-// Undo and redo of one drawing.
+// Undo and redo of one drawing. Each change asks whether it is recorded, so that is a plain field.
 class ChangeRecorder {
  public:
+  explicit ChangeRecorder(bool recording = false) : recording_(recording) {}
   virtual ~ChangeRecorder() = default;
-  virtual bool recording() const { return false; }
-  virtual bool setRecording(bool) { return false; }  // answers the old value
+  bool recording() const { return recording_; }
+  bool setRecording(bool on) { return std::exchange(recording_, on); }
   // Objects take one snapshot for each number.
-  virtual uint32_t mark() const { return 0; }
+  uint32_t mark() const { return mark_; }
   virtual void added(KyDbObjectId) {}
   virtual void edited(KyDbObjectId, QvFiledValues&&) {}
   // An erased object leaves its record for good. Whoever wants to bring it back keeps the record; the default
@@ -46,17 +48,24 @@ class ChangeRecorder {
   virtual void restartTransactions() {}
   virtual QvUndo* undo() { return nullptr; }
   virtual QvTransactionProcess* transactions() { return nullptr; }
+
+ protected:
+  bool recording_;
+  uint32_t mark_ = 1;
 };
 
 // Collaboration on one drawing.
 class ChangeShare {
  public:
   virtual ~ChangeShare() = default;
-  virtual bool enabled() const { return false; }
-  virtual bool setEnabled(bool) { return false; }  // answers the old value
+  bool enabled() const { return enabled_; }
+  bool setEnabled(bool on) { return std::exchange(enabled_, on); }
   virtual void added(KyDbObjectId) {}
   virtual void edited(KyDbObjectId) {}
   virtual void clear() {}
+
+ private:
+  bool enabled_ = false;
 };
 
 // The display of single entities.

@@ -25,7 +25,7 @@ class QvTransactionProcess {
 // ceases to be something to redo.
 class QvUndo final : public ChangeRecorder {
  public:
-  QvUndo(KyDbDatabase& database, bool recording) : database_(database), recording_(recording) {}
+  QvUndo(KyDbDatabase& database, bool recording) : ChangeRecorder(recording), database_(database) {}
 
   // All three do nothing while recording is off.
   void UndoCmd();
@@ -52,9 +52,6 @@ class QvUndo final : public ChangeRecorder {
   // A change forgets everything. To pause, use the guards below.
   void EnableRecordUndo(bool on);
 
-  bool recording() const override { return recording_; }
-  bool setRecording(bool on) override { return std::exchange(recording_, on); }
-  uint32_t mark() const override { return mark_; }
   void added(KyDbObjectId id) override;
   void edited(KyDbObjectId id, QvFiledValues&& before) override;
   void goneForGood(QvIdRecord* record, const KyDbHandle& handle, KyDbObjectId owner, QvFiledValues snapshot,
@@ -79,8 +76,6 @@ class QvUndo final : public ChangeRecorder {
   KyDbDatabase& database_;
   QvUndoData done_{100}, undone_{20};
   QvTransactionProcess transactions_{*this};
-  uint32_t mark_ = 1;
-  bool recording_;
   bool redoing_ = false;
 };
 

@@ -84,9 +84,8 @@ TEST(Object, IsToldOfItsChanges) {
 TEST(Object, UndoGetsOneSnapshotForEachMark) {
   struct Recorder : ChangeRecorder {
     std::string told;
-    uint32_t number = 1;
-    bool recording() const override { return true; }
-    uint32_t mark() const override { return number; }
+    Recorder() : ChangeRecorder(true) {}
+    void nextMark() { ++mark_; }
     void added(KyDbObjectId) override { told += "added "; }
     void edited(KyDbObjectId, QvFiledValues&& values) override {
       KyDbUndoFiler filer(std::move(values));
@@ -116,10 +115,10 @@ TEST(Object, UndoGetsOneSnapshotForEachMark) {
   };
   edit(3);
   EXPECT_EQ(recorder->told, "added ");
-  ++recorder->number;
+  recorder->nextMark();
   edit(5);
   edit(7);
-  ++recorder->number;
+  recorder->nextMark();
   edit(9);
   EXPECT_EQ(recorder->told, "added 4 8 ");
 }

@@ -16,9 +16,7 @@ using Variables = QvDabebaseSystemVariable;
 // A drawing that notes what its reactors hear and what it gives to undo.
 struct NotedDrawing : KyDbDatabaseReactor {
   struct Recorder : ChangeRecorder {
-    bool recording() const override { return isOn; }
     void edited(KyDbObjectId, QvFiledValues&& snapshot) override { kept.push_back(std::move(snapshot)); }
-    bool isOn = false;
     std::vector<QvFiledValues> kept;
   };
 
@@ -187,14 +185,14 @@ TEST(VariableUndo, BringsBackEachVariableOfOneCommandAndAgain) {
     layer->setName("walls");
     layers->add(walls, layer.object());
   }
-  drawing.recorder->isOn = true;
+  drawing.recorder->setRecording(true);
   KrxDbgUtils::setSysVar("dimtxt", 5.0, database);
   KrxDbgUtils::setSysVar("dimtxt", 6.0, database);
   KrxDbgUtils::setSysVar("clayer", "walls", database);
   KrxDbgUtils::setSysVar("gridmode", 1, database);
   KrxDbgUtils::setSysVar("lastpoint", KyGePoint3d(1, 2, 3), database);
   drawing.variables.setUcsMatrix(KyGeMatrix3d::translation({5, 0, 0}));
-  drawing.recorder->isOn = false;
+  drawing.recorder->setRecording(false);
 
   const auto expect = [&](double height, const char* layer, int32_t grid, double ucsOrigin) {
     EXPECT_EQ(valueOf<double>(drawing, "dimtxt"), height);
