@@ -5,6 +5,8 @@
 #include "database/seams.h"
 #include "database/system_registry.h"
 
+constinit ArxData theArxData;
+
 namespace Qv {
 
 KyRxDictionary* kyrxSysRegistry() {

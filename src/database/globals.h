@@ -47,11 +47,10 @@ struct ArxData {
   IKdDwg* kdDwg = nullptr;
 };
 
-// There before anything else and until the process ends: static objects ask too.
-inline ArxData& getArxData() {
-  static constinit ArxData data;
-  return data;
-}
+// There before anything else and until the process ends: static objects ask too. No inline variable, of which
+// an outside module could have one of its own.
+extern ArxData theArxData;
+inline ArxData& getArxData() { return theArxData; }
 
 // Gives a variable another value for the length of a block.
 template <class T>

@@ -9,6 +9,9 @@
 #include "database/id_list.h"
 #include "platform/address_range.h"
 
+constinit uint64_t QvIdRange::begin = 0;
+constinit uint64_t QvIdRange::count = 0;
+
 namespace {
 
 constexpr uint32_t kSerialsUsedUp = 0xFFFF'FFFF;

@@ -147,8 +147,9 @@ class QvIdRange {
     return slot < count ? reinterpret_cast<QvIdRecord*>(begin + slot * kRecordSize) : nullptr;
   }
 
-  static inline uint64_t begin = 0;
-  static inline uint64_t count = 0;  // of the records in use
+  // Not inline: outside modules must not have their own.
+  static uint64_t begin;
+  static uint64_t count;  // of the records in use
 };
 
 inline QvIdRecord* qvIdRecordAt(uint64_t word) {
