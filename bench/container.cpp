@@ -1,12 +1,11 @@
 // Packing and unpacking drawing files of 57 MB, against the two libraries working in memory on the same
 // bytes.
 #include <benchmark/benchmark.h>
-#include <lzma.h>
-#include <snappy.h>
 
 #include <chrono>
 #include <functional>
 
+#include "codecs.h"
 #include "files/container.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
@@ -45,39 +44,6 @@ double secondsOf(const std::function<bool()>& work, benchmark::State& state) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Codes the input as a whole.
-bool code(lzma_stream& coder, const std::string& input, std::string& output) {
-  coder.next_in = reinterpret_cast<const uint8_t*>(input.data());
-  coder.avail_in = input.size();
-  coder.next_out = reinterpret_cast<uint8_t*>(output.data());
-  coder.avail_out = output.size();
-  const bool good = lzma_code(&coder, LZMA_FINISH) == LZMA_STREAM_END;
-  output.resize(coder.total_out);
-  lzma_end(&coder);
-  return good;
-}
-
-enum Coding { kSnappy, kLzma };
-
-bool libraryPacks(Coding coding, std::string& packed) {
-  if (coding == kSnappy) return snappy::Compress(plainFile().data(), plainFile().size(), &packed) > 0;
-  lzma_options_lzma options;
-  lzma_lzma_preset(&options, 0);
-  options.dict_size = 1 << 16;
-  options.nice_len = 8;
-  lzma_stream coder = LZMA_STREAM_INIT;
-  packed.resize(plainFile().size());
-  return lzma_alone_encoder(&coder, &options) == LZMA_OK && code(coder, plainFile(), packed);
-}
-
-bool libraryUnpacks(Coding coding, const std::string& packed) {
-  std::string plain;
-  if (coding == kSnappy) return snappy::Uncompress(packed.data(), packed.size(), &plain);
-  lzma_stream coder = LZMA_STREAM_INIT;
-  plain.resize(plainFile().size());
-  return lzma_alone_decoder(&coder, UINT64_MAX) == LZMA_OK && code(coder, packed, plain);
-}
-
 void containers(benchmark::State& state, Coding coding, bool packing) {
   QvInIData::Instance()->file_new_zip = coding == kSnappy;
   const std::string path = getTempFileName("bench");
@@ -88,7 +54,7 @@ void containers(benchmark::State& state, Coding coding, bool packing) {
     return QvFileZip::encode(stream, path, {}, 1) == Kyad::eOk;
   };
   const auto unpack = [&] { return QvFileZip::decode(path, stream) == Kyad::eOk; };
-  if (!pack() || !libraryPacks(coding, packed)) state.SkipWithError("it fails");
+  if (!pack() || !libraryPacks(coding, plainFile(), packed)) state.SkipWithError("it fails");
 
   double ours = 0, theirs = 0;
   for (auto _ : state) {
@@ -96,7 +62,11 @@ void containers(benchmark::State& state, Coding coding, bool packing) {
     state.SetIterationTime(time);
     ours += time;
     theirs += secondsOf(
-        [&] { return packing ? libraryPacks(coding, packed) : libraryUnpacks(coding, packed); }, state);
+        [&] {
+          return packing ? libraryPacks(coding, plainFile(), packed)
+                         : libraryUnpacks(coding, packed, plainFile().size());
+        },
+        state);
   }
   state.counters["ours_by_library"] = ours / theirs;
   QvFileOpt::DeleteFileA(path);

@@ -10,7 +10,7 @@
 // What a program may ask for when it saves a drawing.
 struct sutWriteFileParam {
   int32_t compression = 1;  // 0 for a plain file, 1 for one packed fast, others for a small one
-  QvStringA callerText;     // stands in the file's head, for the program itself
+  QvStringA callerText{};   // stands in the file's head, for the program itself
   // For the description beside the drawing: more than those that the drawing names.
   const std::set<QvStringA>* externalReferences = nullptr;
   int32_t dwgVersion = 0;  // of DWG and DXF files; 0 for the configured one
