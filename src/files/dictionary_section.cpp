@@ -76,7 +76,9 @@ class EntryReader {
         return;
       case Form::kLayout: {
         KyDbLayout* layout = orNew<KyDbLayout>(known);
-        layout->setBlockTableRecordId(file_.readId<KyDbBlockTableRecord>());
+        // Model space keeps its own where the file names none.
+        const KyDbObjectId block = file_.readId<KyDbBlockTableRecord>();
+        if (!block.isNull()) layout->setBlockTableRecordId(block);
         readObject(file_, *layout, place_);
         return;
       }

@@ -1,6 +1,5 @@
 #include "files/drawing_reader.h"
 
-#include "database/guards.h"
 #include "files/body.h"
 #include "files/container.h"
 #include "files/index.h"
@@ -24,7 +23,6 @@ Kyad::ErrorStatus QvFileOpt::readFile(const std::string& path, KyDbDatabase& dat
 
 Kyad::ErrorStatus QvFileOpt::readFile(QvFileReadStream& plain, const std::string& name,
                                       KyDbDatabase& database) {
-  const QvInteriorAssert interior;
   const auto refuse = [&name](Kyad::ErrorStatus status, const std::string& failure) {
     Qv::writeLog(
         "QvFileOpt::readFile read.Do error,code:" + std::to_string(status) + ", \"" + name + "\", " + failure,

@@ -1,5 +1,6 @@
 #include "files/table_section.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "database/block_record.h"
@@ -56,6 +57,10 @@ const Kind& kindOf(QvFileTable table) {
 }
 
 void writeRecord(QvFileWrite& file, const Kind& kind, const KyDbSymbolTableRecord& record) {
+  if (record.isA() != kind.recordClass()) {
+    file.fail(Kyad::eOtherRecordClass, "\"" + ansiToUtf8(record.name()) + "\" doesn't belong there");
+    return;
+  }
   // Every drawing has a model space from the start, and readers find it by this name, whatever it is called.
   const bool isModelSpace = record.objectId() == file.database.modelSpace();
   writeSectionHead(file, "TablRec", record);
@@ -69,7 +74,8 @@ void readRecord(QvFileRead& file, const Kind& kind, KyDbSymbolTable& table, QvFi
   KyDbObjectId known;
   table.getAt(readText(file), known, true);
   KyDbObjectPointer<KyDbObject> object = targets.take(known);
-  if (!object) object = KyDbObjectPointer<KyDbObject>(static_cast<KyDbObject*>(kind.recordClass()->create()));
+  if (!object || object->isA() != kind.recordClass())
+    object = KyDbObjectPointer<KyDbObject>(static_cast<KyDbObject*>(kind.recordClass()->create()));
   auto& record = static_cast<KyDbSymbolTableRecord&>(*object);
   const QvFilePlace place = [&](KyDbObject&) {
     const Kyad::ErrorStatus status = table.add(&record);
@@ -89,6 +95,10 @@ Kyad::ErrorStatus writeTable(QvFileWrite& file, QvFileTable number) {
   for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
     if (!id.isObjectEraseSataus()) records.push_back(static_cast<KyDbSymbolTableRecord*>(id.peek()));
   }
+  // The first block of its name is the model space to readers.
+  std::stable_partition(records.begin(), records.end(), [&file](const KyDbSymbolTableRecord* record) {
+    return record->objectId() == file.database.modelSpace();
+  });
   writeSectionHead(file, "SymTabl", *table);
   writeObject(file, *table);
   file.stream->put(static_cast<uint32_t>(records.size()));

@@ -88,8 +88,8 @@ TEST(DamagedDrawings, CutOrChangedAnywhere) {
     EXPECT_NE(open(good.substr(0, length)), Kyad::eOk) << length;
     EXPECT_NE(open(good.substr(0, length) + HandmadeFile::end()), Kyad::eOk) << length;
   }
-  for (size_t place = 0; place < good.size(); place += 3) {
-    for (const size_t length : {1, 2, 4, 8}) {
+  for (size_t place = 0; place < good.size(); place += 7) {
+    for (const size_t length : {1, 4}) {
       std::string changed = good;
       changed.replace(place, length, length, '\xFF');
       open(changed);

@@ -112,6 +112,16 @@ TEST_F(Drawing, TwoRecordsOfOneNameStayTwo) {
   EXPECT_EQ(names, (std::vector<std::string>{"0", "0", "walls", "walls locked"}));
 }
 
+TEST_F(Drawing, AnotherBlockMayHaveTheNameOfModelSpace) {
+  addEntity(drawing, new KyDbLine);
+  KyDbObjectPointer<KyDbBlockTableRecord>(drawing.modelSpace(), KyDb::kForWrite)->setName("plan");
+  addRecord(drawing, "*Model_Space", new KyDbBlockTableRecord);
+  reopen();
+  EXPECT_EQ(peekAs<KyDbBlockTableRecord>(reopened.modelSpace())->name(), "plan");
+  EXPECT_EQ(entitiesOf(reopened).size(), 1);
+  EXPECT_TRUE(find<KyDbBlockTableRecord>("*Model_Space"));
+}
+
 TEST_F(Drawing, OpensWithTheViewItWasSavedWith) {
   {
     const KyDbObjectPointer<KyDbViewportTableRecord> view(drawing.getCurrentViewportId(), KyDb::kForWrite);

@@ -64,6 +64,12 @@ inline void fillDrawing(KyDbDatabase& drawing) {
   auto* line = new KyDbLine({1, 2, 3}, {4, 5, 6});
   line->setLayer(layerId);
   const KyDbObjectId lineId = addEntity(drawing, line);
+  {
+    const KyDbObjectPointer<KyDbLine> open(lineId, KyDb::kForWrite);
+    open->SegmentedWritingStringxData("PLANNER", "by hand");
+    open->createExtensionDictionary();
+    setAt(open->extensionDictionary(), "more", new KyDbXrecord);
+  }
   const KyDbObjectId arcId = addEntity(drawing, new KyDbArc(KyGePoint3d(1, 1, 0), 2, 0.5, 1.5));
   addEntity(drawing, new KyDbCircle({5, 5}, 1), addRecord(drawing, "valve", new KyDbBlockTableRecord));
 

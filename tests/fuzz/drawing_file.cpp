@@ -1,10 +1,12 @@
 // Whole drawing files, packed ones too.
+#include <fstream>
+
 #include "foundation/file.h"
 #include "reopening.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   static const std::string path = getTempFileName("qvweb");
-  if (!writeTextFile(path, {data, size})) std::abort();
+  std::ofstream(path, std::ios::binary).write(data, static_cast<std::streamsize>(size));
   KyDbDatabase drawing;
   if (QvFileOpt::readFile(path, drawing) == Kyad::eOk) saveAndReopen(drawing);
   return 0;

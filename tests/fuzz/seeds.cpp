@@ -1,0 +1,66 @@
+// Makes the small drawings that the fuzzers start from, in a folder for each of them.
+#include "database/class_list.h"
+#include "database/globals.h"
+#include "files/drawing_writer.h"
+#include "files/handmade_file.h"
+#include "foundation/configuration.h"
+#include "foundation/file.h"
+#include "reopening.h"
+
+namespace {
+
+// The fuzzers don't know this class, so they show the lines.
+class Extension : public KyDbEntity {
+ public:
+  KY_RUNTIME_CLASS(Extension)
+  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override {
+    entities.append(new KyDbLine({0, 0, 0}, {1, 1, 0}));
+    return Kyad::eOk;
+  }
+};
+
+void addExtension(KyDbDatabase& drawing) {
+  Qv::newKyRxClass("Extension", "KyDbEntity", &createRxObject<Extension>, nullptr, nullptr, false, 1);
+  addEntity(drawing, new Extension);
+}
+
+bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::string& body) {
+  return writeTextFile(path, std::string(reinterpret_cast<const char*>(&head), sizeof head) + body);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc != 2) return 2;
+  const std::string folder = argv[1], bodies = folder + "/drawing_body/", files = folder + "/drawing_file/";
+  bool good = platform::makeFolders(bodies) && platform::makeFolders(files);
+
+  const struct {
+    const char* name;
+    void (*fill)(KyDbDatabase&);
+  } drawings[] = {{"new", [](KyDbDatabase&) {}}, {"filled", &fillDrawing}, {"extended", &addExtension}};
+  for (const auto& seed : drawings) {
+    KyDbDatabase drawing;
+    seed.fill(drawing);
+    good &= writeBodySeed(bodies + seed.name, {}, bodyOf(drawing));
+    const auto save = [&](const char* extension, int32_t compression) {
+      sutWriteFileParam param;
+      param.compression = compression;
+      good &= QvFileOpt::saveAs(drawing, files + seed.name + extension, nullptr, param) == Kyad::eOk;
+    };
+    save(".plain", 0);
+    save(".snappy", 1);
+    const Scoped packing(QvInIData::Instance()->file_new_zip, false);
+    save(".lzma", 1);
+  }
+
+  HandmadeFile old;
+  for (old.formatRevision = 1; old.formatRevision < 6; ++old.formatRevision) {
+    old.entityFileVersion = 2 * old.formatRevision + 3;
+    FuzzedHead head;
+    head.formatRevision = static_cast<uint8_t>(old.formatRevision);
+    head.entityFileVersion = static_cast<uint8_t>(old.entityFileVersion);
+    good &= writeBodySeed(bodies + "old" + std::to_string(old.formatRevision), head, old.body());
+  }
+  return good ? 0 : 1;
+}
