@@ -1,6 +1,11 @@
+#include <functional>
+
 #include "bindings/extents.h"
 #include "bindings/value_list.h"
 #include "database/entity.h"
+#include "database/layer_record.h"
+#include "database/linetype_record.h"
+#include "database/text_style_record.h"
 #include "services/current_space.h"
 #include "services/extended_data_values.h"
 
@@ -83,6 +88,15 @@ void assign(KyDbEntity& self, std::remove_cvref_t<Value> value) {
   (self.*Set)(value, true);
 }
 
+// An entity refers to records of its own drawing: any other id would be lost with the next save. In no
+// drawing yet it takes those of all, since it finds their names again in the one that it joins.
+template <class Record, auto Set>
+void refer(KyDbEntity& self, KyDbObjectId id) {
+  const auto* record = peekAs<Record>(id);
+  const bool fits = record && (!self.database() || record->database() == self.database());
+  if (id.isNull() || fits) std::invoke(Set, self, id);
+}
+
 constexpr AccessorRow entityAccessors[] = {
     property<&KyDbEntity::color, assign<const KyCmColor&, &KyDbEntity::setColor>>("color"),
     property<&KyDbEntity::colorIndex,
@@ -90,10 +104,12 @@ constexpr AccessorRow entityAccessors[] = {
         "colorIndex"),
     property<[](const KyDbEntity& self) { return QvStringA(self.layer()); },
              [](KyDbEntity& self, QvStringA name) { self.setLayer(name.c_str()); }>("layer"),
-    property<&KyDbEntity::layerId, assign<KyDbObjectId, &KyDbEntity::setLayer>>("layerId"),
+    property<&KyDbEntity::layerId, refer<KyDbLayerTableRecord, assign<KyDbObjectId, &KyDbEntity::setLayer>>>(
+        "layerId"),
     property<&KyDbEntity::linetypeEx,
              [](KyDbEntity& self, QvStringA name) { self.setLinetype(name.c_str()); }>("linetype"),
-    property<&KyDbEntity::linetypeId, assign<KyDbObjectId, &KyDbEntity::setLinetype>>("linetypeId"),
+    property<&KyDbEntity::linetypeId,
+             refer<KyDbLinetypeTableRecord, assign<KyDbObjectId, &KyDbEntity::setLinetype>>>("linetypeId"),
     // Unlike that of a layer it may be any number.
     property<&KyDbEntity::lineWeight,
              [](KyDbEntity& self, int32_t weight) {
@@ -104,7 +120,8 @@ constexpr AccessorRow entityAccessors[] = {
              [](KyDbEntity& self, bool isVisible) {
                self.setVisibility(isVisible ? KyDb::kVisible : KyDb::kInvisible);
              }>("visible"),
-    property<&KyDbEntity::textStyle, &KyDbEntity::setTextStyle>("textStyleId"),
+    property<&KyDbEntity::textStyle, refer<KyDbTextStyleTableRecord, &KyDbEntity::setTextStyle>>(
+        "textStyleId"),
 };
 
 const Definition entity{"QvEntity", {.methods = entityMethods, .accessors = entityAccessors}};

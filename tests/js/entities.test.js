@@ -163,6 +163,7 @@ test('a copy in another drawing keeps its layer and linetype', () => {
 
 test('entities', () => {
   const drawing = new Database();
+  const other = new Database();
   const layer = drawing.getLayerTable().add('墙');
   const linetype = drawing.getLineTypeTable().add('dashed');
   const block = drawing.modelSpace();
@@ -176,8 +177,10 @@ test('entities', () => {
     ['layer', '墙', '墙'],
     ['layer', 'nowhere', '墙'],
     ['layerId', 2.5, layer],
+    ['layerId', linetype, layer],
     ['linetype', 'dashed', 'dashed'],
     ['linetypeId', linetype, linetype],
+    ['linetypeId', other.getLineTypeTable().add('dashed'), linetype],
     ['lineWeight', 26, 26],
     ['linetypeScale', 2.5, 2.5],
     ['visible', 1, true],
