@@ -8,6 +8,7 @@
 
 #include "database/handle.h"
 #include "database/object_id.h"
+#include "platform/object_memory.h"
 
 // Who has which handle in one drawing, and which handle comes next. Handles whose top byte is 0 are small and
 // count upwards; others are only given out once a start was set for them.
@@ -31,7 +32,7 @@ class KyDbHandleTable {
  private:
   // Handles in a row share a page, so most objects pay eight bytes. Handles too far up stand in a map.
   static constexpr uint64_t kPageSize = 512;
-  using Page = std::array<KyDbObjectId, kPageSize>;
+  struct Page : platform::InObjectMemory, std::array<KyDbObjectId, kPageSize> {};
 
   bool isFree(uint64_t small) const;
   uint64_t highestSmall() const;

@@ -148,7 +148,7 @@ class KyDbObject : public KyRxObject {
 };
 
 // An object's identity and state.
-class KyDbObjectImp {
+class KyDbObjectImp : public platform::InObjectMemory {
  public:
   // Every bit of the flag word, for all rooms.
   enum Flag : uint16_t {
@@ -169,8 +169,6 @@ class KyDbObjectImp {
   virtual ~KyDbObjectImp();
   KyDbObjectImp(const KyDbObjectImp&) = delete;
   KyDbObjectImp& operator=(const KyDbObjectImp&) = delete;
-  static void* operator new(size_t size) { return KyRxObject::operator new(size); }
-  static void operator delete(void* memory, size_t size) { KyRxObject::operator delete(memory, size); }
 
   KyDbObject* object() const { return object_; }
   void setObject(KyDbObject* object) { object_ = object; }

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "database/class_list.h"
-#include "platform/object_memory.h"
 
 // All classes, by name and by number. Never destroyed: every class keeps a pointer to its record, and scripts
 // let go of their objects long after the engine's stop.
@@ -90,9 +89,6 @@ ArxClassHierarchy& registeredClasses() {
 }
 
 }  // namespace
-
-void* KyRxObject::operator new(size_t size) { return platform::allocateObject(size); }
-void KyRxObject::operator delete(void* memory, size_t size) { platform::freeObject(memory, size); }
 
 KyRxClass* KyRxObject::desc() { return ArxClassHierarchy::get().root(); }
 KyRxClass* KyRxObject::isA() const { return desc(); }

@@ -7,11 +7,12 @@
 #include <type_traits>
 
 #include "foundation/drawing_text.h"
+#include "platform/object_memory.h"
 
 class KyRxClass;
 
 // The root of every class that is recognised at run time.
-class KyRxObject {
+class KyRxObject : public platform::InObjectMemory {
  public:
   KyRxObject() = default;
   KyRxObject(const KyRxObject&) = default;
@@ -29,10 +30,6 @@ class KyRxObject {
   // Any object is one of these, so nothing is tested.
   static KyRxObject* cast(KyRxObject* object) { return object; }
   static const KyRxObject* cast(const KyRxObject* object) { return object; }
-
-  // Small objects come from large chunks, see object_memory.h of the machine layer.
-  static void* operator new(size_t size);
-  static void operator delete(void* memory, size_t size);
 };
 
 // What the engine knows of one class. Records live as long as the process, so a pointer to one never dangles.

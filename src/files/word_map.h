@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "database/object_id.h"
+#include "platform/object_memory.h"
 
 // Finds the objects of a drawing file by the words that stand for them there. Our own words are numbers in a
 // row, so that most objects pay eight bytes; other programs' may be anything.
@@ -22,7 +23,7 @@ class QvWordMap {
 
  private:
   static constexpr uint64_t kPageSize = 512;
-  using Page = std::array<KyDbObjectId, kPageSize>;
+  struct Page : platform::InObjectMemory, std::array<KyDbObjectId, kPageSize> {};
   static constexpr uint32_t kBytesForPage = 2 * sizeof(Page), kLeastPages = 16;
 
   std::vector<std::unique_ptr<Page>> pages_;

@@ -25,7 +25,7 @@ size_t objectMemoryTaken() { return 0; }
 namespace {
 
 constexpr size_t kGrain = 16;  // sizes are multiples of it, and so are addresses
-constexpr size_t kLargest = 1024;
+constexpr size_t kLargest = 4096;
 constexpr size_t kChunkSize = size_t{2} << 20;  // one huge page: touching small ones costs more than the rest
 
 struct FreeBlock {

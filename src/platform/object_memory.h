@@ -12,7 +12,13 @@ void freeObject(void* memory, size_t size);
 // How many bytes came from the system so far. Sanitizer builds don't count.
 size_t objectMemoryTaken();
 
-// The same for containers of the standard library.
+// The same for all objects of a class that derives from this one.
+struct InObjectMemory {
+  static void* operator new(size_t size) { return allocateObject(size); }
+  static void operator delete(void* memory, size_t size) { freeObject(memory, size); }
+};
+
+// And for containers of the standard library.
 template <class T>
 struct ObjectAllocator {
   using value_type = T;
