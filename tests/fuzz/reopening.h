@@ -8,6 +8,7 @@
 #include "files/drawing_reader.h"
 #include "files/drawings.h"
 #include "files/index.h"
+#include "services/zoom.h"
 
 // How the input of the fuzzer for bodies begins: what its harness says in head and index.
 struct FuzzedHead {
@@ -36,6 +37,7 @@ inline Kyad::ErrorStatus readAround(std::string_view body, const FuzzedHead& fuz
 
 // Whatever a drawing was read from, once it is saved it can be opened.
 inline void saveAndReopen(KyDbDatabase& drawing) {
+  Qv::GetKyDbDatabaseBound(&drawing);
   const std::string body = bodyOf(drawing, QvFileWords::kSlots);
   KyDbDatabase reopened;
   if (!body.empty() && readAround(body, {}, reopened) != Kyad::eOk) std::abort();
