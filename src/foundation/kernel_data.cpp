@@ -5,7 +5,19 @@
 #include "foundation/file_type.h"
 #include "foundation/log.h"
 #include "foundation/seams.h"
+#include "foundation/text.h"
 #include "platform/paths.h"
+
+namespace {
+
+void loadCodePages() {
+  const std::string path = findDataFile("qviconv.data");
+  if (QvIconv::getInstance().loadTableFile(path)) return;
+  QvT::Bug(path.c_str());
+  QvT::Bug("qv: load qviconv failed!");
+}
+
+}  // namespace
 
 // Never destroyed: scripts' objects and the log may still ask while the process ends.
 KernelData& getKernelData() {
@@ -16,7 +28,7 @@ KernelData& getKernelData() {
 void initKernel() {
   if (getDataDirectory().empty()) getDataDirectory() = getModuleDirectory();
   startLogWriter();
-  QvIconv::getInstance().loadTableFile(findDataFile("qviconv.data"));
+  loadCodePages();
   countFontLoad();
   kernelSteps->startShxFonts();
   kernelSteps->startTrueTypeFonts();
@@ -29,6 +41,7 @@ void releaseKernel() {
   kernelSteps->releaseSystemEventReactors();
   getFileNameMaps() = {};
   stopLogWriter();
+  QvIconv::releaseInstance();
   kernelSteps->releaseRendererObjects();
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/code_page.h"
 #include "foundation/data_file.h"
 #include "foundation/seams.h"
 #include "platform/paths.h"
@@ -58,4 +59,15 @@ TEST_F(Kernel, StartAndReleaseTakeTheirStepsInOrderAndRepeat) {
   initKernel();
   releaseKernel();
   EXPECT_EQ(getDataDirectory(), "somewhere");
+}
+
+TEST_F(Kernel, CodePagesAreKnownFromStartToRelease) {
+  // The data files stand in the engine's folder, the test program beside that folder.
+  setModuleDirectory(platform::engineFolder() + "engine");
+  for (int round = 0; round < 2; ++round) {
+    initKernel();
+    EXPECT_EQ(QvIconv::getInstance().charToUnicode(0x82A0, CodePage::kJapanese), u'\u3042');
+    releaseKernel();
+    EXPECT_EQ(QvIconv::getInstance().charToUnicode(0x82A0, CodePage::kJapanese), 0);
+  }
 }
