@@ -7,9 +7,9 @@
 #include <fstream>
 
 #include "codecs.h"
-#include "database/block_record.h"
-#include "database/guards.h"
-#include "database/layer_record.h"
+#include "database/drawing/guards.h"
+#include "database/tables/block_record.h"
+#include "database/tables/layer_record.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"

@@ -3,8 +3,8 @@
 #include <sstream>
 #include <vector>
 
-#include "database/memory_filer.h"
-#include "database/object.h"
+#include "database/objects/object.h"
+#include "database/values/memory_filer.h"
 
 // Objects with the fields of a simple entity, copied to another object and kept as undo snapshots, against
 // the same values passed through a stream of the standard library.

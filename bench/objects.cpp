@@ -7,8 +7,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "database/block_record.h"
-#include "database/guards.h"
+#include "database/drawing/guards.h"
+#include "database/tables/block_record.h"
 #include "entities/line.h"
 #include "services/undo.h"
 

@@ -2,8 +2,8 @@
 
 #include "bindings/extents.h"
 #include "bindings/object_wrapper.h"
-#include "database/block_record.h"
-#include "database/layer_record.h"
+#include "database/tables/block_record.h"
+#include "database/tables/layer_record.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"

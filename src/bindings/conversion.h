@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "bindings/wrapper.h"
-#include "database/color.h"
+#include "database/values/color.h"
 #include "foundation/drawing_text.h"
 #include "geometry/values.h"
 

@@ -1,5 +1,5 @@
 #include "bindings/drawing_wrapper.h"
-#include "database/variable_access.h"
+#include "database/drawing/variable_access.h"
 #include "services/object_names.h"
 
 // "Database": a whole drawing.

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "bindings/object_wrapper.h"
-#include "database/database.h"
+#include "database/drawing/database.h"
 
 // Whole drawings in scripts: the class "Database". Its rows take the drawing as `KyDbDatabase&`.
 namespace js {

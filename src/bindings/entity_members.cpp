@@ -2,10 +2,10 @@
 
 #include "bindings/extents.h"
 #include "bindings/value_list.h"
-#include "database/entity.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
-#include "database/text_style_record.h"
+#include "database/objects/entity.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/text_style_record.h"
 #include "services/current_space.h"
 #include "services/extended_data_values.h"
 

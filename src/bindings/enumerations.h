@@ -4,7 +4,7 @@
 #include <array>
 
 #include "bindings/conversion.h"
-#include "database/status.h"
+#include "database/runtime/status.h"
 
 // Enumerations of the engine in scripts: names outwards, numbers inwards.
 namespace js {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "database/extents.h"
+#include "database/values/extents.h"
 
 namespace js {
 

@@ -1,7 +1,7 @@
 #include "bindings/enumerations.h"
 #include "bindings/object_wrapper.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
 #include "services/object_names.h"
 
 // Layers and linetypes.

@@ -3,7 +3,7 @@
 #include <unordered_map>
 
 #include "bindings/drawing_wrapper.h"
-#include "database/entity.h"
+#include "database/objects/entity.h"
 #include "files/engine.h"
 #include "services/object_names.h"
 

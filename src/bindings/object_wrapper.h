@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bindings/class_table.h"
-#include "database/object_pointer.h"
+#include "database/objects/object_pointer.h"
 
 // Objects of drawings in scripts. A class of them names the engine's class in its definition, and its rows
 // take the object as `const KyDbLine&` to read or as `KyDbLine&` to write:

@@ -1,7 +1,7 @@
 #include "bindings/enumerations.h"
 #include "bindings/object_wrapper.h"
-#include "database/dimension_style.h"
-#include "database/text_style_record.h"
+#include "database/tables/dimension_style.h"
+#include "database/tables/text_style_record.h"
 
 // Text styles and dimension styles. Their methods answer nothing when they didn't run.
 namespace js {

@@ -1,9 +1,9 @@
 #include "bindings/object_wrapper.h"
-#include "database/block_record.h"
-#include "database/dimension_style.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
-#include "database/text_style_record.h"
+#include "database/tables/block_record.h"
+#include "database/tables/dimension_style.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/text_style_record.h"
 
 // The tables of a drawing, and what all their records have.
 namespace js {

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "database/object_id.h"
+#include "database/ids/object_id.h"
 #include "display/view_data.h"
 
 class QvViewBase;

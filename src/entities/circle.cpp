@@ -6,7 +6,7 @@
 #include <numbers>
 #include <vector>
 
-#include "database/engine_switches.h"
+#include "database/runtime/engine_switches.h"
 #include "display/world_draw.h"
 #include "entities/arc.h"
 #include "geometry/turns.h"

@@ -3,7 +3,7 @@
 #include <memory>
 #include <utility>
 
-#include "database/entity.h"
+#include "database/objects/entity.h"
 
 // Every entity that is a curve. Curves have their own linetype, linetype scale, lineweight and thickness.
 //

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <variant>
 
-#include "database/object_helpers.h"
-#include "database/seams.h"
-#include "database/tessellated_data.h"
+#include "database/drawing/seams.h"
+#include "database/objects/object_helpers.h"
+#include "database/objects/tessellated_data.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"

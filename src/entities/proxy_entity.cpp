@@ -1,6 +1,6 @@
 #include "entities/proxy_entity.h"
 
-#include "database/database.h"
+#include "database/drawing/database.h"
 
 namespace {
 

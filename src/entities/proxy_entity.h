@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "database/tessellated_data.h"
+#include "database/objects/tessellated_data.h"
 
 class KyDbProxyEntityImp;
 

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "database/layout.h"
+#include "database/layouts/layout.h"
 #include "foundation/tolerance.h"
 #include "services/zoom.h"
 #include "view/viewport_record_camera.h"

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "database/status.h"
+#include "database/runtime/status.h"
 #include "files/head.h"
 #include "files/stream.h"
 

@@ -1,7 +1,7 @@
 #include <new>
 
-#include "database/engine_switches.h"
-#include "database/guards.h"
+#include "database/drawing/guards.h"
+#include "database/runtime/engine_switches.h"
 #include "files/drawing_writer.h"
 #include "files/module_interfaces.h"
 #include "files/outside_module.h"

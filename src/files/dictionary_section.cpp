@@ -1,9 +1,9 @@
 #include "files/dictionary_section.h"
 
-#include "database/block_record.h"
-#include "database/dictionary.h"
-#include "database/layout.h"
-#include "database/xrecord.h"
+#include "database/layouts/layout.h"
+#include "database/objects/dictionary.h"
+#include "database/objects/xrecord.h"
+#include "database/tables/block_record.h"
 #include "files/section.h"
 #include "files/value_chain.h"
 

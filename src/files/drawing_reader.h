@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "database/database.h"
+#include "database/drawing/database.h"
 #include "files/stream.h"
 
 namespace QvFileOpt {

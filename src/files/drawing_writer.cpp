@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "database/handle_table.h"
+#include "database/ids/handle_table.h"
 #include "files/body.h"
 #include "files/container.h"
 #include "files/index.h"

@@ -4,8 +4,8 @@
 #include <set>
 #include <string>
 
-#include "database/database.h"
-#include "database/extents.h"
+#include "database/drawing/database.h"
+#include "database/values/extents.h"
 
 // What a program may ask for when it saves a drawing.
 struct sutWriteFileParam {

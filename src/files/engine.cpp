@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "database/globals.h"
+#include "database/runtime/globals.h"
 #include "entities/intersection.h"
 #include "files/container.h"
 #include "files/draw_mode.h"

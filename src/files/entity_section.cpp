@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "database/block_record.h"
-#include "database/entity.h"
+#include "database/objects/entity.h"
+#include "database/tables/block_record.h"
 #include "files/object_record.h"
 
 namespace {

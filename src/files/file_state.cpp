@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "database/entity.h"
-#include "database/handle_table.h"
-#include "database/object_pointer.h"
-#include "database/xrecord.h"
+#include "database/ids/handle_table.h"
+#include "database/objects/entity.h"
+#include "database/objects/object_pointer.h"
+#include "database/objects/xrecord.h"
 
 namespace {
 

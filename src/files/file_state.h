@@ -7,9 +7,9 @@
 #include <utility>
 #include <vector>
 
-#include "database/database.h"
-#include "database/memory_filer.h"
-#include "database/result_buffer.h"
+#include "database/drawing/database.h"
+#include "database/values/memory_filer.h"
+#include "database/values/result_buffer.h"
 #include "files/head.h"
 #include "files/stream.h"
 #include "files/word_map.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "database/filer.h"
+#include "database/values/filer.h"
 #include "files/file_state.h"
 
 // Texts of records: their length in 16 bits, and their bytes. One that is too long for that is written empty,

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "database/engine_switches.h"
+#include "database/runtime/engine_switches.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "database/extents.h"
-#include "database/status.h"
+#include "database/runtime/status.h"
+#include "database/values/extents.h"
 #include "files/stream.h"
 #include "foundation/drawing_text.h"
 

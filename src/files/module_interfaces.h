@@ -6,11 +6,11 @@
 #include <string>
 #include <vector>
 
-#include "database/globals.h"
-#include "database/result_buffer.h"
-#include "database/status.h"
-#include "database/system_variables.h"
-#include "database/variable_access.h"
+#include "database/drawing/system_variables.h"
+#include "database/drawing/variable_access.h"
+#include "database/runtime/globals.h"
+#include "database/runtime/status.h"
+#include "database/values/result_buffer.h"
 #include "geometry/values.h"
 
 class KyDbDatabase;

@@ -4,13 +4,13 @@
 #include <limits>
 #include <memory>
 
-#include "database/block_record.h"
-#include "database/class_list.h"
-#include "database/dictionary.h"
-#include "database/globals.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
-#include "database/text_style_record.h"
+#include "database/objects/dictionary.h"
+#include "database/runtime/class_list.h"
+#include "database/runtime/globals.h"
+#include "database/tables/block_record.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/text_style_record.h"
 #include "entities/proxy_entity.h"
 #include "files/dictionary_section.h"
 #include "files/filer.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "database/viewport_record.h"
+#include "database/layouts/viewport_record.h"
 #include "files/draw_mode.h"
 #include "files/engine.h"
 #include "files/module_interfaces.h"

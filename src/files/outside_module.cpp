@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "database/database.h"
+#include "database/drawing/database.h"
 #include "files/module_interfaces.h"
 #include "foundation/file.h"
 #include "foundation/kernel_data.h"

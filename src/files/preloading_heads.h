@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "database/status.h"
+#include "database/runtime/status.h"
 #include "foundation/drawing_text.h"
 
 // What the head of a drawing file tells a host that doesn't open the drawing.

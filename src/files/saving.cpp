@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "database/view_record.h"
+#include "database/layouts/view_record.h"
 #include "files/engine.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"

@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "database/object_pointer.h"
+#include "database/objects/object_pointer.h"
 #include "files/filer.h"
 #include "files/object_record.h"
 

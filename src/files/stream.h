@@ -10,7 +10,7 @@
 #include <type_traits>
 #include <utility>
 
-#include "database/status.h"
+#include "database/runtime/status.h"
 #include "platform/files.h"
 #include "platform/replacing_writer.h"
 

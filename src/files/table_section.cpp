@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <vector>
 
-#include "database/block_record.h"
-#include "database/dimension_style.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
-#include "database/registered_application.h"
-#include "database/text_style_record.h"
-#include "database/viewport_record.h"
+#include "database/layouts/viewport_record.h"
+#include "database/tables/block_record.h"
+#include "database/tables/dimension_style.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/registered_application.h"
+#include "database/tables/text_style_record.h"
 #include "files/section.h"
 
 namespace {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "database/id_list.h"
-#include "database/system_variables.h"
-#include "database/variable_value.h"
-#include "database/xrecord.h"
+#include "database/drawing/system_variables.h"
+#include "database/ids/id_list.h"
+#include "database/objects/xrecord.h"
+#include "database/values/variable_value.h"
 #include "files/filer.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "database/object_id.h"
+#include "database/ids/object_id.h"
 #include "platform/object_memory.h"
 
 // Finds the objects of a drawing file by the words that stand for them there. Our own words are numbers in a

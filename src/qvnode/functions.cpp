@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <limits>
 
-#include "database/engine_switches.h"
+#include "database/runtime/engine_switches.h"
 #include "files/engine.h"
 #include "files/module_interfaces.h"
 #include "foundation/file.h"

@@ -1,5 +1,5 @@
 #include "bindings/class_table.h"
-#include "database/engine_switches.h"
+#include "database/runtime/engine_switches.h"
 #include "files/engine.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"

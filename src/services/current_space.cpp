@@ -1,7 +1,7 @@
 #include "services/current_space.h"
 
-#include "database/block_record.h"
-#include "database/entity.h"
+#include "database/objects/entity.h"
+#include "database/tables/block_record.h"
 
 Kyad::ErrorStatus KrxDbgUtils::addToCurrentSpace(KyDbEntity* entity, KyDbDatabase* database) {
   if (!database) database = coreSeams().working->database();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/status.h"
+#include "database/runtime/status.h"
 
 class KyDbDatabase;
 class KyDbEntity;

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "database/reactors.h"
+#include "database/drawing/reactors.h"
 
 class KyDbDatabase;
 class QvDocArx;

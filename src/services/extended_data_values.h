@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "database/object.h"
-#include "database/variable_value.h"
+#include "database/objects/object.h"
+#include "database/values/variable_value.h"
 
 // Single values of an object's extended data: by application, by group code, and by their place among the
 // values of that code. Without an application the data of all counts as one list.

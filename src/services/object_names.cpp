@@ -1,7 +1,7 @@
 #include "services/object_names.h"
 
-#include "database/id_index_table.h"
-#include "database/symbol_table.h"
+#include "database/ids/id_index_table.h"
+#include "database/tables/symbol_table.h"
 
 KyDbObjectId KrxDbgUtils::IdIndexToObjId(int32_t index) {
   return KyDbIdIndexTable::getInstance().findObjectId(index);

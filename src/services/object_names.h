@@ -2,9 +2,9 @@
 
 #include <cstdint>
 
-#include "database/handle.h"
-#include "database/object_id.h"
-#include "database/status.h"
+#include "database/ids/handle.h"
+#include "database/ids/object_id.h"
+#include "database/runtime/status.h"
 
 class KyDbDatabase;
 class KyDbObject;

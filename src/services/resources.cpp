@@ -3,8 +3,8 @@
 #include <set>
 #include <string>
 
-#include "database/block_record.h"
-#include "database/text_style_record.h"
+#include "database/tables/block_record.h"
+#include "database/tables/text_style_record.h"
 #include "foundation/file_type.h"
 #include "foundation/text.h"
 

@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "database/block_record.h"
-#include "database/class_list.h"
-#include "database/reactors.h"
-#include "database/sys_var_undo.h"
-#include "database/system_variables.h"
+#include "database/drawing/reactors.h"
+#include "database/drawing/sys_var_undo.h"
+#include "database/drawing/system_variables.h"
+#include "database/runtime/class_list.h"
+#include "database/tables/block_record.h"
 #include "services/document_manager.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/database.h"
+#include "database/drawing/database.h"
 #include "services/undo_store.h"
 
 class QvUndo;

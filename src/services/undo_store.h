@@ -5,9 +5,9 @@
 #include <deque>
 #include <memory>
 
-#include "database/handle.h"
-#include "database/id_list.h"
-#include "database/memory_filer.h"
+#include "database/ids/handle.h"
+#include "database/ids/id_list.h"
+#include "database/values/memory_filer.h"
 
 struct QvReleaseRecord {
   void operator()(QvIdRecord* record) const { QvIdRecordStore::release(record); }

@@ -7,8 +7,8 @@
 #include <cmath>
 #include <utility>
 
-#include "database/result_text.h"
-#include "database/variable_value.h"
+#include "database/values/result_text.h"
+#include "database/values/variable_value.h"
 #include "foundation/text.h"
 #include "services/object_names.h"
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "database/result_buffer.h"
+#include "database/values/result_buffer.h"
 #include "geometry/array.h"
 
 // A list of values that scripts fill and read by index, with a group code for each. A code that holds another

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "database/block_record.h"
+#include "database/tables/block_record.h"
 #include "services/document_manager.h"
 #include "view/document.h"
 

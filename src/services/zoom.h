@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "database/extents.h"
-#include "database/object_id.h"
+#include "database/ids/object_id.h"
+#include "database/values/extents.h"
 
 class KyApDocument;
 class KyDbDatabase;

@@ -1,7 +1,7 @@
 #include "view/document.h"
 
-#include "database/object_pointer.h"
-#include "database/view_record.h"
+#include "database/layouts/view_record.h"
+#include "database/objects/object_pointer.h"
 #include "foundation/code_page.h"
 #include "foundation/kernel_data.h"
 #include "services/document_manager.h"

@@ -3,7 +3,7 @@
 #include <map>
 #include <memory>
 
-#include "database/database.h"
+#include "database/drawing/database.h"
 
 // The drawings that blocks of another one stand for. Each is read once.
 class KyDbExternalReferencesDatabaseManager {

@@ -1,6 +1,6 @@
 #include "view/host_services.h"
 
-#include "database/guards.h"
+#include "database/drawing/guards.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/layout.h"
+#include "database/layouts/layout.h"
 #include "view/external_references.h"
 
 // The drawing of a document, with what lives beside it.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/layout.h"
+#include "database/layouts/layout.h"
 
 class QvDocArx;
 

@@ -1,6 +1,6 @@
 #include "view/regeneration.h"
 
-#include "database/object_pointer.h"
+#include "database/objects/object_pointer.h"
 #include "services/document_manager.h"
 #include "view/document.h"
 

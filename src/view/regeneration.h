@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/object_id.h"
+#include "database/ids/object_id.h"
 
 class KyApDocument;
 

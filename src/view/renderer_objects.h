@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "database/reactors.h"
+#include "database/drawing/reactors.h"
 
 class QvDocBase;
 

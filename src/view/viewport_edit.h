@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "database/reactors.h"
+#include "database/drawing/reactors.h"
 
 // The user drags the border of a paper space's viewport. Nothing starts that so far.
 struct QvDrawViewPortEdit {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/viewport_record.h"
+#include "database/layouts/viewport_record.h"
 
 namespace Qv3d {
 

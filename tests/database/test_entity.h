@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "database/block_record.h"
-#include "database/class_list.h"
-#include "database/tessellated_data.h"
+#include "database/objects/tessellated_data.h"
+#include "database/runtime/class_list.h"
+#include "database/tables/block_record.h"
 
 // A box, or whatever the block shows that it refers to.
 class TestEntity : public KyDbEntity {

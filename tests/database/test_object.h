@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "database/class_list.h"
-#include "database/id_list.h"
-#include "database/memory_filer.h"
-#include "database/object.h"
+#include "database/ids/id_list.h"
+#include "database/objects/object.h"
+#include "database/runtime/class_list.h"
+#include "database/values/memory_filer.h"
 
 // An object with one field and one reference, for tests that need no particular class.
 class TestObject : public KyDbObject {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "database/viewport_record.h"
+#include "database/layouts/viewport_record.h"
 #include "view/document.h"
 #include "view/regeneration.h"
 

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "database/handle_table.h"
-#include "database/viewport_record.h"
+#include "database/ids/handle_table.h"
+#include "database/layouts/viewport_record.h"
 #include "drawings.h"
 #include "files/drawing_reader.h"
 #include "files/drawing_writer.h"

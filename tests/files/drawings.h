@@ -3,14 +3,14 @@
 #include <string>
 #include <vector>
 
-#include "database/block_record.h"
-#include "database/dictionary.h"
-#include "database/group.h"
-#include "database/layer_record.h"
-#include "database/linetype_record.h"
-#include "database/registered_application.h"
-#include "database/text_style_record.h"
-#include "database/xrecord.h"
+#include "database/objects/dictionary.h"
+#include "database/objects/group.h"
+#include "database/objects/xrecord.h"
+#include "database/tables/block_record.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/registered_application.h"
+#include "database/tables/text_style_record.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"

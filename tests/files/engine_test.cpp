@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "database/class_list.h"
-#include "database/engine_switches.h"
-#include "database/globals.h"
+#include "database/runtime/class_list.h"
+#include "database/runtime/engine_switches.h"
+#include "database/runtime/globals.h"
 #include "entities/line.h"
 #include "files/module_interfaces.h"
 #include "foundation/kernel_data.h"

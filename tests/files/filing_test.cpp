@@ -9,7 +9,7 @@
 #include <variant>
 #include <vector>
 
-#include "database/block_record.h"
+#include "database/tables/block_record.h"
 
 // Every class has to keep each value that it files. A new class takes part by being registered.
 

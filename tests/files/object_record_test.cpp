@@ -1,9 +1,9 @@
 #include "files/object_record.h"
 
-#include "database/dictionary.h"
-#include "database/group.h"
-#include "database/layer_record.h"
-#include "database/xrecord.h"
+#include "database/objects/dictionary.h"
+#include "database/objects/group.h"
+#include "database/objects/xrecord.h"
+#include "database/tables/layer_record.h"
 #include "entities/proxy_entity.h"
 #include "records.h"
 

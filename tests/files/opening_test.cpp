@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "database/view_record.h"
+#include "database/layouts/view_record.h"
 #include "drawings.h"
 #include "files/engine.h"
 #include "files/module_interfaces.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "database/engine_switches.h"
-#include "database/guards.h"
+#include "database/drawing/guards.h"
+#include "database/runtime/engine_switches.h"
 #include "entities/line.h"
 #include "files/engine.h"
 #include "files/module_interfaces.h"

@@ -5,10 +5,10 @@
 #include <optional>
 #include <string>
 
-#include "database/block_record.h"
-#include "database/class_list.h"
-#include "database/guards.h"
-#include "database/handle_table.h"
+#include "database/drawing/guards.h"
+#include "database/ids/handle_table.h"
+#include "database/runtime/class_list.h"
+#include "database/tables/block_record.h"
 #include "entities/line.h"
 #include "files/object_record.h"
 

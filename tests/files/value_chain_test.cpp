@@ -1,7 +1,7 @@
 #include "files/value_chain.h"
 
-#include "database/system_variables.h"
-#include "database/xrecord.h"
+#include "database/drawing/system_variables.h"
+#include "database/objects/xrecord.h"
 #include "records.h"
 
 namespace {

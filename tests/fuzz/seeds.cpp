@@ -1,6 +1,6 @@
 // Makes the small drawings that the fuzzers start from, in a folder for each of them.
-#include "database/class_list.h"
-#include "database/globals.h"
+#include "database/runtime/class_list.h"
+#include "database/runtime/globals.h"
 #include "files/drawing_writer.h"
 #include "files/handmade_file.h"
 #include "foundation/configuration.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "database/symbol_table.h"
+#include "database/tables/symbol_table.h"
 
 namespace {
 

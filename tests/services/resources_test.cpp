@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "database/block_record.h"
-#include "database/text_style_record.h"
+#include "database/tables/block_record.h"
+#include "database/tables/text_style_record.h"
 
 namespace {
 

@@ -7,15 +7,15 @@
 #include <string>
 #include <vector>
 
-#include "database/dictionary.h"
-#include "database/group.h"
-#include "database/guards.h"
-#include "database/layer_record.h"
-#include "database/layout.h"
-#include "database/system_variables.h"
+#include "database/drawing/guards.h"
+#include "database/drawing/system_variables.h"
+#include "database/drawing/variable_access.h"
+#include "database/layouts/layout.h"
+#include "database/objects/dictionary.h"
+#include "database/objects/group.h"
+#include "database/objects/xrecord.h"
+#include "database/tables/layer_record.h"
 #include "database/test_entity.h"
-#include "database/variable_access.h"
-#include "database/xrecord.h"
 #include "view/document.h"
 
 namespace {

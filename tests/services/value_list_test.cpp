@@ -4,8 +4,8 @@
 
 #include <limits>
 
-#include "database/id_list.h"
-#include "database/symbol_table.h"
+#include "database/ids/id_list.h"
+#include "database/tables/symbol_table.h"
 #include "services/object_names.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <fstream>
 #include <string>
 
-#include "database/database.h"
+#include "database/drawing/database.h"
 #include "files/drawing_writer.h"
 #include "files/module_interfaces.h"
 

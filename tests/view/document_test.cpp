@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-#include "database/block_record.h"
-#include "database/viewport_record.h"
+#include "database/layouts/viewport_record.h"
+#include "database/tables/block_record.h"
 #include "foundation/kernel_data.h"
 #include "services/document_manager.h"
 #include "view/regeneration.h"

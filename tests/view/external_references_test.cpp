@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "database/globals.h"
+#include "database/runtime/globals.h"
 #include "files/engine.h"
 #include "foundation/file_type.h"
 #include "platform/temporary_folder.h"

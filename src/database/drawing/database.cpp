@@ -1,0 +1,297 @@
+#include "database/drawing/database.h"
+
+#include <unordered_map>
+
+#include "database/drawing/default_drawing.h"
+#include "database/drawing/guards.h"
+#include "database/drawing/system_variables.h"
+#include "database/drawing/variable_access.h"
+#include "database/ids/handle_table.h"
+#include "database/layouts/layout.h"
+#include "database/layouts/viewport_record.h"
+#include "database/objects/dictionary.h"
+#include "database/objects/entity.h"
+#include "database/objects/group.h"
+#include "database/runtime/globals.h"
+#include "database/tables/block_record.h"
+#include "database/tables/dimension_style.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/registered_application.h"
+#include "database/tables/text_style_record.h"
+
+namespace {
+
+// By birth number. Never destroyed: scripts ask until the process ends.
+std::unordered_map<uint64_t, KyDbDatabase*>& livingDrawings() {
+  static auto& drawings = *new std::unordered_map<uint64_t, KyDbDatabase*>;
+  return drawings;
+}
+
+uint64_t nextBirthNumber() {
+  static uint64_t last = 0;
+  return ++last;
+}
+
+int32_t nextIndex() {
+  constexpr int32_t kLast = 0x7FFF'FFF8;
+  static int32_t last = 1;
+  last = last < kLast ? last + 1 : 1;
+  return last;
+}
+
+template <class T>
+Kyad::ErrorStatus openFixed(T*& object, KyDbObjectId id, KyDb::OpenMode mode) {
+  object = nullptr;
+  return openAs(object, id, mode);
+}
+
+}  // namespace
+
+KyDbDatabase::KyDbDatabase() : data_(std::make_unique<KyDbDatabaseImp>(*this)) { data_->InitOpt(); }
+// Objects ask the drawing for its parts while they go.
+KyDbDatabase::~KyDbDatabase() { data_->ClearOpt(); }
+
+void KyDbDatabase::ReInit() { data_->ReInit(); }
+
+Kyad::ErrorStatus KyDbDatabase::addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list) {
+  return data_->addKyDbObject(id, object, list ? *list : *data_->GetIdList());
+}
+
+Kyad::ErrorStatus KyDbDatabase::addKyDbObject(KyDbObject* object) {
+  KyDbObjectId id;
+  return addKyDbObject(id, object);
+}
+
+Kyad::ErrorStatus KyDbDatabase::getAcDbObjectId(KyDbObjectId& id, bool, const KyDbHandle& handle,
+                                                uint32_t) const {
+  id = data_->getHandleTable()->findObjectId(handle);
+  return id.isNull() ? Kyad::eNotInList : Kyad::eOk;
+}
+
+void KyDbDatabase::addReactor(KyDbDatabaseReactor* reactor) { data_->reactors().RegisterReactor(reactor); }
+void KyDbDatabase::removeReactor(KyDbDatabaseReactor* reactor) { data_->reactors().RemoveReactor(reactor); }
+KyApDocument* KyDbDatabase::GetDocument() const {
+  return data_->window() ? data_->window()->document() : nullptr;
+}
+int32_t KyDbDatabase::getIdIndex() const { return data_->getIdIndex(); }
+bool KyDbDatabase::isModifyed() const { return data_->IsModifyed(); }
+void KyDbDatabase::setModifyed(bool modified) { data_->SetModifyed(modified); }
+QvUndo* KyDbDatabase::undoController() const { return data_->recorder().undo(); }
+
+KyDbObjectId KyDbDatabase::blockTableId() const { return data_->ids().blockTable; }
+KyDbObjectId KyDbDatabase::layerTableId() const { return data_->ids().layerTable; }
+KyDbObjectId KyDbDatabase::linetypeTableId() const { return data_->ids().linetypeTable; }
+KyDbObjectId KyDbDatabase::textStyleTableId() const { return data_->ids().textStyleTable; }
+KyDbObjectId KyDbDatabase::dimStyleTableId() const { return data_->ids().dimStyleTable; }
+KyDbObjectId KyDbDatabase::viewportTableId() const { return data_->ids().viewportTable; }
+KyDbObjectId KyDbDatabase::regAppTableId() const { return data_->ids().regAppTable; }
+KyDbObjectId KyDbDatabase::namedObjectsDictionaryId() const { return data_->ids().namedObjects; }
+KyDbObjectId KyDbDatabase::groupDictionaryId() const { return data_->ids().groups; }
+KyDbObjectId KyDbDatabase::layoutDictionaryId() const { return data_->ids().layouts; }
+KyDbObjectId KyDbDatabase::mLStyleDictionaryId() const { return data_->ids().mlineStyles; }
+KyDbObjectId KyDbDatabase::modelSpace() const { return data_->ids().modelSpace; }
+KyDbObjectId KyDbDatabase::getBackgroundObjectId() const { return data_->ids().background; }
+KyDbObjectId KyDbDatabase::zeroLayerId() const { return data_->SysVar()->GetZeroLayerId(); }
+KyDbObjectId KyDbDatabase::currentLayoutId() const { return data_->SysVar()->GetCurLayoutId(); }
+KyDbObjectId KyDbDatabase::getCurrentViewportId() const { return data_->SysVar()->GetCurViewportId(false); }
+
+KyDbObjectId KyDbDatabase::currentSpaceId() const {
+  const auto* layout = peekAs<KyDbLayout>(currentLayoutId());
+  return layout ? layout->getBlockTableRecordId() : KyDbObjectId();
+}
+
+bool KyDbDatabase::isCurrentModelSpace() const { return currentSpaceId() == modelSpace(); }
+
+KyDbObjectId KyDbDatabase::modelSpaceLayoutId() const {
+  const auto* layouts = peekAs<KyDbDictionary>(layoutDictionaryId());
+  if (!layouts) return {};
+  for (KyDbDictionaryIterator entry(*layouts); !entry.done(); entry.next()) {
+    const auto* layout = peekAs<KyDbLayout>(entry.objectId());
+    if (layout && layout->IsModelSpace()) return entry.objectId();
+  }
+  return {};
+}
+
+#define KY_TABLE_GETTER(Table, field)                                                        \
+  Kyad::ErrorStatus KyDbDatabase::getSymbolTable(Table*& table, KyDb::OpenMode mode) const { \
+    return openFixed(table, data_->ids().field, mode);                                       \
+  }
+KY_TABLE_GETTER(KyDbBlockTable, blockTable)
+KY_TABLE_GETTER(KyDbLayerTable, layerTable)
+KY_TABLE_GETTER(KyDbLinetypeTable, linetypeTable)
+KY_TABLE_GETTER(KyDbTextStyleTable, textStyleTable)
+KY_TABLE_GETTER(KyDbDimStyleTable, dimStyleTable)
+KY_TABLE_GETTER(KyDbViewportTable, viewportTable)
+KY_TABLE_GETTER(KyDbRegAppTable, regAppTable)
+#undef KY_TABLE_GETTER
+
+#define KY_DICTIONARY_GETTER(name, field)                                                        \
+  Kyad::ErrorStatus KyDbDatabase::name(KyDbDictionary*& dictionary, KyDb::OpenMode mode) const { \
+    return openFixed(dictionary, data_->ids().field, mode);                                      \
+  }
+KY_DICTIONARY_GETTER(getNamedObjectsDictionary, namedObjects)
+KY_DICTIONARY_GETTER(getGroupDictionary, groups)
+KY_DICTIONARY_GETTER(getLayoutDictionary, layouts)
+KY_DICTIONARY_GETTER(getMLStyleDictionary, mlineStyles)
+#undef KY_DICTIONARY_GETTER
+
+Kyad::ErrorStatus KyDbDatabase::setClayer(KyDbObjectId layer) {
+  if (layer.isNull()) return Kyad::eInvalidInput;
+  data_->SysVar()->SetCurLayerId(layer);
+  return Kyad::eOk;
+}
+
+KyDbObjectId KyDbDatabase::clayer() const { return data_->SysVar()->GetCurLayerId(); }
+
+#define KY_SETTING(Type, Parameter, getter, setter, Get, Set)          \
+  Type KyDbDatabase::getter() const { return data_->SysVar()->Get(); } \
+  Kyad::ErrorStatus KyDbDatabase::setter(Parameter value) {            \
+    data_->SysVar()->Set(value);                                       \
+    return Kyad::eOk;                                                  \
+  }
+KY_SETTING(KyDbObjectId, KyDbObjectId, celtype, setCeltype, GetCurLineTypeId, SetCurLineTypeId)
+KY_SETTING(KyDbObjectId, KyDbObjectId, textstyle, setTextstyle, GetCurTextStyleId, SetCurTextStyleId)
+KY_SETTING(KyCmColor, const KyCmColor&, cecolor, setCecolor, GetCurColor, SetCurColor)
+KY_SETTING(KyDb::LineWeight, KyDb::LineWeight, celweight, setCelweight, GetLineWeight, SetLineWeight)
+KY_SETTING(double, double, celtscale, setCeltscale, celtscale, setCeltscale)
+KY_SETTING(double, double, ltscale, setLtscale, GetLTSCALE, SetLTSCALE)
+KY_SETTING(KyGePoint3d, const KyGePoint3d&, insbase, setInsbase, GetINSBASE, SetINSBASE)
+#undef KY_SETTING
+
+KyDbObjectId KyDbDatabase::dimstyle() const {
+  KyDbObjectId style;
+  data_->SysVar()->GetSysVar(QvDabebaseSystemVariable::kDIMSTYLE, style);
+  return style;
+}
+
+Kyad::ErrorStatus KyDbDatabase::setDimstyle(KyDbObjectId style) {
+  data_->SysVar()->SetSysVar(QvDabebaseSystemVariable::kDIMSTYLE, style);
+  return Kyad::eOk;
+}
+
+int32_t KyDbDatabase::getCodePage() const { return data_->SysVar()->GetCodePage(); }
+const KyGeMatrix3d* KyDbDatabase::getUcsMatrix() const { return data_->SysVar()->getUcsMatrix(); }
+void KyDbDatabase::setUcsMatrix(const KyGeMatrix3d& matrix) { data_->SysVar()->setUcsMatrix(matrix); }
+
+#define KY_USER_VARIABLE(Type, Stored, getter, setter, Parameter, name)                       \
+  Type KyDbDatabase::getter(int number) const {                                               \
+    Stored value{};                                                                           \
+    data_->SysVar()->GetSysVar(QvStringA::format(name "%d", number), value);                  \
+    return static_cast<Type>(value);                                                          \
+  }                                                                                           \
+  Kyad::ErrorStatus KyDbDatabase::setter(int number, Parameter value) {                       \
+    return KrxDbgUtils::setSysVar(QvStringA::format(name "%d", number).c_str(), value, this); \
+  }
+KY_USER_VARIABLE(int16_t, int32_t, useri, setUseri, int16_t, "USERI")
+KY_USER_VARIABLE(double, double, userr, setUserr, double, "USERR")
+KY_USER_VARIABLE(QvStringA, QvStringA, users, setUsers, const char*, "USERS")
+#undef KY_USER_VARIABLE
+
+bool KyDbDatabase::getEntitiesInTheGroup(KyDbObjectId entity, std::set<KyDbObjectId>& ids,
+                                         std::set<QvStringA>& names, bool onlySelectable) const {
+  const auto* groups = peekAs<KyDbDictionary>(groupDictionaryId());
+  if (!groups) return false;
+  for (KyDbDictionaryIterator entry(*groups); !entry.done(); entry.next()) {
+    const auto* group = peekAs<KyDbGroup>(entry.objectId());
+    if (!group || (onlySelectable && !group->isSelectable()) || !group->has(entity)) continue;
+    if (names.insert(group->name()).second) group->allEntityIds(ids);
+  }
+  return !ids.empty();
+}
+
+KyDbDatabaseImp::KyDbDatabaseImp(KyDbDatabase& database)
+    : database_(database),
+      birthNumber_(nextBirthNumber()),
+      recordUndo_(getArxData().recordUndoInNewDatabases) {
+  livingDrawings()[birthNumber_] = &database;
+}
+
+KyDbDatabaseImp::~KyDbDatabaseImp() { livingDrawings().erase(birthNumber_); }
+
+KyDbDatabase* KyDbDatabaseImp::living(uint64_t birthNumber) {
+  const auto found = livingDrawings().find(birthNumber);
+  return found != livingDrawings().end() ? found->second : nullptr;
+}
+
+void KyDbDatabaseImp::InitOpt() {
+  const QvInteriorAssert interior;
+  const Scoped building(building_, true);
+  ids_ = {};
+  variables_ = std::make_unique<QvDabebaseSystemVariable>(database_);
+  objects_ = std::make_unique<QvIdList>(records_);
+  handles_ = std::make_unique<KyDbHandleTable>();
+  recorder_ = coreSeams().makeRecorder(database_, recordUndo_);
+  share_ = coreSeams().makeShare(database_);
+  index_ = nextIndex();
+  {
+    const QvNoRecording unrecorded(&database_);
+    const CDisableCloseOption unannounced;
+    objects_->add(&database_, nullptr);
+    database_.close();
+    ids_.self = database_.objectId();
+    ids_.self.record()->set(QvIdRecord::kNotOwned, true);
+    buildDefaultDrawing(database_, ids_, createBackground_);
+    recorder_->clear();
+    recorder_->restartTransactions();
+    share_->clear();
+  }
+  modified_ = false;
+  ClearDirtyState();
+}
+
+// Displays lead to objects, objects ask the drawing for its other parts, and undo holds records of objects
+// that are gone.
+void KyDbDatabaseImp::ClearOpt() {
+  if (window_) window_->clear();
+  waitingForDisplay_.clear();
+  objects_.reset();
+  handles_.reset();
+  variables_.reset();
+  index_ = 0;
+  recorder_.reset();
+  share_.reset();
+  ClearObjectModifiedData();
+  records_.clear();
+}
+
+void KyDbDatabaseImp::ReInit() {
+  ClearOpt();
+  InitOpt();
+  FireReInit();
+  ClearDirtyState();
+  SetModifyed(false);
+}
+
+Kyad::ErrorStatus KyDbDatabaseImp::addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList& list) {
+  if (!object || !object->isNewObject()) return Kyad::eInvalidInput;
+  KyDbEntity* entity = KyDbEntity::cast(object);
+  if (entity && getArxData().defaultsOnAdd) giveCurrentSettings(*entity);
+
+  KyDbObjectImp& imp = *object->imp();
+  const KyDbObjectId owner = imp.ownerId();
+  if (owner.isNull()) imp.setOwner(ids_.self);
+  imp.SetDatabase(&database_);
+  const Kyad::ErrorStatus status = list.add(object, handles_.get(), imp.handle());
+  if (status != Kyad::eOk) {
+    imp.setOwner(owner);
+    imp.SetDatabase(nullptr);
+    return status;
+  }
+  id = object->objectId();
+  static QvLaterClass customEntity("KyDbCustomEntity");
+  if (entity && customEntity.includes(*entity)) hasCustomEntity_ = true;
+  return Kyad::eOk;
+}
+
+void KyDbDatabaseImp::giveCurrentSettings(KyDbEntity& entity) const {
+  static QvLaterClass curve("KyDbCurve");
+  if (entity.layerId().isNull()) entity.setLayer(variables_->GetCurLayerId());
+  const KyDbObjectId linetype = variables_->GetCurLineTypeId();
+  if (entity.linetypeId().isNull() && linetype != ids_.continuousLinetype && curve.includes(entity)) {
+    entity.setLinetype(linetype);
+  }
+  if (entity.textStyle().isNull()) entity.setTextStyle(variables_->GetCurTextStyleId());
+  if (entity.color().colorMethod() == KyCmColor::kNotSet) entity.setColor(variables_->GetCurColor());
+  if (entity.lineWeight() == KyDb::kLnWtByLwDefault) entity.setLineWeight(variables_->GetLineWeight());
+}

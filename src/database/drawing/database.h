@@ -1,0 +1,282 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "database/drawing/reactors.h"
+#include "database/drawing/seams.h"
+#include "database/objects/object.h"
+#include "database/values/color.h"
+#include "geometry/values.h"
+
+class KyApDocument;
+class KyDbBlockTable;
+class KyDbDatabaseImp;
+class KyDbDictionary;
+class KyDbDimStyleTable;
+class KyDbHandleTable;
+class KyDbLayerTable;
+class KyDbLinetypeTable;
+class KyDbRegAppTable;
+class KyDbSymbolTable;
+class KyDbTextStyleTable;
+class KyDbViewportTable;
+class QvDabebaseSystemVariable;
+namespace Qv {
+struct stuReadDwgParam;
+}
+struct sutWriteFileParam;
+
+// Told of variables that change and of a drawing that starts anew. Not owned by the drawing.
+class KyDbDatabaseReactor {
+ public:
+  virtual ~KyDbDatabaseReactor() = default;
+  virtual void headerSysVarWillChange(const char*) {}
+  virtual void headerSysVarChanged(const char*, bool) {}
+  virtual void databaseReInit() {}
+};
+
+// A drawing. It is never empty: a new one holds the default layer, linetypes, styles and model space.
+class KyDbDatabase : public KyDbObject {
+ public:
+  KY_ABSTRACT_CLASS(KyDbDatabase)
+  // Records undo only inside a CSetEnableRecordUndo.
+  KyDbDatabase();
+  ~KyDbDatabase() override;
+
+  // Everything goes and the default drawing is built again; ids from before are dead.
+  void ReInit();
+  KyDbDatabaseImp* GetInteriorData() const { return data_.get(); }
+  KyDbDatabase* clone() const override { return nullptr; }
+
+  // The drawing owns the object from then on and leaves it open for write. With a list it stands there, among
+  // the entities of a block. Whoever wants a certain handle gives it to the object before, by
+  // `imp()->setAcDbHandle`; one that is taken is replaced. What a new entity lacks it gets from the current
+  // settings. eInvalidInput for an object that stands in a drawing.
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list = nullptr);
+  Kyad::ErrorStatus addKyDbObject(KyDbObject* object);
+  // The null id and eNotInList when nobody has the handle.
+  Kyad::ErrorStatus getAcDbObjectId(KyDbObjectId& id, bool createIfNotFound, const KyDbHandle& handle,
+                                    uint32_t xrefId = 0) const;
+
+  // Files, with the help of a later room. Paths are UTF-8. Reading replaces all that the drawing holds,
+  // unless `reinit` is false: then it adds to that. A failure leaves a line in the log, and keeps the drawing
+  // from being written over the file that couldn't be read, until another one was.
+  static constexpr int32_t kUsualContent = 0x301C0;
+  // Of any kind, by the extension of its name. `content` says which parts of a DWG or DXF drawing are read.
+  Kyad::ErrorStatus readFile(const std::string& path, int32_t content = kUsualContent, bool reinit = true,
+                             Qv::stuReadDwgParam* param = nullptr);
+  Kyad::ErrorStatus readQvFile(const std::string& path, bool reinit = true);
+  Kyad::ErrorStatus readQvCoFile(const std::string& path, bool reinit = true);
+  // DXF drawings too. No path gives an empty drawing.
+  Kyad::ErrorStatus readDwgFile(const std::string& path, int32_t content = kUsualContent, bool reinit = true,
+                                Qv::stuReadDwgParam* param = nullptr);
+  Kyad::ErrorStatus readDwfFile(const std::string& path, bool reinit = true);
+  Kyad::ErrorStatus writeQvFile(const std::string& path, const sutWriteFileParam* param = nullptr,
+                                uint32_t rabinHash = 0, bool pointsAs2d = false);
+  Kyad::ErrorStatus writeQvCoFile(const std::string& path, const sutWriteFileParam* param = nullptr);
+  // Writes a DXF file when the path has that extension, else a DWG file.
+  Kyad::ErrorStatus saveAs(const std::string& path, int32_t dwgVersion);
+
+  void addReactor(KyDbDatabaseReactor* reactor);
+  void removeReactor(KyDbDatabaseReactor* reactor);
+  KyApDocument* GetDocument() const;
+  int32_t getIdIndex() const;
+  bool isModifyed() const;
+  void setModifyed(bool modified);
+  // Undo and redo of this drawing; null where the services aren't there.
+  QvUndo* undoController() const;
+
+  KyDbObjectId blockTableId() const;
+  KyDbObjectId layerTableId() const;
+  KyDbObjectId linetypeTableId() const;
+  KyDbObjectId textStyleTableId() const;
+  KyDbObjectId dimStyleTableId() const;
+  KyDbObjectId viewportTableId() const;
+  KyDbObjectId regAppTableId() const;
+  KyDbObjectId namedObjectsDictionaryId() const;
+  KyDbObjectId groupDictionaryId() const;
+  KyDbObjectId layoutDictionaryId() const;
+  KyDbObjectId mLStyleDictionaryId() const;
+  KyDbObjectId modelSpace() const;
+  KyDbObjectId zeroLayerId() const;
+  KyDbObjectId getBackgroundObjectId() const;
+  KyDbObjectId currentLayoutId() const;
+  KyDbObjectId getCurrentViewportId() const;
+  KyDbObjectId currentSpaceId() const;
+  bool isCurrentModelSpace() const;
+  KyDbObjectId modelSpaceLayoutId() const;
+
+  // The caller closes what it gets; null with the status of a failure.
+  Kyad::ErrorStatus getSymbolTable(KyDbBlockTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbLayerTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbLinetypeTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbTextStyleTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbDimStyleTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbViewportTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getSymbolTable(KyDbRegAppTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getNamedObjectsDictionary(KyDbDictionary*& dictionary,
+                                              KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getGroupDictionary(KyDbDictionary*& dictionary,
+                                       KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getLayoutDictionary(KyDbDictionary*& dictionary,
+                                        KyDb::OpenMode mode = KyDb::kForRead) const;
+  Kyad::ErrorStatus getMLStyleDictionary(KyDbDictionary*& dictionary,
+                                         KyDb::OpenMode mode = KyDb::kForRead) const;
+
+  // Header variables. Setters tell the reactors; they differ in whether an equal value counts as a change.
+  KyDbObjectId clayer() const;
+  Kyad::ErrorStatus setClayer(KyDbObjectId layer);
+  KyDbObjectId celtype() const;
+  Kyad::ErrorStatus setCeltype(KyDbObjectId linetype);
+  KyDbObjectId textstyle() const;
+  Kyad::ErrorStatus setTextstyle(KyDbObjectId style);
+  KyDbObjectId dimstyle() const;
+  Kyad::ErrorStatus setDimstyle(KyDbObjectId style);
+  KyCmColor cecolor() const;
+  Kyad::ErrorStatus setCecolor(const KyCmColor& color);
+  KyDb::LineWeight celweight() const;
+  Kyad::ErrorStatus setCelweight(KyDb::LineWeight weight);
+  double celtscale() const;
+  Kyad::ErrorStatus setCeltscale(double scale);
+  double ltscale() const;
+  Kyad::ErrorStatus setLtscale(double scale);
+  KyGePoint3d insbase() const;
+  Kyad::ErrorStatus setInsbase(const KyGePoint3d& point);
+  int32_t getCodePage() const;
+  const KyGeMatrix3d* getUcsMatrix() const;
+  void setUcsMatrix(const KyGeMatrix3d& matrix);
+
+  // USERI1 to USERI5 and so on, counted from 1.
+  int16_t useri(int number) const;
+  Kyad::ErrorStatus setUseri(int number, int16_t value);
+  double userr(int number) const;
+  Kyad::ErrorStatus setUserr(int number, double value);
+  QvStringA users(int number) const;
+  Kyad::ErrorStatus setUsers(int number, const char* value);
+
+  // All groups that hold the entity: their members and names. False when the id set stays empty.
+  bool getEntitiesInTheGroup(KyDbObjectId entity, std::set<KyDbObjectId>& ids, std::set<QvStringA>& names,
+                             bool onlySelectable) const;
+
+ private:
+  std::unique_ptr<KyDbDatabaseImp> data_;
+};
+
+// What a drawing is made of. Its services are replaced by each re-initialisation, so nobody keeps a pointer
+// to one.
+class KyDbDatabaseImp {
+ public:
+  explicit KyDbDatabaseImp(KyDbDatabase& database);
+  ~KyDbDatabaseImp();
+
+  // Make the services and the default drawing, and take all of it away.
+  void InitOpt();
+  void ClearOpt();
+  void ReInit();
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList& list);
+
+  KyDbDatabase& database() const { return database_; }
+  QvDabebaseSystemVariable* SysVar() const { return variables_.get(); }
+  QvIdList* GetIdList() const { return objects_.get(); }
+  KyDbHandleTable* getHandleTable() const { return handles_.get(); }
+  // For the lists of all blocks.
+  QvDrawingRecords& records() { return records_; }
+  ChangeRecorder& recorder() const { return *recorder_; }
+  ChangeShare& share() const { return *share_; }
+
+  // A number for the life of this drawing, never used again. `living` finds the drawing by it, or null.
+  uint64_t birthNumber() const { return birthNumber_; }
+  static KyDbDatabase* living(uint64_t birthNumber);
+
+  // Remembers a file that couldn't be read, or none: what the drawing holds now must never replace it.
+  void setUnreadFile(const std::string& path);
+  bool mayBeWrittenTo(const std::string& path) const;
+
+  // The window and the document that show this drawing; not owned.
+  DrawingWindow* window() const { return window_; }
+  void setWindow(DrawingWindow* window) { window_ = window; }
+
+  bool IsAutoUpdateGraphics() const { return autoUpdateGraphics_; }
+  void SetAutoUpdateGraphics(bool on) { autoUpdateGraphics_ = on; }
+  bool building() const { return building_; }  // the default drawing
+  bool IsModifyed() const { return modified_; }
+  void SetModifyed(bool modified);
+  bool IsMainDatabase() const { return main_; }
+  void SetMainDatabase(bool main) { main_ = main; }
+  int32_t getIdIndex() const { return index_; }
+  bool IsEnableUndo() const { return recorder_ && recorder_->recording(); }
+  bool isHaveTzEntity() const { return hasTzEntity_; }
+  void setHaveTzEntity(bool has) { hasTzEntity_ = has; }
+  bool isHaveCustomEntity() const { return hasCustomEntity_; }
+  void setHaveCustomEntity(bool has) { hasCustomEntity_ = has; }
+
+  // Layers or linetypes that changed since someone looked.
+  bool isDirtyLayerState() const { return dirtyLayers_; }
+  void SetLayerState(bool dirty) { dirtyLayers_ = dirty; }
+  bool isDirtyLineTypeState() const { return dirtyLinetypes_; }
+  void SetLineTypeState(bool dirty) { dirtyLinetypes_ = dirty; }
+  void ClearDirtyState() { dirtyLayers_ = dirtyLinetypes_ = false; }
+
+  // A number that rises with each change that a block's box may depend on, so that cached boxes grow stale.
+  // What stands in model space is in no other block; any other change counts everywhere.
+  uint32_t editsSeenBy(KyDbObjectId block) const {
+    return blockEdits_ + (block == ids_.modelSpace ? modelSpaceEdits_ : 0);
+  }
+  void noteEdit(KyDbObjectId owner = {}) { ++(owner == ids_.modelSpace ? modelSpaceEdits_ : blockEdits_); }
+
+  CReactorControl<KyDbDatabaseReactor>& reactors() { return reactors_; }
+  void FireHeaderSysVarWillChange(const char* name);
+  void FireHeaderSysVarChanged(const char* name, bool succeeded);
+  void FireReInit();
+  // Objects added or erased, gathered until someone fires them.
+  bool AddFireobjectAddOrErase(KyDbObjectId id, int32_t kind);
+  bool FireobjectAddOrErase(const char* reason);
+  void ClearObjectModifiedData();
+
+  // Entities that wait to be drawn, without doubles.
+  std::vector<KyDbObjectId>& waitingForDisplay() { return waitingForDisplay_; }
+
+  // Makes the background that each new default drawing gets.
+  void initCreateBackgroundObject(std::function<KyDbEntity*()> create) {
+    createBackground_ = std::move(create);
+  }
+
+  // The objects that every drawing has.
+  struct FixedIds {
+    KyDbObjectId self, blockTable, layerTable, linetypeTable, textStyleTable, viewportTable, dimStyleTable,
+        regAppTable, namedObjects, groups, layouts, mlineStyles, sysVarUndo, continuousLinetype, modelSpace,
+        background, blockEditLayout;
+  };
+  const FixedIds& ids() const { return ids_; }
+
+ private:
+  void giveCurrentSettings(KyDbEntity& entity) const;
+
+  KyDbDatabase& database_;
+  FixedIds ids_;
+  QvDrawingRecords records_;  // outlives everything below
+  std::unique_ptr<QvDabebaseSystemVariable> variables_;
+  std::unique_ptr<QvIdList> objects_;
+  std::unique_ptr<KyDbHandleTable> handles_;
+  std::unique_ptr<ChangeRecorder> recorder_;
+  std::unique_ptr<ChangeShare> share_;
+  DrawingWindow* window_ = nullptr;
+  CReactorControl<KyDbDatabaseReactor> reactors_;
+  std::vector<std::pair<KyDbObjectId, int32_t>> addedOrErased_;
+  std::set<KyDbObjectId> addedOrErasedIds_;
+  std::vector<KyDbObjectId> waitingForDisplay_;
+  std::function<KyDbEntity*()> createBackground_;
+  std::string unreadFile_;
+  const uint64_t birthNumber_;
+  uint32_t blockEdits_ = 0, modelSpaceEdits_ = 0;
+  int32_t index_ = 0;
+  bool reactorsSuspended_ = false, hasTzEntity_ = false, hasCustomEntity_ = false, autoUpdateGraphics_ = true,
+       building_ = false, modified_ = false, main_ = false, dirtyLayers_ = false, dirtyLinetypes_ = false,
+       recordUndo_ = false;
+};

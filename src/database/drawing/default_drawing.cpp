@@ -1,0 +1,171 @@
+#include "database/drawing/default_drawing.h"
+
+#include "database/drawing/sys_var_undo.h"
+#include "database/drawing/system_variables.h"
+#include "database/ids/handle_table.h"
+#include "database/layouts/layout.h"
+#include "database/layouts/viewport_record.h"
+#include "database/objects/dictionary.h"
+#include "database/objects/entity.h"
+#include "database/tables/block_record.h"
+#include "database/tables/dimension_style.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/registered_application.h"
+#include "database/tables/text_style_record.h"
+
+namespace {
+
+// The fixed handles. Files refer to these objects by them.
+enum Handle : uint64_t {
+  kTextStyleTable = 1,
+  kLinetypeTable = 2,
+  kLayerTable = 3,
+  kBlockTable = 4,
+  kViewportTable = 5,
+  kRegAppTable = 6,
+  kModelSpace = 7,
+  kActiveViewport = 8,
+  kLayouts = 9,
+  kModelLayout = 10,
+  kGroups = 11,
+  kMlineStyles = 12,
+  kSysVarUndo = 13,
+  kStandardTextStyle = 14,
+  kContinuous = 15,
+  kLayerZero = 16,
+  kByBlock = 17,
+  kStandardDimStyle = 21,
+  kDimStyleTable = 22,
+  kNamedObjects = 23,
+  kByLayer = 32,
+};
+
+class DefaultDrawing {
+ public:
+  DefaultDrawing(KyDbDatabase& database, KyDbDatabaseImp::FixedIds& ids)
+      : database_(database), variables_(*database.GetInteriorData()->SysVar()), ids_(ids) {}
+
+  void addTables() {
+    ids_.textStyleTable = add(kTextStyleTable, new KyDbTextStyleTable);
+    ids_.linetypeTable = add(kLinetypeTable, new KyDbLinetypeTable);
+    ids_.layerTable = add(kLayerTable, new KyDbLayerTable);
+    ids_.blockTable = add(kBlockTable, new KyDbBlockTable);
+    ids_.viewportTable = add(kViewportTable, new KyDbViewportTable);
+    ids_.regAppTable = add(kRegAppTable, new KyDbRegAppTable);
+    ids_.dimStyleTable = add(kDimStyleTable, new KyDbDimStyleTable);
+  }
+
+  void addSpaces() {
+    ids_.modelSpace = enter(ids_.blockTable, kModelSpace, "*Model_Space", new KyDbBlockTableRecord);
+    enter(ids_.viewportTable, kActiveViewport, "*Active", new KyDbViewportTableRecord);
+
+    ids_.namedObjects = add(kNamedObjects, new KyDbDictionary);
+    ids_.layouts = put(ids_.namedObjects, kLayouts, "ACAD_LAYOUT", new KyDbDictionary);
+    ids_.groups = put(ids_.namedObjects, kGroups, "ACAD_GROUP", new KyDbDictionary);
+    ids_.mlineStyles = put(ids_.namedObjects, kMlineStyles, "ACAD_MLINESTYLE", new KyDbDictionary);
+    ids_.sysVarUndo = add(kSysVarUndo, new KyDbSysVarUndoObject);
+    ids_.sysVarUndo.record()->set(QvIdRecord::kEveryEdit, true);
+
+    auto* layout = new KyDbLayout;
+    layout->setLayoutName(kModel);
+    layout->setBlockTableRecordId(ids_.modelSpace);
+    variables_.SetCurLayoutId(put(ids_.layouts, kModelLayout, kModel, layout));
+  }
+
+  // They are in no file and take the next free handles; drawings from elsewhere may need these.
+  void addRunTimeObjects(KyDbEntity* background) {
+    if (background) ids_.background = addRunTime(background);
+    auto* blockEditLayout = new KyDbLayout;
+    blockEditLayout->setLayoutName(kModel);
+    ids_.blockEditLayout = addRunTime(blockEditLayout);
+    KyDbLayoutImp::GetViewprotComponent(variables_.GetCurLayoutId(), true);
+  }
+
+  void addStyles() {
+    auto* textStyle = new KyDbTextStyleTableRecord;
+    textStyle->setFileName(coreSeams().fonts->defaultText());
+    textStyle->setBigFontFileName(coreSeams().fonts->defaultBigText());
+    variables_.SetCurTextStyleId(enter(ids_.textStyleTable, kStandardTextStyle, kStandard, textStyle));
+
+    using Linetype = KyDbLinetypeTableRecordImp;
+    ids_.continuousLinetype = addLinetype(kContinuous, "Continuous", Linetype::kContinuous);
+    variables_.SetCurLineTypeId(addLinetype(kByLayer, "ByLayer", Linetype::kByLayer));
+    addLinetype(kByBlock, "ByBlock", Linetype::kByBlock);
+
+    const KyDbObjectId layer = enter(ids_.layerTable, kLayerZero, "0", new KyDbLayerTableRecord);
+    variables_.SetCurLayerId(layer);
+    variables_.SetZeroLayerId(layer);
+
+    auto* dimStyle = new KyDbDimStyleTableRecord;
+    dimStyle->ReadSysVar(&database_);
+    variables_.SetSysVar(variables_.kDIMSTYLE,
+                         enter(ids_.dimStyleTable, kStandardDimStyle, kStandard, dimStyle));
+  }
+
+ private:
+  static constexpr const char* kModel = "Model";
+  static constexpr const char* kStandard = "Standard";
+
+  static void wish(KyDbObject* object, Handle handle) { object->imp()->setAcDbHandle(KyDbHandle(handle)); }
+
+  KyDbObjectId add(KyDbObject* object) {
+    KyDbObjectId id;
+    database_.addKyDbObject(id, object);
+    object->close();
+    return id;
+  }
+  KyDbObjectId add(Handle handle, KyDbObject* object) {
+    wish(object, handle);
+    return add(object);
+  }
+  KyDbObjectId addRunTime(KyDbObject* object) {
+    const KyDbObjectId id = add(object);
+    id.record()->set(QvIdRecord::kRunTime, true);
+    return id;
+  }
+  KyDbObjectId enter(KyDbObjectId table, Handle handle, const char* name, KyDbSymbolTableRecord* record) {
+    wish(record, handle);
+    record->setName(name);
+    KyDbObjectId id;
+    KyDbObjectPointer<KyDbSymbolTable>(table, KyDb::kForWrite)->add(id, record);
+    record->close();
+    return id;
+  }
+  KyDbObjectId put(KyDbObjectId dictionary, Handle handle, const char* key, KyDbObject* object) {
+    wish(object, handle);
+    KyDbObjectId id;
+    KyDbObjectPointer<KyDbDictionary>(dictionary, KyDb::kForWrite)->setAt(key, object, id);
+    object->close();
+    return id;
+  }
+  KyDbObjectId addLinetype(Handle handle, const char* name, KyDbLinetypeTableRecordImp::Kind kind) {
+    auto* linetype = new KyDbLinetypeTableRecord;
+    linetype->getLinetypeTableRecordImp()->kind = kind;
+    linetype->getLinetypeTableRecordImp()->comments = QvStringA("_______") + name;
+    return enter(ids_.linetypeTable, handle, name, linetype);
+  }
+
+  KyDbDatabase& database_;
+  QvDabebaseSystemVariable& variables_;
+  KyDbDatabaseImp::FixedIds& ids_;
+};
+
+}  // namespace
+
+void buildDefaultDrawing(KyDbDatabase& database, KyDbDatabaseImp::FixedIds& ids,
+                         const std::function<KyDbEntity*()>& createBackground) {
+  QvDabebaseSystemVariable& variables = *database.GetInteriorData()->SysVar();
+  const QvDabebaseSystemVariableNoFireEvent quiet(variables);
+  KyCmColor byLayer;
+  byLayer.setColorIndex(256);
+  variables.SetCurColor(byLayer);
+  variables.SetLineWeight(KyDb::kLnWtByLayer);
+
+  DefaultDrawing drawing(database, ids);
+  drawing.addTables();
+  drawing.addSpaces();
+  drawing.addRunTimeObjects(createBackground ? createBackground() : nullptr);
+  drawing.addStyles();
+  database.GetInteriorData()->getHandleTable()->resetForDefaultDrawing();
+}

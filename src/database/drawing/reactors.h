@@ -1,0 +1,85 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "database/ids/object_id.h"
+#include "database/runtime/runtime_class.h"
+#include "foundation/drawing_text.h"
+
+class KyApDocument;
+
+// Whoever wants to be told of something, in the order of registration. Nobody is owned.
+template <class Reactor>
+class CReactorControl {
+ public:
+  virtual ~CReactorControl() = default;
+
+  // A second registration changes nothing.
+  void RegisterReactor(Reactor* reactor) {
+    if (!IsRegister(reactor)) reactors_.push_back(reactor);
+  }
+  void RemoveReactor(Reactor* reactor) { std::erase(reactors_, reactor); }
+  bool IsRegister(const Reactor* reactor) const {
+    return std::find(reactors_.begin(), reactors_.end(), reactor) != reactors_.end();
+  }
+  void clear() { reactors_.clear(); }
+
+  // Calls an operation of each. Reactors may leave meanwhile, and are then not called any more.
+  template <class... Parameters, class... Arguments>
+  void tell(void (Reactor::*operation)(Parameters...), const Arguments&... arguments) const {
+    const std::vector<Reactor*> present = reactors_;
+    for (Reactor* reactor : present) {
+      if (IsRegister(reactor)) (reactor->*operation)(arguments...);
+    }
+  }
+
+ private:
+  std::vector<Reactor*> reactors_;
+};
+
+// A command that starts.
+struct QvCommandEvent {
+  static constexpr uint32_t kNoUndoMark = 0x1000000;
+
+  uint32_t flags = 0;
+  QvStringA name;
+};
+
+// Objects with what happened to each: 0 changed, 1 erased, 2 added.
+using QvObjectChanges = std::vector<std::pair<KyDbObjectId, int32_t>>;
+
+// Told what happens in any drawing that has a document.
+class QvSystemEventReactor {
+ public:
+  virtual void databaseModified(KyApDocument*) {}
+  virtual void command(KyApDocument*, const QvCommandEvent&) {}
+  // `reason` may be null.
+  virtual void objectsAddedOrErased(KyApDocument*, const char* /*reason*/, const QvObjectChanges&) {}
+
+ protected:
+  ~QvSystemEventReactor() = default;
+};
+using QvSystemEventManager = CReactorControl<QvSystemEventReactor>;
+
+// Those of the whole process.
+QvSystemEventManager& systemEventReactors();
+// Nobody is told anything any more until someone registers again.
+void releaseSystemEventReactors();
+
+// Told of documents that come and go.
+class KyApDocManagerReactor : public KyRxObject {
+ public:
+  virtual void documentCreateStarted(KyApDocument*) {}
+  virtual void documentCreated(KyApDocument*) {}
+  virtual void documentToBeDestroyed(KyApDocument*) {}
+  virtual void documentDestroyed(const char* /*fileName*/) {}
+  virtual void documentCreateCanceled(KyApDocument*) {}
+  virtual void documentBecameCurrent(KyApDocument*) {}
+  virtual void documentToBeActivated(KyApDocument*) {}
+  virtual void documentToBeDeactivated(KyApDocument*) {}
+  virtual void documentActivated(KyApDocument*) {}
+  virtual void documentActivationModified(bool) {}
+};

@@ -1,0 +1,48 @@
+#include "database/drawing/seams.h"
+
+#include "database/ids/id_list.h"
+#include "database/layouts/layout.h"
+#include "database/values/memory_filer.h"
+
+namespace {
+
+// One for the process, which stays when a later room puts its own in place.
+template <class Seam>
+Seam* theDefault() {
+  static Seam* const seam = new Seam;
+  return seam;
+}
+
+CoreSeams makeDefaults() {
+  return {
+      .makeRecorder = [](KyDbDatabase&, bool) { return std::make_unique<ChangeRecorder>(); },
+      .makeShare = [](KyDbDatabase&) { return std::make_unique<ChangeShare>(); },
+      .makeLayoutViewport =
+          [](KyDbLayoutImp& layout, KyDbObjectId viewRecord, KyDbObjectId layoutBackground,
+             KyDbObjectId dwgBackground) {
+            return std::make_unique<QvLayoutViewportComponent>(layout, viewRecord, layoutBackground,
+                                                               dwgBackground);
+          },
+      .display = theDefault<EntityDisplay>(),
+      .working = theDefault<WorkingDrawing>(),
+      .fonts = theDefault<ShapeFonts>(),
+      .geometry = theDefault<EntityGeometry>(),
+      .files = theDefault<FileModules>(),
+  };
+}
+
+}  // namespace
+
+KyDbObjectId QvLayoutViewportComponent::getBlockTableRecordId() const { return layout_.blockTableRecordId; }
+KyDbObjectId QvLayoutViewportComponent::GeLayoutId() const { return layout_.GeLayoutId(); }
+
+void ChangeRecorder::goneForGood(QvIdRecord* record, const KyDbHandle&, KyDbObjectId, QvFiledValues,
+                                 const KyRxClass*) {
+  QvIdRecordStore::release(record);
+}
+
+// Never destroyed: objects that scripts hold go later than everything else.
+CoreSeams& coreSeams() {
+  static CoreSeams& seams = *new CoreSeams(makeDefaults());
+  return seams;
+}

@@ -1,0 +1,187 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "database/ids/object_id.h"
+#include "database/runtime/status.h"
+#include "foundation/drawing_text.h"
+#include "geometry/array.h"
+#include "geometry/values.h"
+
+class KyApDocument;
+class KyDbDatabase;
+class KyDbAbstractViewTableRecord;
+class KyDbEntity;
+class KyDbHandle;
+class KyGiWorldDraw;
+class KyRxClass;
+class QvFiledValues;
+class QvIdList;
+class QvTransactionProcess;
+class QvUndo;
+struct KyDbLayoutImp;
+struct QvTessellatedData;
+
+// What later rooms do for the drawing core. Each class works by itself, doing nothing useful but nothing
+// wrong; the rooms above put theirs into `coreSeams()` when the engine starts.
+
+// Undo and redo of one drawing. Each change asks whether it is recorded, so that is a plain field.
+class ChangeRecorder {
+ public:
+  explicit ChangeRecorder(bool recording = false) : recording_(recording) {}
+  virtual ~ChangeRecorder() = default;
+  bool recording() const { return recording_; }
+  bool setRecording(bool on) { return std::exchange(recording_, on); }
+  // Objects take one snapshot for each number.
+  uint32_t mark() const { return mark_; }
+  virtual void added(KyDbObjectId) {}
+  virtual void edited(KyDbObjectId, QvFiledValues&&) {}
+  // An erased object leaves its record for good. Whoever wants to bring it back keeps the record; the default
+  // frees it at once.
+  virtual void goneForGood(QvIdRecord* record, const KyDbHandle& handle, KyDbObjectId owner,
+                           QvFiledValues snapshot, const KyRxClass* itsClass);
+  virtual void clear() {}
+  virtual void restartTransactions() {}
+  virtual QvUndo* undo() { return nullptr; }
+  virtual QvTransactionProcess* transactions() { return nullptr; }
+
+ protected:
+  bool recording_;
+  uint32_t mark_ = 1;
+};
+
+// Collaboration on one drawing.
+class ChangeShare {
+ public:
+  virtual ~ChangeShare() = default;
+  bool enabled() const { return enabled_; }
+  bool setEnabled(bool on) { return std::exchange(enabled_, on); }
+  virtual void added(KyDbObjectId) {}
+  virtual void edited(KyDbObjectId) {}
+  virtual void clear() {}
+
+ private:
+  bool enabled_ = false;
+};
+
+// The display of single entities.
+class EntityDisplay {
+ public:
+  virtual ~EntityDisplay() = default;
+  // What is displayed of the entity has to go: it is about to change, or to be deleted.
+  virtual void changed(KyDbEntity&) {}
+  // The end of an open for write, in a drawing that a window shows.
+  virtual void closed(KyDbEntity&) {}
+  virtual void refresh(KyDbEntity&) {}
+  // Mode and deviation are what each kind of entity has its data drawn with. False when nothing can be drawn.
+  virtual bool drawTessellated(const QvTessellatedData&, KyGiWorldDraw&, int32_t /*mode*/,
+                               double /*deviation*/) {
+    return false;
+  }
+};
+
+// The window that shows one drawing; set together with the drawing's document.
+class DrawingWindow {
+ public:
+  virtual ~DrawingWindow() = default;
+  virtual KyApDocument* document() const { return nullptr; }
+  virtual void clear() {}
+  virtual Kyad::ErrorStatus showLayout(KyDbObjectId, bool) { return Kyad::eUnsupported; }
+  virtual Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord&) { return Kyad::eUnsupported; }
+  // The drawing that a block of this one stands for, by its file name. Valid until `clear`.
+  virtual KyDbDatabase* referencedDrawing(const QvStringA&) { return nullptr; }
+};
+
+// How a layout, which owns this, is shown: its viewport record, its two backgrounds, and its display, which
+// comes from a later room.
+class QvLayoutViewportComponent {
+ public:
+  QvLayoutViewportComponent(const KyDbLayoutImp& layout, KyDbObjectId viewRecord,
+                            KyDbObjectId layoutBackground, KyDbObjectId dwgBackground)
+      : layout_(layout),
+        viewRecord_(viewRecord),
+        layoutBackground_(layoutBackground),
+        dwgBackground_(dwgBackground) {}
+  virtual ~QvLayoutViewportComponent() = default;
+
+  virtual void CreateDisplayHandle() {}
+  virtual void ClearDisplayHandle() {}
+  virtual void* DisplayHandle() const { return nullptr; }
+  void ReCreateDisplayHandle() {
+    ClearDisplayHandle();
+    CreateDisplayHandle();
+  }
+  KyDbObjectId ActiveViewRecordId() const { return viewRecord_; }
+  KyDbObjectId LayoutBackgroundId() const { return layoutBackground_; }
+  KyDbObjectId DwgBackgroundId() const { return dwgBackground_; }
+  KyDbObjectId getBlockTableRecordId() const;
+  KyDbObjectId GeLayoutId() const;
+
+ protected:
+  const KyDbLayoutImp& layout_;
+
+ private:
+  const KyDbObjectId viewRecord_, layoutBackground_, dwgBackground_;
+};
+
+// The drawing that functions work on when they are given none.
+class WorkingDrawing {
+ public:
+  virtual ~WorkingDrawing() = default;
+  virtual KyDbDatabase* database() const { return nullptr; }
+};
+
+class ShapeFonts {
+ public:
+  virtual ~ShapeFonts() = default;
+  virtual QvStringA defaultText() const { return "txt.shx"; }
+  virtual QvStringA defaultBigText() const { return "hztxt.shx"; }
+  virtual bool load(const QvStringA&) { return false; }
+  virtual int32_t shapeNumber(const QvStringA&, const QvStringA&) const { return 0; }
+};
+
+// Geometry between entities of several kinds.
+class EntityGeometry {
+ public:
+  virtual ~EntityGeometry() = default;
+  virtual Kyad::ErrorStatus intersect(const KyDbEntity&, const KyDbEntity&, int32_t, KyArray<KyGePoint3d>&,
+                                      int64_t, int64_t, int32_t) const {
+    return Kyad::eInvalidInput;
+  }
+  // A new line for each side of the triangles and for each segment.
+  virtual void explodeTessellated(const QvTessellatedData&, KyArray<void*>&, const KyGeMatrix3d*,
+                                  bool /*triangles*/, bool /*lines*/) const {}
+};
+
+// The file room: our own format, and the outside module for others.
+class FileModules {
+ public:
+  virtual ~FileModules() = default;
+  virtual void loadDwgModule() {}
+  virtual void unloadDwgModule() {}
+  // See `Qv::decode_encode_bin_data`.
+  virtual bool codeBytes(const char*, uint32_t, char*&, uint32_t&, int) const { return false; }
+};
+
+struct CoreSeams {
+  // One for each drawing.
+  std::function<std::unique_ptr<ChangeRecorder>(KyDbDatabase&, bool recording)> makeRecorder;
+  std::function<std::unique_ptr<ChangeShare>(KyDbDatabase&)> makeShare;
+  // Layout, viewport record, layout background, drawing background.
+  std::function<std::unique_ptr<QvLayoutViewportComponent>(KyDbLayoutImp&, KyDbObjectId, KyDbObjectId,
+                                                           KyDbObjectId)>
+      makeLayoutViewport;
+
+  // One for the process; never null.
+  EntityDisplay* display;
+  WorkingDrawing* working;
+  ShapeFonts* fonts;
+  EntityGeometry* geometry;
+  FileModules* files;
+};
+
+CoreSeams& coreSeams();

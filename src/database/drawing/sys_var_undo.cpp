@@ -1,0 +1,87 @@
+#include "database/drawing/sys_var_undo.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "database/drawing/database.h"
+#include "database/drawing/system_variables.h"
+#include "database/drawing/variable_access.h"
+
+namespace {
+
+using Variables = QvDabebaseSystemVariable;
+
+// They follow the pointer.
+bool isNeverUndone(const QvStringA& name) {
+  const auto neverUndone = {Variables::kLASTPOINT, Variables::kGETPOINTESTATUS, Variables::kLASTMOVEPOINT};
+  return std::find(neverUndone.begin(), neverUndone.end(), foldDrawingText(name)) != neverUndone.end();
+}
+
+// Current records are kept by id: their names may lead to others by then, or nowhere.
+struct CurrentRecord {
+  const char* name;
+  KyDbObjectId (Variables::*get)() const;
+  void (Variables::*set)(KyDbObjectId);
+};
+constexpr CurrentRecord kCurrentRecords[] = {
+    {Variables::kCLAYER, &Variables::GetCurLayerId, &Variables::SetCurLayerId},
+    {Variables::kCELTYPE, &Variables::GetCurLineTypeId, &Variables::SetCurLineTypeId},
+    {Variables::kTEXTSTYLE, &Variables::GetCurTextStyleId, &Variables::SetCurTextStyleId},
+};
+
+const CurrentRecord* findCurrentRecord(const QvStringA& name) {
+  const auto* found = std::find_if(std::begin(kCurrentRecords), std::end(kCurrentRecords),
+                                   [&name](const CurrentRecord& record) { return name == record.name; });
+  return found != std::end(kCurrentRecords) ? found : nullptr;
+}
+
+// Null when there is no such variable.
+QvResbufChain getValue(KyDbDatabase& database, const QvStringA& name) {
+  if (const CurrentRecord* record = findCurrentRecord(name)) {
+    return QvResbufChain(qvCopyNode(qvVariableNode((database.GetInteriorData()->SysVar()->*record->get)())));
+  }
+  QvResbufChain value(Qv::kyutNewRb(RTLONG));
+  return Qv::kyedGetVar(name.c_str(), value.get(), &database) == RTNORM ? std::move(value) : nullptr;
+}
+
+void setValue(KyDbDatabase& database, const QvStringA& name, const resbuf& value) {
+  if (const CurrentRecord* record = findCurrentRecord(name)) {
+    KyDbObjectId id;
+    qvReadVariable(value, id);
+    (database.GetInteriorData()->SysVar()->*record->set)(id);
+  } else {
+    Qv::kyedSetVar(name.c_str(), &value, &database);
+  }
+}
+
+// Empty when there is no such variable.
+QvFiledValues presentValue(KyDbDatabase& database, const QvStringA& name) {
+  QvResbufChain value = getValue(database, name);
+  if (!value) return {};
+  QvExtendedData variable;
+  variable.emplace(name, std::move(value));
+  KyDbUndoFiler filer;
+  filer.writeXdata(variable);
+  return filer.releaseValues();
+}
+
+}  // namespace
+
+void KyDbSysVarUndoObject::keepValue(KyDbDatabase& database, const QvStringA& name) {
+  KyDbDatabaseImp& drawing = *database.GetInteriorData();
+  if (!drawing.IsEnableUndo() || isNeverUndone(name)) return;
+  QvFiledValues value = presentValue(database, name);
+  if (!value.isEmpty()) drawing.recorder().edited(drawing.ids().sysVarUndo, std::move(value));
+}
+
+QvFiledValues KyDbSysVarUndoObject::exchangeValue(KyDbDatabase& database, QvFiledValues snapshot) {
+  QvExtendedData variable;
+  KyDbUndoFiler(std::move(snapshot)).readXdata(variable);
+  if (variable.empty()) return {};
+  const auto& [name, value] = *variable.begin();
+  QvFiledValues present = presentValue(database, name);
+  setValue(database, name, *value);
+  // Only the first of the sixteen makes the matrix follow.
+  if (name.bytes().starts_with("UCS")) database.GetInteriorData()->SysVar()->synchUcsMatrix();
+  return present;
+}

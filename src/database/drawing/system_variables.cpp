@@ -1,0 +1,172 @@
+#include "database/drawing/system_variables.h"
+
+#include <utility>
+
+#include "database/drawing/sys_var_undo.h"
+#include "database/layouts/layout.h"
+#include "database/tables/symbol_table.h"
+#include "foundation/code_page.h"
+
+namespace {
+
+constexpr int kTableName = 1000;  // the type of a variable's name in a chain
+
+std::map<QvStringA, QvResbufChain> newVariables() {
+  static const std::pair<const char*, resbuf> kInOrder[] = {
+#define KY_VARIABLE(name, first) {#name, qvVariableNode(first)},
+      KY_SYSTEM_VARIABLES(KY_VARIABLE)
+#undef KY_VARIABLE
+  };
+  std::map<QvStringA, QvResbufChain> variables;
+  for (const auto& [name, first] : kInOrder) {
+    variables.emplace_hint(variables.end(), name, qvCopyNode(first));
+  }
+  return variables;
+}
+
+template <class Use>
+void eachUcsEntry(Use use) {
+  for (int row = 0; row < 4; ++row) {
+    for (int column = 0; column < 4; ++column) use(QvStringA::format("UCS%d%d", row, column), row, column);
+  }
+}
+
+}  // namespace
+
+QvDabebaseSystemVariable::QvDabebaseSystemVariable(KyDbDatabase& database)
+    : database_(database), values_(newVariables()), snapMode_(getArxData().osmode) {
+  color_.setColorIndex(7);
+}
+
+const resbuf* QvDabebaseSystemVariable::GetSysVar(const QvStringA& name) const {
+  const auto found = values_.find(name);
+  return found != values_.end() ? found->second.get() : nullptr;
+}
+
+bool QvDabebaseSystemVariable::SetSysVar(const QvStringA& name, const resbuf& value, bool fire) {
+  const auto found = values_.find(name);
+  if (found == values_.end()) {
+    if (!createsVariables_) return false;
+    resbuf* variable = Qv::DuplicateResBufNode(&value);
+    if (variable) values_.emplace(name, variable);
+    return variable;
+  }
+  resbuf& variable = *found->second;
+  resbuf source = value;
+  // There are two types of points, which hold the same.
+  if (qvNodeValue(value.type) == QvNodeValue::kPoint && qvNodeValue(variable.type) == QvNodeValue::kPoint) {
+    source.type = variable.type;
+  }
+  if (Qv::IsEqualResBufNode(&variable, &source)) return true;
+  if (fire) FireHeaderSysVarWillChange(name.c_str(), true);
+  const bool fits = Qv::CopyResBufNode(&source, &variable);
+  if (fire) FireHeaderSysVarChanged(name.c_str(), fits);
+  if (name == kUCS00) ucsIsStale_ = true;
+  return fits;
+}
+
+int32_t QvDabebaseSystemVariable::GetCodePage() const {
+  int32_t codePage = CodePage::kSimplifiedChinese;
+  GetSysVar(kDWGCODEPAGE, codePage);
+  return codePage;
+}
+
+void QvDabebaseSystemVariable::GetAllSysVarName(std::vector<QvStringA>& names) const {
+  names.insert(names.end(), {kCELTSCALE, kCELTYPE, kTEXTSTYLE, kCLAYOUTNAME, kCLAYER, kOSMODE, kCECOLOR,
+                             "PICKBOX", kCELWEIGHT, kLTSCALE, kINSBASE});
+  for (const auto& [name, value] : values_) names.push_back(name);
+}
+
+void QvDabebaseSystemVariable::SetCurColor(const KyCmColor& color) {
+  const bool bothByLayer = color.isByLayer() && color_.isByLayer();
+  const bool bothByBlock = color.isByBlock() && color_.isByBlock();
+  if (color != color_ && !bothByLayer && !bothByBlock) change(kCECOLOR, color_, color);
+}
+
+KyDbObjectId QvDabebaseSystemVariable::GetCurViewportId(bool create) const {
+  return KyDbLayoutImp::GetActiveViewportId(layout_, create);
+}
+
+const KyGeMatrix3d* QvDabebaseSystemVariable::getUcsMatrix() {
+  if (ucsIsStale_) synchUcsMatrix();
+  return &ucs_;
+}
+
+void QvDabebaseSystemVariable::setUcsMatrix(const KyGeMatrix3d& matrix) {
+  FireHeaderSysVarWillChange(kUCS, false);
+  ucs_ = matrix;
+  FireHeaderSysVarChanged(kUCS, true);
+
+  const QvDabebaseSystemVariableNoFireEvent quiet(*this);
+  eachUcsEntry([this](const QvStringA& name, int row, int column) { SetSysVar(name, ucs_[row][column]); });
+  ucsIsStale_ = false;
+}
+
+void QvDabebaseSystemVariable::synchUcsMatrix() {
+  eachUcsEntry([this](const QvStringA& name, int row, int column) { GetSysVar(name, ucs_[row][column]); });
+  ucsIsStale_ = false;
+}
+
+void QvDabebaseSystemVariable::FireHeaderSysVarWillChange(const char* name, bool recordUndo) {
+  if (recordUndo) KyDbSysVarUndoObject::keepValue(database_, name);
+  if (firesEvents_) database_.GetInteriorData()->FireHeaderSysVarWillChange(name);
+}
+
+void QvDabebaseSystemVariable::FireHeaderSysVarChanged(const char* name, bool succeeded) {
+  if (firesEvents_) database_.GetInteriorData()->FireHeaderSysVarChanged(name, succeeded);
+}
+
+void QvDabebaseSystemVariable::fields(QvFields& fields) {
+  // The default drawing has its own where a file names none.
+  for (KyDbObjectId* current : {&layer_, &linetype_, &textStyle_}) {
+    KyDbObjectId filed = *current;
+    fields.ObjectId(filed);
+    if (!filed.isNull()) *current = filed;
+  }
+  fields.Color(color_);
+  fields.Enum<&QvFields::Int16>(lineWeight_);
+  fields.Real(linetypeScale_);
+  fields.Real(entityLinetypeScale_);
+  fields.Point3d(insertionBase_);
+  fields.Long(snapMode_);
+  int32_t reserved = 0;
+  fields.Int(reserved);
+}
+
+Kyad::ErrorStatus QvDabebaseSystemVariable::dwgOutFields(KyDbDwgFiler* filer) {
+  QvFields all(*filer, QvFields::kWrite);
+  fields(all);
+  return all.status();
+}
+
+Kyad::ErrorStatus QvDabebaseSystemVariable::dwgInFields(KyDbDwgFiler* filer) {
+  QvFields all(*filer, QvFields::kRead);
+  fields(all);
+  return all.status();
+}
+
+QvResbufChain QvDabebaseSystemVariable::GetInnerExData() const {
+  KrxDbgRbList chain;
+  for (const auto& [name, value] : values_) {
+    resbuf nameNode = qvVariableNode(name.c_str());
+    nameNode.type = kTableName;
+    chain.addTail(qvCopyNode(nameNode));
+    chain.addTail(qvCopyNode(*value));
+  }
+  return QvResbufChain(chain.orphanData());
+}
+
+void QvDabebaseSystemVariable::SetInnerExData(const resbuf* chain) {
+  const QvDabebaseSystemVariableAutoCreateSysVar creating(*this);
+  for (const resbuf* name = chain; name; name = name->next->next) {
+    if (name->type != kTableName || !name->next) return;
+    const QvStringA variable = name->value.string;
+    if (variable != kGETPOINTESTATUS) SetSysVar(variable, *name->next, false);
+  }
+  synchUcsMatrix();
+
+  KyDbObjectId style;
+  if (GetSysVar(kDIMSTYLE, style) && !style.isNull()) return;
+  const auto* styles = peekAs<KyDbSymbolTable>(database_.GetInteriorData()->ids().dimStyleTable);
+  if (styles && styles->getAt("Standard", style) == Kyad::eOk) SetSysVar(kDIMSTYLE, style);
+}

@@ -1,0 +1,208 @@
+#include "database/drawing/variable_access.h"
+
+#include <algorithm>
+#include <iterator>
+#include <type_traits>
+
+#include "database/drawing/system_variables.h"
+#include "database/layouts/layout.h"
+#include "database/layouts/viewport_record.h"
+#include "database/objects/dictionary.h"
+
+namespace {
+
+using Variables = QvDabebaseSystemVariable;
+using Drawing = KyDbDatabaseImp;
+
+// A variable that is no named value. Both functions answer false for every failure.
+struct SpecialVariable {
+  const char* name;
+  bool (*get)(Drawing& drawing, resbuf& out);  // `out` borrows its text
+  bool (*set)(Drawing& drawing, const resbuf& value, const char* name);
+};
+
+resbuf pointNode(const KyGePoint3d& point) {
+  resbuf node = qvVariableNode(point);
+  node.type = RT3DPOINT;
+  return node;
+}
+
+// Numbers among the settings.
+template <auto get, auto set>
+constexpr SpecialVariable setting(const char* name) {
+  using Value = std::invoke_result_t<decltype(get), const Variables&>;
+  constexpr bool isReal = std::is_floating_point_v<Value>;
+  using Held = std::conditional_t<isReal, double, int32_t>;
+  return {name,
+          [](Drawing& drawing, resbuf& out) {
+            out = qvVariableNode(Held{(drawing.SysVar()->*get)()});
+            return true;
+          },
+          [](Drawing& drawing, const resbuf& value, const char*) {
+            Held held;
+            if (value.type != (isReal ? RTREAL : RTLONG) || !qvReadVariable(value, held)) return false;
+            (drawing.SysVar()->*set)(static_cast<Value>(held));
+            return true;
+          }};
+}
+
+// Current records, by name.
+template <auto table, auto get, auto set>
+constexpr SpecialVariable currentRecord(const char* name) {
+  return {name,
+          [](Drawing& drawing, resbuf& out) {
+            const auto* record = peekAs<KyDbSymbolTableRecord>((drawing.SysVar()->*get)());
+            if (record) out = qvVariableNode(record->name().c_str());
+            return record != nullptr;
+          },
+          [](Drawing& drawing, const resbuf& value, const char*) {
+            const auto* records = peekAs<KyDbSymbolTable>(drawing.ids().*table);
+            KyDbObjectId record;
+            if (!records || value.type != RTSTR) return false;
+            if (records->getAt(value.value.string, record) != Kyad::eOk) return false;
+            (drawing.SysVar()->*set)(record);
+            return true;
+          }};
+}
+
+bool getLayout(Drawing& drawing, resbuf& out) {
+  const auto* layout = peekAs<KyDbLayout>(drawing.SysVar()->GetCurLayoutId());
+  if (layout) out = qvVariableNode(layout->getLayoutImp()->name.c_str());
+  return layout != nullptr;
+}
+
+bool setLayout(Drawing& drawing, const resbuf& value, const char*) {
+  const auto* layouts = peekAs<KyDbDictionary>(drawing.ids().layouts);
+  KyDbObjectId layout;
+  if (!layouts || value.type != RTSTR) return false;
+  if (layouts->getAt(value.value.string, layout) != Kyad::eOk) return false;
+  drawing.SysVar()->SetCurLayoutId(layout);
+  return true;
+}
+
+// Aids of the current viewport. Its record stays closed: the display goes by the events of the variable.
+KyDbViewportTableRecordImp* currentViewport(Drawing& drawing) {
+  const auto* record = peekAs<KyDbViewportTableRecord>(drawing.SysVar()->GetCurViewportId(false));
+  return record ? record->getViewportTableRecordImp() : nullptr;
+}
+
+template <auto aid>
+constexpr SpecialVariable drawingAid(const char* name) {
+  using Value = std::decay_t<std::invoke_result_t<decltype(aid), KyDbViewportTableRecordImp&>>;
+  return {name,
+          [](Drawing& drawing, resbuf& out) {
+            const KyDbViewportTableRecordImp* viewport = currentViewport(drawing);
+            const Value value = viewport ? viewport->*aid : Value();
+            if constexpr (std::is_same_v<Value, bool>) {
+              out = qvVariableNode(value);
+            } else {
+              out = pointNode(value.Point3d());
+            }
+            return true;
+          },
+          [](Drawing& drawing, const resbuf& node, const char* name) {
+            KyDbViewportTableRecordImp* viewport = currentViewport(drawing);
+            Value value;
+            if (!viewport || !qvReadVariable(node, value)) return false;
+            drawing.SysVar()->change(name, viewport->*aid, value);
+            return true;
+          }};
+}
+
+bool getColor(Drawing& drawing, resbuf& out) {
+  out = qvVariableNode(static_cast<int32_t>(drawing.SysVar()->GetCurColor().color()));
+  return true;
+}
+
+// Either all four bytes or an index.
+bool setColor(Drawing& drawing, const resbuf& value, const char*) {
+  KyCmColor color;
+  if (value.type == RTLONG) {
+    color.setColor(value.value.longValue);
+  } else if (value.type == RTSHORT) {
+    color.setColorIndex(value.value.shortValue);
+  } else {
+    return false;
+  }
+  drawing.SysVar()->SetCurColor(color);
+  return true;
+}
+
+bool getInsertionBase(Drawing& drawing, resbuf& out) {
+  out = pointNode(drawing.SysVar()->GetINSBASE());
+  return true;
+}
+
+bool setInsertionBase(Drawing& drawing, const resbuf& value, const char*) {
+  KyGePoint3d point;
+  if ((value.type != RTPOINT && value.type != RT3DPOINT) || !qvReadVariable(value, point)) return false;
+  drawing.SysVar()->SetINSBASE(point);
+  return true;
+}
+
+using Ids = Drawing::FixedIds;
+using Viewport = KyDbViewportTableRecordImp;
+
+constexpr SpecialVariable kSpecialVariables[] = {
+    setting<&Variables::celtscale, &Variables::setCeltscale>(Variables::kCELTSCALE),
+    setting<&Variables::GetLTSCALE, &Variables::SetLTSCALE>(Variables::kLTSCALE),
+    setting<&Variables::GetLineWeight, &Variables::SetLineWeight>(Variables::kCELWEIGHT),
+    setting<&Variables::GetOSmode, &Variables::SetOSmode>(Variables::kOSMODE),
+    currentRecord<&Ids::linetypeTable, &Variables::GetCurLineTypeId, &Variables::SetCurLineTypeId>(
+        Variables::kCELTYPE),
+    currentRecord<&Ids::layerTable, &Variables::GetCurLayerId, &Variables::SetCurLayerId>(Variables::kCLAYER),
+    currentRecord<&Ids::textStyleTable, &Variables::GetCurTextStyleId, &Variables::SetCurTextStyleId>(
+        Variables::kTEXTSTYLE),
+    drawingAid<&Viewport::gridEnabled>(Variables::kGRIDMODE),
+    drawingAid<&Viewport::snapEnabled>(Variables::kSNAPMODE),
+    drawingAid<&Viewport::gridIncrements>(Variables::kGRIDUNIT),
+    drawingAid<&Viewport::snapIncrements>(Variables::kSNAPUNIT),
+    {Variables::kCLAYOUTNAME, getLayout, setLayout},
+    {Variables::kCECOLOR, getColor, setColor},
+    {Variables::kINSBASE, getInsertionBase, setInsertionBase},
+};
+
+const SpecialVariable* findSpecial(const QvStringA& name) {
+  const auto* found = std::find_if(std::begin(kSpecialVariables), std::end(kSpecialVariables),
+                                   [&](const SpecialVariable& variable) { return name == variable.name; });
+  return found != std::end(kSpecialVariables) ? found : nullptr;
+}
+
+// The working drawing when none is given; null when there is none.
+Drawing* drawingOf(KyDbDatabase* database) {
+  if (!database) database = coreSeams().working->database();
+  return database ? database->GetInteriorData() : nullptr;
+}
+
+}  // namespace
+
+namespace Qv {
+
+int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database) {
+  if (!out) return RTERROR;
+  *out = {};
+  out->type = RTSHORT;
+  Drawing* drawing = drawingOf(database);
+  if (!drawing) return RTERROR;
+
+  const QvStringA capitals = foldDrawingText(name);
+  const SpecialVariable* special = findSpecial(capitals);
+  if (!special) {
+    const resbuf* value = drawing->SysVar()->GetSysVar(capitals);
+    return value && SetResBufNode(value, out) ? RTNORM : RTERROR;
+  }
+  resbuf value{};
+  return special->get(*drawing, value) && SetResBufNode(&value, out) ? RTNORM : RTERROR;
+}
+
+int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database) {
+  Drawing* drawing = drawingOf(database);
+  if (!value || !drawing) return RTERROR;
+  const QvStringA capitals = foldDrawingText(name);
+  const SpecialVariable* special = findSpecial(capitals);
+  const bool isSet = special ? special->set(*drawing, *value, special->name)
+                             : drawing->SysVar()->SetSysVar(capitals, *value);
+  return isSet ? RTNORM : RTERROR;
+}
+
+}  // namespace Qv

@@ -1,0 +1,65 @@
+#include "database/ids/id_index_table.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kLastIndex = 0xFFFF'FFFA;
+
+}  // namespace
+
+// Never destroyed: wrappers of scripts may still ask while the process ends.
+KyDbIdIndexTable& KyDbIdIndexTable::getInstance() {
+  static KyDbIdIndexTable& table = *new KyDbIdIndexTable;
+  return table;
+}
+
+int32_t KyDbIdIndexTable::add(KyDbObjectId id) {
+  for (int rounds = 0; rounds < 2;) {
+    if (last_ == kLastIndex) {
+      last_ = 0;
+      ++rounds;
+    }
+    QvKeptId& kept = place(++last_);
+    if (!kept.isGoneForGood()) continue;
+    kept = QvKeptId(id);
+    return static_cast<int32_t>(last_);
+  }
+  return 0;
+}
+
+KyDbObjectId KyDbIdIndexTable::findObjectId(int32_t index) const {
+  const uint32_t number = static_cast<uint32_t>(index);
+  const size_t page = number / std::tuple_size_v<Page>;
+  if (page >= pages_.size() || !pages_[page]) return {};
+  return (*pages_[page])[number % std::tuple_size_v<Page>].id();
+}
+
+void KyDbIdIndexTable::replace(int32_t index, KyDbObjectId id) {
+  if (index != 0) place(static_cast<uint32_t>(index)) = QvKeptId(id);
+}
+
+QvKeptId& KyDbIdIndexTable::place(uint32_t index) {
+  const size_t page = index / std::tuple_size_v<Page>;
+  if (page >= pages_.size()) pages_.resize(page + 1);
+  if (!pages_[page]) {
+    releaseDeadPages();
+    pages_[page] = std::make_unique<Page>();
+    used_.push_back(page);
+  }
+  return (*pages_[page])[index % std::tuple_size_v<Page>];
+}
+
+// Looks at two pages for each new one, so that a process that converts drawings for weeks doesn't grow. The
+// look at a page in use ends at its first living object.
+void KyDbIdIndexTable::releaseDeadPages() {
+  for (int count = 0; count < 2 && !used_.empty(); ++count) {
+    lastChecked_ = (lastChecked_ + 1) % used_.size();
+    std::unique_ptr<Page>& page = pages_[used_[lastChecked_]];
+    const auto isGone = [](QvKeptId kept) { return kept.isGoneForGood(); };
+    if (!std::all_of(page->begin(), page->end(), isGone)) continue;
+    page.reset();
+    used_[lastChecked_] = used_.back();
+    used_.pop_back();
+  }
+}

@@ -1,0 +1,131 @@
+#include "database/layouts/layout.h"
+
+#include "database/drawing/guards.h"
+#include "database/drawing/system_variables.h"
+#include "database/layouts/viewport_record.h"
+#include "database/objects/dictionary.h"
+#include "database/runtime/class_list.h"
+
+namespace {
+
+bool isBuilding = false;
+
+// Adds what a layout's view consists of: in no table and in no file. Null when that fails.
+KyDbObjectId addRunTimeObject(KyDbDatabase& database, KyRxObject* object) {
+  const KyDbObjectPointerBase<KyDbObject> held(static_cast<KyDbObject*>(object));
+  KyDbObjectId id;
+  if (!held || database.addKyDbObject(id, held.object()) != Kyad::eOk) return {};
+  id.record()->set(QvIdRecord::kRunTime, true);
+  return id;
+}
+
+// Backgrounds belong to a later room.
+KyDbObjectId addBackground(KyDbDatabase& database, const char* className) {
+  const KyRxClass* itsClass = Qv::ClassDictionaryAt(className);
+  return itsClass ? addRunTimeObject(database, itsClass->create()) : KyDbObjectId();
+}
+
+}  // namespace
+
+void KyDbLayoutImp::fields(QvFields& f) {
+  KyDbPlotSettingsImp::fields(f);
+  const KyDb::FilerType type = f.filer().filerType();
+  if (type != KyDb::kFileFiler && type != KyDb::kUndoFiler) return;
+  f.String(name);
+  f.Int(tabOrder);
+  f.Boolean(tabSelected);
+  f.Boolean(annoAllVisible);
+  f.Point2d(limMin);
+  f.Point2d(limMax);
+  f.Point3d(extMin);
+  f.Point3d(extMax);
+  f.Point3d(insBase);
+  f.Boolean(limCheck);
+  f.Boolean(psLtScale);
+  if (type == KyDb::kUndoFiler) f.SoftPointerId(blockTableRecordId);
+}
+
+QvLayoutViewportComponent* KyDbLayoutImp::GetViewprotComponent(bool create) {
+  if (create && !component_ && !isBuilding) CreateDefOneViewport();
+  return component_.get();
+}
+
+QvLayoutViewportComponent* KyDbLayoutImp::GetViewprotComponent(KyDbObjectId id, bool create) {
+  const KyDbLayout* layout = peekAs<KyDbLayout>(id);
+  return layout ? layout->getLayoutImp()->GetViewprotComponent(create) : nullptr;
+}
+
+KyDbObjectId KyDbLayoutImp::GetActiveViewportId(KyDbObjectId id, bool create) {
+  const QvLayoutViewportComponent* component = GetViewprotComponent(id, create);
+  return component ? component->ActiveViewRecordId() : KyDbObjectId();
+}
+
+QvLayoutViewportComponent* KyDbLayoutImp::CreateDefOneViewport() {
+  component_.reset();
+  if (!database()) return nullptr;
+  // Whoever asks for the current viewport meanwhile must not make a second one.
+  const Scoped building(isBuilding, true);
+  const QvNoRecording unrecorded(database());
+  const CNoAutoUpdateGraphicsManager undisplayed(database());
+  const CTempDisableKyDbAbstractViewTableRecordCloseEvent unannounced;
+
+  auto* viewport = new KyDbViewportTableRecord;
+  viewport->getViewportTableRecordImp()->layout = GeLayoutId();
+  const KyDbObjectId viewportId = addRunTimeObject(*database(), viewport);
+  if (viewportId.isNull()) return nullptr;
+  const KyDbObjectId paper = addBackground(*database(), "KyDbLayoutBackground");
+  const KyDbObjectId drawings = addBackground(*database(), "KyDbDwgBackground");
+  component_ = coreSeams().makeLayoutViewport(*this, viewportId, paper, drawings);
+  component_->CreateDisplayHandle();
+  return component_.get();
+}
+
+KyDbLayout::KyDbLayout() : KyDbPlotSettings(std::make_unique<KyDbLayoutImp>()) {}
+
+Kyad::ErrorStatus KyDbLayout::getLayoutName(QvStringA& name) const {
+  name = getLayoutImp()->name;
+  return Kyad::eOk;
+}
+
+KyDbObjectId KyDbLayout::activeViewportId() const {
+  return KyDbLayoutImp::GetActiveViewportId(objectId(), true);
+}
+
+Kyad::ErrorStatus KyDbLayout::addToLayoutDict(KyDbDatabase* database, KyDbObjectId blockTableRecordId) {
+  if (!isNewObject()) return Kyad::eAlreadyInDatabase;
+  if (getLayoutImp()->name.empty()) return Kyad::eInvalidInput;
+  setBlockTableRecordId(blockTableRecordId);
+  KyDbDictionary* opened = nullptr;
+  if (database) database->getLayoutDictionary(opened, KyDb::kForWrite);
+  const KyDbObjectPointerBase<KyDbDictionary> dictionary(opened);
+  KyDbObjectId id;
+  return dictionary ? dictionary->setAt(getLayoutImp()->name, this, id) : Kyad::eInvalidInput;
+}
+
+KyDbObjectId KyDbLayoutManager::currentLayoutId() const {
+  return database_ ? database_->currentLayoutId() : KyDbObjectId();
+}
+
+Kyad::ErrorStatus KyDbLayoutManager::setCurrentLayout(const QvStringA& name) {
+  const KyDbDictionary* dictionary =
+      database_ ? peekAs<KyDbDictionary>(database_->layoutDictionaryId()) : nullptr;
+  if (!dictionary) return Kyad::eUnsupported;
+  KyDbObjectId layout;
+  if (dictionary->getAt(name, layout) != Kyad::eOk) return Kyad::eInvalidInput;
+  return setCurrentLayoutId(layout, true);
+}
+
+Kyad::ErrorStatus KyDbLayoutManager::setCurrentLayoutId(KyDbObjectId id, bool regen) {
+  const KyDbLayout* layout = peekAs<KyDbLayout>(id);
+  if (!database_ || !layout || layout->isErased() || layout->database() != database_) {
+    return Kyad::eInvalidInput;
+  }
+  database_->GetInteriorData()->SysVar()->SetCurLayoutId(id);
+  if (database_->GetInteriorData()->building()) return Kyad::eInvalidInput;
+
+  QvLayoutViewportComponent* component = layout->getLayoutImp()->GetViewprotComponent(true);
+  if (!component) return Kyad::eOk;
+  component->CreateDisplayHandle();
+  DrawingWindow* window = database_->GetInteriorData()->window();
+  return window && component->DisplayHandle() ? window->showLayout(id, regen) : Kyad::eOk;
+}

@@ -1,0 +1,53 @@
+#include "database/layouts/plot_settings.h"
+
+void KyDbPlotSettingsImp::fields(QvFields& f) {
+  f.String(unnamedText);
+  f.String(plotCfgName);
+  f.Real(plotPaperMargins.first.x);
+  f.Real(plotPaperMargins.first.y);
+  f.Real(plotPaperMargins.second.x);
+  f.Real(plotPaperMargins.second.y);
+  f.Real(plotPaperSize.x);
+  f.Real(plotPaperSize.y);
+  f.String(canonicalMediaName);
+  f.Point2d(plotOrigin);
+  f.Enum<&QvFields::UInt16>(plotPaperUnits);
+  f.Boolean(plotViewportBorders);
+  f.Boolean(plotPlotStyles);
+  f.Boolean(showPlotStyles);
+  f.Enum<&QvFields::UInt16>(plotRotation);
+  f.Boolean(plotCentered);
+  f.Boolean(plotHidden);
+  f.Enum<&QvFields::UInt16>(shadePlot);
+  f.Enum<&QvFields::UInt16>(shadePlotResLevel);
+  f.Int16(shadePlotCustomDPI);
+  f.Enum<&QvFields::UInt16>(plotType);
+  f.Point2d(plotWindowArea.first);
+  f.Point2d(plotWindowArea.second);
+  f.String(plotViewName);
+  f.Boolean(useStandardScale);
+  f.Real(customPrintScale.x);
+  f.Real(customPrintScale.y);
+  f.String(currentStyleSheet);
+  f.Enum<&QvFields::UInt16>(stdScaleType);
+  f.Real(stdScale);
+  f.Boolean(scaleLineweights);
+  f.Boolean(printLineweights);
+  f.Boolean(drawViewportsFirst);
+  f.Boolean(modelType);
+}
+
+KyDbPlotSettings::KyDbPlotSettings() : KyDbPlotSettings(std::make_unique<KyDbPlotSettingsImp>()) {}
+KyDbPlotSettings::KyDbPlotSettings(std::unique_ptr<KyDbPlotSettingsImp> imp) : KyDbObject(std::move(imp)) {}
+
+Kyad::ErrorStatus KyDbPlotSettings::dwgInFields(KyDbDwgFiler* filer) {
+  QvFields f(*filer, QvFields::kRead, KyDbObject::dwgInFields(filer));
+  getPlotSettingsImp()->fields(f);
+  return f.status();
+}
+
+Kyad::ErrorStatus KyDbPlotSettings::dwgOutFields(KyDbDwgFiler* filer) const {
+  QvFields f(*filer, QvFields::kWrite, KyDbObject::dwgOutFields(filer));
+  getPlotSettingsImp()->fields(f);
+  return f.status();
+}

@@ -1,0 +1,210 @@
+#include "database/objects/dictionary.h"
+
+#include <algorithm>
+
+#include "database/drawing/database.h"
+#include "database/objects/generated_name.h"
+#include "database/objects/object_helpers.h"
+
+namespace {
+
+// Letters in lower case, and characters outside ASCII before all others.
+std::string folded(const QvStringA& key) {
+  std::string bytes = key.bytes();
+  for (size_t at = 0; at < bytes.size();) {
+    const size_t length = drawingCharacterLength(key.bytes(), at);
+    if (length == 1 && 'A' <= bytes[at] && bytes[at] <= 'Z') bytes[at] += 'a' - 'A';
+    at += length;
+  }
+  for (char& byte : bytes) byte ^= '\x80';
+  return bytes;
+}
+
+using Entries = KyDbDictionaryImp::Entries;
+
+Entries::const_iterator findObject(const Entries& entries, KyDbObjectId id) {
+  return std::find_if(entries.begin(), entries.end(),
+                      [id](const auto& entry) { return entry.second.id == id; });
+}
+
+}  // namespace
+
+void KyDbDictionaryImp::add(const QvStringA& key, KyDbObjectId id) {
+  entries.emplace(Entries::key_type(folded(key), nextNumber++), Entry{key, id});
+}
+
+Entries::const_iterator KyDbDictionaryImp::find(const QvStringA& key, bool liveOnly) const {
+  const std::string wanted = folded(key);
+  auto entry = entries.lower_bound({wanted, 0});
+  const auto isNamed = [&] { return entry != entries.end() && entry->first.first == wanted; };
+  while (liveOnly && isNamed() && entry->second.id.isObjectEraseSataus()) ++entry;
+  return isNamed() ? entry : entries.end();
+}
+
+void KyDbDictionaryImp::fields(QvFields& f) {
+  f.Bool(isTreatElementsAsHard);
+  f.Enum<&QvFields::Int>(mergeStyle);
+  auto count = static_cast<int32_t>(entries.size());
+  f.Long(count);
+  if (f.reading()) {
+    entries.clear();
+    for (Entry entry; count > 0; --count) {
+      f.String(entry.key);
+      f.ObjectId(entry.id);
+      add(entry.key, entry.id);
+    }
+  } else {
+    for (auto& [place, entry] : entries) {
+      f.String(entry.key);
+      f.ObjectId(entry.id);
+    }
+  }
+}
+
+KyDbDictionary::KyDbDictionary() : KyDbObject(std::make_unique<KyDbDictionaryImp>()) {}
+
+Kyad::ErrorStatus KyDbDictionary::getAt(const QvStringA& key, KyDbObjectId& id, bool openErased) const {
+  const auto entry = getDictionaryImp()->find(key, !openErased);
+  if (entry == getDictionaryImp()->entries.end()) return Kyad::eKeyNotFound;
+  id = entry->second.id;
+  return Kyad::eOk;
+}
+
+bool KyDbDictionary::has(const QvStringA& key, bool liveOnly) const {
+  KyDbObjectId id;
+  return getAt(key, id, !liveOnly) == Kyad::eOk;
+}
+
+bool KyDbDictionary::has(KyDbObjectId id, QvStringA* key) const {
+  const auto entry = findObject(getDictionaryImp()->entries, id);
+  if (entry == getDictionaryImp()->entries.end()) return false;
+  if (key) *key = entry->second.key;
+  return true;
+}
+
+int32_t KyDbDictionary::getSize() const {
+  const Entries& entries = getDictionaryImp()->entries;
+  return static_cast<int32_t>(std::count_if(entries.begin(), entries.end(), [](const auto& entry) {
+    return !entry.second.id.isObjectEraseSataus();
+  }));
+}
+
+std::unique_ptr<KyDbDictionaryIterator> KyDbDictionary::newIterator() const {
+  return std::make_unique<KyDbDictionaryIterator>(*this);
+}
+
+Kyad::ErrorStatus KyDbDictionary::setAt(const QvStringA& key, KyDbObject* object, KyDbObjectId& id) {
+  assertWriteEnabled();
+  if (!object) return Kyad::eInvalidInput;
+  if (!object->isNewObject()) return Kyad::eAlreadyInDatabase;
+  if (!database()) return Kyad::eNoDatabase;
+  const Kyad::ErrorStatus status = database()->addKyDbObject(id, object);
+  if (status != Kyad::eOk) return status;
+  getDictionaryImp()->add(key.empty() ? createAnonymityName() : key, id);
+  return object->imp()->setOwnerId(objectId(), database());
+}
+
+Kyad::ErrorStatus KyDbDictionary::remove(const QvStringA& key) {
+  KyDbObjectId id;
+  return remove(key, id);
+}
+
+Kyad::ErrorStatus KyDbDictionary::remove(const QvStringA& key, KyDbObjectId& id) {
+  assertWriteEnabled();
+  const auto entry = getDictionaryImp()->find(key, true);
+  if (entry == getDictionaryImp()->entries.end()) return Kyad::eInvalidInput;
+  id = entry->second.id;
+  getDictionaryImp()->entries.erase(entry);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbDictionary::remove(KyDbObjectId id) {
+  assertWriteEnabled();
+  const auto entry = findObject(getDictionaryImp()->entries, id);
+  if (entry == getDictionaryImp()->entries.end()) return Kyad::eInvalidInput;
+  getDictionaryImp()->entries.erase(entry);
+  return Kyad::eOk;
+}
+
+void KyDbDictionary::removeAll() {
+  assertWriteEnabled();
+  getDictionaryImp()->entries.clear();
+}
+
+Kyad::ErrorStatus KyDbDictionary::setName(const QvStringA& oldKey, const QvStringA& newKey) {
+  const bool isOwnName = !newKey.empty() && !newKey.bytes().starts_with('*');
+  const QvStringA key = isOwnName ? newKey : createAnonymityName();
+  KyDbObjectId id;
+  const Kyad::ErrorStatus status = remove(oldKey, id);
+  if (status == Kyad::eOk) getDictionaryImp()->add(key, id);
+  return status;
+}
+
+QvStringA KyDbDictionary::createAnonymityName(const char* prefix, int32_t* counter,
+                                              const char* wanted) const {
+  const auto isTaken = [this](const QvStringA& key) { return has(key, false); };
+  if (wanted && !Qv::IsFixAnonymityRecordName(wanted) && !isTaken(wanted)) return wanted;
+
+  const QvStringA start = prefix ? prefix : kGeneratedPrefix;
+  if (counter) {
+    auto number = static_cast<uint32_t>(*counter);
+    while (isTaken(numberedName(start, number))) ++number;
+    *counter = static_cast<int32_t>(number + 1);
+    return numberedName(start, number);
+  }
+
+  // Here letter case counts, but all candidates stand together.
+  int32_t largest = 0;
+  const std::string first = folded(start);
+  const Entries& entries = getDictionaryImp()->entries;
+  for (auto entry = entries.lower_bound({first, 0}); entry != entries.end(); ++entry) {
+    if (!entry->first.first.starts_with(first)) break;
+    const QvStringA& key = entry->second.key;
+    if (key.bytes().starts_with(start.bytes())) {
+      largest = std::max(largest, leadingNumber(key.c_str() + start.length()));
+    }
+  }
+  return numberedName(start, firstFreeNumber(start, static_cast<uint32_t>(largest), isTaken));
+}
+
+Kyad::ErrorStatus KyDbDictionary::dwgInFields(KyDbDwgFiler* filer) {
+  QvFields f(*filer, QvFields::kRead, KyDbObject::dwgInFields(filer));
+  if (filer->filerType() == KyDb::kUndoFiler) getDictionaryImp()->fields(f);
+  return f.status();
+}
+
+Kyad::ErrorStatus KyDbDictionary::dwgOutFields(KyDbDwgFiler* filer) const {
+  QvFields f(*filer, QvFields::kWrite, KyDbObject::dwgOutFields(filer));
+  if (filer->filerType() == KyDb::kUndoFiler) getDictionaryImp()->fields(f);
+  return f.status();
+}
+
+KyDbDictionaryIterator::KyDbDictionaryIterator(const KyDbDictionary& dictionary)
+    : dictionary_(dictionary.objectId()) {
+  standOn(entries().begin(), true);
+}
+
+const Entries& KyDbDictionaryIterator::entries() const {
+  static const Entries none;
+  const KyDbDictionary* dictionary = peekAs<KyDbDictionary>(dictionary_.id());
+  return dictionary ? dictionary->getDictionaryImp()->entries : none;
+}
+
+void KyDbDictionaryIterator::standOn(Entries::const_iterator entry, bool liveOnly) {
+  const auto end = entries().end();
+  while (liveOnly && entry != end && entry->second.id.isObjectEraseSataus()) ++entry;
+  done_ = entry == end;
+  if (done_) return;
+  place_ = entry->first;
+  entry_ = entry->second;
+}
+
+bool KyDbDictionaryIterator::next() {
+  if (!done_) standOn(entries().upper_bound(place_), true);
+  return true;
+}
+
+bool KyDbDictionaryIterator::setPosition(KyDbObjectId id) {
+  standOn(findObject(entries(), id), false);
+  return !done_;
+}

@@ -1,0 +1,462 @@
+#include "database/objects/entity.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "database/ids/handle_table.h"
+#include "database/objects/id_mapping.h"
+#include "database/objects/tessellated_data.h"
+#include "database/runtime/globals.h"
+#include "database/tables/block_record.h"
+#include "database/values/memory_filer.h"
+
+namespace {
+
+constexpr const char* kCustomPropertiesWindow = "QvWebProWinCustom";
+
+constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithAlpha = 11, kFirstVersionWithThickness = 13,
+                                        kFirstVersionWithFractions = 14;
+
+const QvStringA* nameOf(KyDbObjectId record) {
+  const auto* found = peekAs<KyDbSymbolTableRecord>(record);
+  return found ? &found->name() : nullptr;
+}
+
+// Of a live record; null without one.
+KyDbObjectId findRecord(KyDbObjectId table, const char* name) {
+  KyDbObjectId record;
+  const auto* found = peekAs<KyDbSymbolTable>(table);
+  if (found && name) found->getAt(name, record);
+  return record;
+}
+
+// No change of the drawing: neither undone nor saved.
+Kyad::ErrorStatus setHighlighted(KyDbEntity& entity, bool isHighlighted) {
+  entity.assertWriteEnabledEx(KyDb::kChangeUnmarked, false);
+  if (QvIdRecord* record = entity.objectId().record()) {
+    record->set(QvIdRecord::kHighlightChanged, true);
+    record->set(QvIdRecord::kHighlighted, isHighlighted);
+  }
+  return Kyad::eOk;
+}
+
+// Collaborators and streams that skip data do without; copies and undo in this process keep the picture.
+bool filesTessellatedData(const KyDbDwgFiler& filer, int32_t minimumVersion) {
+  return filer.filerType() != KyDb::kSkipFiler && filer.filerType() != KyDb::kShareFiler &&
+         filer.getEntityFileVersion() >= minimumVersion;
+}
+
+// What an entity files through its accessors. At first, what missing values count as.
+struct FiledSettings {
+  KyDbObjectId linetype, textStyle;
+  double linetypeScale = 1, thickness = 0;
+  int32_t isInvisible = 0, lineWeight = 0, wholeDrawOrder = 0;
+  KyGeVector3d normal{0, 0, 0};
+  uint8_t alpha = 255;
+
+  void takeFrom(const KyDbEntityImp& imp) {
+    const KyDbEntity& entity = *imp.getKyDbEntity();
+    linetype = entity.linetypeId();
+    textStyle = imp.textStyle();
+    linetypeScale = static_cast<float>(entity.linetypeScale());
+    thickness = static_cast<float>(entity.thickness());
+    isInvisible = imp.visibility();
+    lineWeight = static_cast<int16_t>(entity.lineWeight());
+    wholeDrawOrder = imp.DrawOrder();
+    normal = imp.normal();
+    alpha = imp.color().getN();
+  }
+
+  void giveTo(KyDbEntityImp& imp, bool withReferences) const {
+    KyDbEntity& entity = *imp.getKyDbEntity();
+    KyCmColor color = imp.color();
+    color.setN(alpha);
+    imp.setColor(color);
+    imp.setNormal(normal);
+    imp.setVisibility(isInvisible == 1 ? KyDb::kInvisible : KyDb::kVisible);
+    entity.setLinetypeScale(linetypeScale);
+    entity.setLineWeight(static_cast<KyDb::LineWeight>(lineWeight));
+    entity.setThickness(thickness);
+    if (!withReferences) return;
+    entity.setLinetype(linetype);
+    imp.setTextStyle(textStyle);
+  }
+};
+
+// Drawing files grew by groups of values, each with its length in front, and a zero behind the last one.
+void fileLaterValues(QvFields& f, FiledSettings& settings, float& drawOrder) {
+  const KyDb::KyDbQvEntityFileVersion version = f.filer().getEntityFileVersion();
+  if (version < kFirstVersionWithAlpha) return;
+  f.UInt8(settings.alpha);
+  const auto fileGroup = [&f](float& value) {
+    uint8_t length = sizeof(value);
+    f.UInt8(length);
+    f.Float(value);
+  };
+  if (version >= kFirstVersionWithThickness) {
+    auto thickness = static_cast<float>(settings.thickness);
+    fileGroup(thickness);
+    settings.thickness = thickness;
+  }
+  if (version >= kFirstVersionWithFractions) fileGroup(drawOrder);
+  uint8_t noLength = 0;
+  f.reading() ? skipLaterFields(f.filer()) : f.UInt8(noLength);
+}
+
+}  // namespace
+
+KyDbEntity::KyDbEntity() : KyDbEntity(std::make_unique<KyDbEntityImp>()) {}
+KyDbEntity::KyDbEntity(std::unique_ptr<KyDbEntityImp> imp) : KyDbObject(std::move(imp)) {}
+
+KyDbEntityImp* KyDbEntity::entityImp() const { return static_cast<KyDbEntityImp*>(imp()); }
+
+KyCmColor KyDbEntity::color() const { return entityImp()->color(); }
+uint16_t KyDbEntity::colorIndex() const { return color().colorIndex(); }
+
+Kyad::ErrorStatus KyDbEntity::setColor(const KyCmColor& color, bool) {
+  assertWriteEnabled();
+  entityImp()->setColor(color);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::setColorIndex(uint16_t index, bool) {
+  assertWriteEnabled();
+  KyCmColor color = this->color();
+  color.setColorIndex(index);
+  entityImp()->setColor(color);
+  return Kyad::eOk;
+}
+
+KyDbObjectId KyDbEntity::layerId() const { return entityImp()->layerId(); }
+
+const char* KyDbEntity::layer() const {
+  const QvStringA* name = nameOf(layerId());
+  return name ? name->c_str() : nullptr;
+}
+
+Kyad::ErrorStatus KyDbEntity::setLayer(KyDbObjectId layer, bool) {
+  assertWriteEnabled();
+  entityImp()->setLayer(layer);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::setLayer(const char* name, bool doSubents) {
+  assertWriteEnabled();
+  const KyDbObjectId layer = database() ? findRecord(database()->layerTableId(), name) : KyDbObjectId();
+  return layer.isNull() ? Kyad::eInvalidInput : setLayer(layer, doSubents);
+}
+
+const char* KyDbEntity::linetype() const {
+  const QvStringA* name = nameOf(linetypeId());
+  return name ? name->c_str() : nullptr;
+}
+
+QvStringA KyDbEntity::linetypeEx() const { return linetype(); }
+
+Kyad::ErrorStatus KyDbEntity::setLinetype(KyDbObjectId, bool) { return Kyad::eOk; }
+
+Kyad::ErrorStatus KyDbEntity::setLinetype(const char* name, bool doSubents) {
+  const KyDbObjectId linetype = database() ? findRecord(database()->linetypeTableId(), name) : KyDbObjectId();
+  return linetype.isNull() ? Kyad::eInvalidInput : setLinetype(linetype, doSubents);
+}
+
+Kyad::ErrorStatus KyDbEntity::setLinetypeScale(double, bool) { return Kyad::eOk; }
+Kyad::ErrorStatus KyDbEntity::setLineWeight(KyDb::LineWeight, bool) { return Kyad::eOk; }
+Kyad::ErrorStatus KyDbEntity::setThickness(double) { return Kyad::eOk; }
+
+KyDb::Visibility KyDbEntity::visibility() const { return entityImp()->visibility(); }
+
+Kyad::ErrorStatus KyDbEntity::setVisibility(KyDb::Visibility value, bool) {
+  assertWriteEnabled(true, true, true, true, true, false);
+  entityImp()->setVisibility(value);
+  return Kyad::eOk;
+}
+
+KyGeVector3d KyDbEntity::normal() const { return entityImp()->normal(); }
+
+Kyad::ErrorStatus KyDbEntity::setNormal(const KyGeVector3d& normal) {
+  assertWriteEnabled();
+  entityImp()->setNormal(normal);
+  return Kyad::eOk;
+}
+
+bool KyDbEntity::is2d() const { return entityImp()->is2d(); }
+
+KyDbObjectId KyDbEntity::textStyle() const { return entityImp()->textStyle(); }
+
+Kyad::ErrorStatus KyDbEntity::setTextStyle(KyDbObjectId style) {
+  assertWriteEnabled();
+  return entityImp()->setTextStyle(style);
+}
+
+int32_t KyDbEntity::DrawOrder() const { return entityImp()->DrawOrder(); }
+
+void KyDbEntity::SetDrawOrder(int32_t order) {
+  assertWriteEnabled();
+  entityImp()->SetDrawOrderDouble(order);
+}
+
+void KyDbEntity::applyDatabaseCurrentyProperties(KyDbDatabase* database) {
+  assertWriteEnabled();
+  if (!database) database = this->database();
+  if (!database || (this->database() && this->database() != database)) return;
+  entityImp()->setLayer(database->clayer());
+  setLinetype(database->celtype(), true);
+  entityImp()->setTextStyle(database->textstyle());
+  entityImp()->setColor(database->cecolor());
+  setLineWeight(database->celweight(), true);
+}
+
+Kyad::ErrorStatus KyDbEntity::getGripPoints(KyDbPointArray&, uint32_t) const { return Kyad::eOk; }
+Kyad::ErrorStatus KyDbEntity::getGripBasePointsIndex(KyDbIntArray&) const { return Kyad::eOk; }
+
+Kyad::ErrorStatus KyDbEntity::moveGripPointsAt(const KyDbIntArray&, const KyGeVector3d&) {
+  assertWriteEnabled();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::getGeomExtents(KyDbExtents&, bool) const { return Kyad::eInvalidInput; }
+Kyad::ErrorStatus KyDbEntity::getArea(double&) const { return Kyad::eUnsupported; }
+
+Kyad::ErrorStatus KyDbEntity::transformBy(const KyGeMatrix3d&) {
+  assertWriteEnabled();
+  return Kyad::eInvalidInput;
+}
+
+Kyad::ErrorStatus KyDbEntity::explode(KyDbVoidPtrArray&) const { return Kyad::eInvalidInput; }
+
+Kyad::ErrorStatus KyDbEntity::getOsnapPoints(int32_t, int64_t, const KyGePoint3d&, const KyGePoint3d&,
+                                             const KyGeMatrix3d&, KyDbPointArray&, KyDbIntArray&) const {
+  return Kyad::eInvalidInput;
+}
+
+Kyad::ErrorStatus KyDbEntity::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
+  assertWriteEnabled();
+  return first == second ? Kyad::eInvalidInput : transformBy(KyGeMatrix3d::mirroring(first, second));
+}
+
+Kyad::ErrorStatus KyDbEntity::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
+                                            KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                            int32_t extendFlags) const {
+  if (!other) return Kyad::eInvalidInput;
+  return coreSeams().geometry->intersect(*this, *other, type, points, thisMarker, otherMarker, extendFlags);
+}
+
+Kyad::ErrorStatus KyDbEntity::intersectWith(const KyDbEntity* other, KyDb::Intersect type, const KyGePlane&,
+                                            KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                            int32_t extendFlags) const {
+  return intersectWith(other, type, points, thisMarker, otherMarker, extendFlags);
+}
+
+Kyad::ErrorStatus KyDbEntity::highlight() { return setHighlighted(*this, true); }
+Kyad::ErrorStatus KyDbEntity::unhighlight() { return setHighlighted(*this, false); }
+
+void KyDbEntity::callUpdateGraphics() {
+  if (!isNewObject()) coreSeams().display->refresh(*this);
+}
+
+void KyDbEntity::startTempDisableUpdateGraphics() {
+  if (QvIdRecord* record = objectId().record()) record->set(QvIdRecord::kUpdateDisabled, true);
+}
+
+void KyDbEntity::endTempDisableUpdateGraphics() {
+  assertWriteEnabled();
+  if (QvIdRecord* record = objectId().record()) record->set(QvIdRecord::kUpdateDisabled, false);
+}
+
+bool KyDbEntity::isPropertiesWindowCustom() const {
+  const resbuf* name = getConstXData(kCustomPropertiesWindow);
+  const resbuf* value = name ? name->next : nullptr;
+  return value && value->type == 1071 && value->value.longValue != 0;
+}
+
+void KyDbEntity::setPropertiesWindowCustom(bool custom) {
+  if (custom) {
+    setXData(QvResbufChain(Qv::kyutBuildList(1001, kCustomPropertiesWindow, 1071, 1, 0)).get());
+  } else if (isPropertiesWindowCustom()) {
+    delXData(kCustomPropertiesWindow);
+  }
+}
+
+void KyDbEntity::clearODDrawingOpenGLData() { entityImp()->setTessellatedData(nullptr); }
+
+void KyDbEntity::convertToSimplifyData2d() {
+  if (QvTessellatedData* data = entityImp()->tessellatedData()) data->simplify();
+}
+
+bool KyDbEntity::isEmptyODDrawingEntity() const { return !entityImp()->tessellatedData(); }
+
+Kyad::ErrorStatus KyDbEntity::dwgInFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion) {
+  entityImp()->setTessellatedData(
+      filesTessellatedData(*filer, minimumVersion) ? QvTessellatedData::read(*filer) : nullptr);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::dwgOutFieldsForExDrawingEntity(KyDbDwgFiler* filer,
+                                                             int32_t minimumVersion) const {
+  if (!filesTessellatedData(*filer, minimumVersion)) return Kyad::eOk;
+  return QvTessellatedData::write(*filer, entityImp()->tessellatedData());
+}
+
+bool KyDbEntity::worldDrawForODDrawingEntity(KyGiWorldDraw* draw, int32_t mode, double deviation) const {
+  const QvTessellatedData* data = entityImp()->tessellatedData();
+  if (!data) return false;
+  return data->isEmpty() || coreSeams().display->drawTessellated(*data, *draw, mode, deviation);
+}
+
+bool KyDbEntity::explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyGeMatrix3d* transform,
+                                           bool triangles, bool lines) const {
+  const QvTessellatedData* data = entityImp()->tessellatedData();
+  if (data) coreSeams().geometry->explodeTessellated(*data, entities, transform, triangles, lines);
+  return data;
+}
+
+Kyad::ErrorStatus KyDbEntity::dwgInFields(KyDbDwgFiler* filer) {
+  const Kyad::ErrorStatus status = KyDbObject::dwgInFields(filer);
+  if (status != Kyad::eOk) return status;
+  QvFields fields(*filer, QvFields::kRead);
+  entityImp()->fields(fields);
+  return fields.status();
+}
+
+Kyad::ErrorStatus KyDbEntity::dwgOutFields(KyDbDwgFiler* filer) const {
+  const Kyad::ErrorStatus status = KyDbObject::dwgOutFields(filer);
+  if (status != Kyad::eOk) return status;
+  QvFields fields(*filer, QvFields::kWrite);
+  entityImp()->fields(fields);
+  return fields.status();
+}
+
+Kyad::ErrorStatus KyDbEntity::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
+  clone = nullptr;
+  if (!mapping.destinationBlock) return Kyad::eInvalidInput;
+  if (mapping.contains(objectId())) return Kyad::eAlreadyCloned;
+  const KyDb::DeepCloneType type = mapping.context.type;
+  const bool isOneBlock = type == KyDb::kInsertClone || type == KyDb::kMergeClone;
+  if (isOneBlock && ownerId() != mapping.sourceOwnerId) return Kyad::eInvalidInput;
+
+  KyDbDeepCloneFiler filer;
+  std::unique_ptr<KyDbObject> copy = copyThrough(filer);
+  if (!copy) return Kyad::eOutOfMemory;
+  KyDbObjectId id;
+  if (mapping.destinationBlock->appendAcDbEntity(id, static_cast<KyDbEntity*>(copy.get())) == Kyad::eOk) {
+    clone = copy.release();
+  }
+  mapping.add({objectId(), id, {}});
+  mapping.cloneReferences(filer);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbEntity::clear() {
+  assertWriteEnabled();
+  imp()->erase(true);
+  if (isNewObject() || !database() || ownerId().isNull()) return Kyad::eNoDatabase;
+  const auto* block = peekAs<KyDbBlockTableRecord>(ownerId());
+  if (!block) return Kyad::eInvalidInput;
+  if (block->blockImp()->GetIteratorCount() > 0) return Kyad::eUnsupported;
+  objectId().record()->set(QvIdRecord::kCleared, true);
+  return imp()->close(block->blockImp()->entities());
+}
+
+void KyDbEntity::OnObjectCloseEvent() { entityImp()->OnObjectCloseEvent(); }
+void KyDbEntity::OnObjectAttributeModiftEvent(uint32_t flags) {
+  entityImp()->OnObjectAttributeModiftEvent(flags);
+}
+
+void KyDbEntity::objectClose(const KyDbObject*) {
+  if (!database() || !getArxData().closeOption || !isWriteEnabled()) return;
+  database()->GetInteriorData()->noteEdit(ownerId());
+}
+
+KyDbEntityImp::KyDbEntityImp() {
+  color_.setColorIndex(7);
+  color_.setColorMethod(KyCmColor::kNotSet);
+}
+
+int32_t KyDbEntityImp::DrawOrder() const {
+  using Range = std::numeric_limits<int32_t>;
+  return static_cast<int32_t>(std::clamp<double>(drawOrder_, Range::min(), Range::max()));
+}
+
+void KyDbEntityImp::SetDrawOrderDouble(double order) {
+  drawOrder_ = std::isnan(order) ? 0 : static_cast<float>(order);
+}
+
+QvStringA KyDbEntityImp::textStyleEx() const {
+  const QvStringA* name = nameOf(textStyle());
+  return name ? *name : QvStringA();
+}
+
+Kyad::ErrorStatus KyDbEntityImp::clear() {
+  object()->erase(true);
+  if (objectId().isNull() || !database()) return Kyad::eNoDatabase;
+  if (database()->GetInteriorData()->IsEnableUndo()) return Kyad::eInvalidInput;
+  if (!ownerId().isNull()) {
+    const auto* block = peekAs<KyDbBlockTableRecord>(ownerId());
+    if (!block || block->blockImp()->GetIteratorCount() > 0) return Kyad::eUnsupported;
+  }
+  objectId().record()->set(QvIdRecord::kCleared, true);
+  database()->GetInteriorData()->getHandleTable()->eraseHandle(handle());
+  return Kyad::eOk;
+}
+
+void KyDbEntityImp::setTessellatedData(std::unique_ptr<QvTessellatedData>) {}
+
+void KyDbEntityImp::OnObjectAttributeModiftEvent(uint32_t flags) {
+  if (flags & KyDb::kChangesDisplay) {
+    if (flags & KyDb::kChangesGeometry) setTessellatedData(nullptr);
+    if (graphUnits()) coreSeams().display->changed(*getKyDbEntity());
+  } else if (flags & KyDb::kChangesAttribute) {
+    set(kEdited, true);
+  }
+}
+
+void KyDbEntityImp::OnObjectCloseEvent() {
+  set(kEdited, false);
+  if (database() && database()->GetInteriorData()->window()) coreSeams().display->closed(*getKyDbEntity());
+}
+
+void KyDbEntityImp::fields(QvFields& f) {
+  const KyDb::FilerType type = f.filer().filerType();
+  // Drawing files keep them apart.
+  const bool hasReferences = type != KyDb::kFileFiler && type != KyDb::kSkipFiler;
+  FiledSettings settings;
+  if (!f.reading()) settings.takeFrom(*this);
+
+  f.Color(color_);
+  if (hasReferences) {
+    f.HardPointerId(layer_);
+    f.HardPointerId(settings.linetype);
+  }
+  f.Real(settings.linetypeScale);
+  f.Long(settings.isInvisible);
+  f.Long(settings.lineWeight);
+  f.Vector3d(settings.normal);
+  if (type == KyDb::kFileFiler) {
+    f.Long(settings.wholeDrawOrder);
+    if (f.reading()) drawOrder_ = static_cast<float>(settings.wholeDrawOrder);
+    fileLaterValues(f, settings, drawOrder_);
+  } else {
+    if (hasReferences) {
+      f.HardPointerId(settings.textStyle);
+      f.Float(drawOrder_);
+    }
+    f.UInt8(settings.alpha);
+    f.Real(settings.thickness);
+  }
+  if (!f.reading()) return;
+  SetDrawOrderDouble(drawOrder_);  // files may hold what is no number
+  settings.giveTo(*this, hasReferences);
+}
+
+Kyad::ErrorStatus KyDbEntityImpExtentsCache::ExtentsCache_getGeomExtents(KyDbExtents& extents, bool useCache,
+                                                                         const Compute& compute) const {
+  if (box_ && useCache) {
+    extents = *box_;
+    return Kyad::eOk;
+  }
+  const Kyad::ErrorStatus status = compute(extents, useCache);
+  if (status == Kyad::eOk) box_ = std::make_unique<KyDbExtents>(extents.atHeightZero());
+  return status;
+}

@@ -1,0 +1,202 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "database/objects/object.h"
+#include "database/values/color.h"
+#include "database/values/extents.h"
+#include "geometry/array.h"
+#include "geometry/values.h"
+
+class KyDbEntity;
+class KyDbEntityImp;
+struct QvTessellatedData;
+
+using KyDbPointArray = KyArray<KyGePoint3d>;
+using KyDbIntArray = KyArray<int32_t>;
+// Entities that an operation made: in no drawing, owned by the caller.
+using KyDbVoidPtrArray = KyArray<void*>;
+
+// Everything that can be drawn. Curves keep linetype, scale, lineweight and thickness themselves; here these
+// are fixed answers and their setters store nothing.
+class KyDbEntity : public KyDbObject {
+ public:
+  KY_RUNTIME_CLASS(KyDbEntity)
+  KyDbEntity();
+
+  KyCmColor color() const;
+  uint16_t colorIndex() const;
+  virtual Kyad::ErrorStatus setColor(const KyCmColor& color, bool doSubents = true);
+  virtual Kyad::ErrorStatus setColorIndex(uint16_t index, bool doSubents = true);
+
+  KyDbObjectId layerId() const;
+  // The layer's name; null when it can't be read. Valid until the layer changes.
+  const char* layer() const;
+  virtual Kyad::ErrorStatus setLayer(KyDbObjectId layer, bool doSubents = true);
+  // eInvalidInput, and nothing changed, when the entity's drawing has no such layer.
+  Kyad::ErrorStatus setLayer(const char* name, bool doSubents = true);
+
+  virtual KyDbObjectId linetypeId() const { return {}; }
+  const char* linetype() const;
+  QvStringA linetypeEx() const;
+  virtual Kyad::ErrorStatus setLinetype(KyDbObjectId linetype, bool doSubents = true);
+  Kyad::ErrorStatus setLinetype(const char* name, bool doSubents = true);
+  virtual double linetypeScale() const { return 1.0; }
+  virtual Kyad::ErrorStatus setLinetypeScale(double scale, bool doSubents = true);
+  virtual KyDb::LineWeight lineWeight() const { return KyDb::kLnWtByLwDefault; }
+  virtual Kyad::ErrorStatus setLineWeight(KyDb::LineWeight weight, bool doSubents = true);
+
+  KyDb::Visibility visibility() const;
+  virtual Kyad::ErrorStatus setVisibility(KyDb::Visibility value, bool doSubents = true);
+  KyGeVector3d normal() const;
+  virtual Kyad::ErrorStatus setNormal(const KyGeVector3d& normal);
+  // The normal stands upright, either way.
+  bool is2d() const;
+  KyDbObjectId textStyle() const;
+  Kyad::ErrorStatus setTextStyle(KyDbObjectId style);
+  int32_t DrawOrder() const;
+  void SetDrawOrder(int32_t order);
+  virtual double thickness() const { return 0.0; }
+  virtual Kyad::ErrorStatus setThickness(double thickness);
+  // Current layer, linetype, text style, colour and lineweight of the drawing.
+  void applyDatabaseCurrentyProperties(KyDbDatabase* database = nullptr);
+
+  // Geometry. Points are appended to what the arrays hold; eUnsupported or eInvalidInput from entities that
+  // have no such thing.
+  virtual Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const;
+  virtual Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const;
+  virtual Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset);
+  virtual Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const;
+  virtual Kyad::ErrorStatus getArea(double& area) const;
+  virtual Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
+  virtual Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
+  virtual Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                           const KyGePoint3d& last, const KyGeMatrix3d& view,
+                                           KyDbPointArray& points, KyDbIntArray& geometryIds) const;
+  virtual Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second);
+  // `extendFlags` says which ends may grow: 1 and 2 for this entity, 4 and 8 for the other.
+  virtual Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type,
+                                          KyDbPointArray& points, int64_t thisMarker = 0,
+                                          int64_t otherMarker = 0, int32_t extendFlags = 15) const;
+  virtual Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type,
+                                          const KyGePlane& plane, KyDbPointArray& points,
+                                          int64_t thisMarker = 0, int64_t otherMarker = 0,
+                                          int32_t extendFlags = 15) const;
+  virtual KyGeMatrix3d blockTransform(bool) const { return {}; }
+
+  // Display.
+  virtual bool cloneMeForDragging() { return true; }
+  virtual Kyad::ErrorStatus highlight();
+  virtual Kyad::ErrorStatus unhighlight();
+  virtual const std::vector<KyDbObjectId>* getPreViewEntity() const { return nullptr; }
+  void callUpdateGraphics();
+  void startTempDisableUpdateGraphics();
+  void endTempDisableUpdateGraphics();
+
+  // References that drawing files keep apart from the fields: one object, objects that this one owns, and
+  // further ones that it only refers to.
+  virtual KyDbObjectId GetInnerId() const { return {}; }
+  virtual void SetInnerId(KyDbObjectId) {}
+  virtual std::vector<KyDbObjectId> GetInnerListId() const { return {}; }
+  virtual void SetInnerListId(std::vector<KyDbObjectId>) {}
+  virtual std::vector<KyDbObjectId> GetInnerFileListId() const { return {}; }
+  virtual void SetInnerFileListId(std::vector<KyDbObjectId>) {}
+
+  bool isPropertiesWindowCustom() const;
+  void setPropertiesWindowCustom(bool custom);
+
+  // Ready-made drawing data that a drawing brought along. An empty list counts as data.
+  void clearODDrawingOpenGLData();
+  void convertToSimplifyData2d();
+  bool isEmptyODDrawingEntity() const;
+  // These two do nothing with a filer below the version that an entity kind has its data from.
+  Kyad::ErrorStatus dwgInFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion);
+  Kyad::ErrorStatus dwgOutFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion) const;
+  // Both answer false when there is no data.
+  bool worldDrawForODDrawingEntity(KyGiWorldDraw* draw, int32_t mode, double deviation) const;
+  bool explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyGeMatrix3d* transform, bool triangles,
+                                 bool lines) const;
+
+  Kyad::ErrorStatus clear() override;
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
+  Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
+  void OnObjectCloseEvent() override;
+  void OnObjectAttributeModiftEvent(uint32_t flags) override;
+  void objectClose(const KyDbObject* object) override;
+
+  KyDbEntityImp* entityImp() const;
+
+ protected:
+  explicit KyDbEntity(std::unique_ptr<KyDbEntityImp> imp);
+};
+
+// The link from an entity to what its last drawing left in the display.
+class QvEntityDisplayDataControl : public KyDbObjectImp {
+ public:
+  using KyDbObjectImp::KyDbObjectImp;
+
+  void* graphUnits() const { return graphUnits_; }
+  void setGraphUnits(void* first) { graphUnits_ = first; }
+
+ private:
+  void* graphUnits_ = nullptr;
+};
+
+// The data that every entity has.
+class KyDbEntityImp : public QvEntityDisplayDataControl {
+ public:
+  KyDbEntityImp();
+
+  KyDbEntity* getKyDbEntity() const { return static_cast<KyDbEntity*>(object()); }
+
+  KyCmColor color() const { return color_; }
+  void setColor(const KyCmColor& color) { color_ = color; }
+  KyDbObjectId layerId() const { return layer_; }
+  void setLayer(KyDbObjectId layer) { layer_ = layer; }
+  KyGeVector3d normal() const { return normal_; }
+  void setNormal(const KyGeVector3d& normal) { normal_ = normal; }
+  bool is2d() const { return normal_.is2d(); }
+  KyDb::Visibility visibility() const { return has(kInvisible) ? KyDb::kInvisible : KyDb::kVisible; }
+  void setVisibility(KyDb::Visibility value) { set(kInvisible, value == KyDb::kInvisible); }
+  // Fractions put an entity between two others.
+  float DrawOrderFloat() const { return drawOrder_; }
+  int32_t DrawOrder() const;
+  void SetDrawOrderDouble(double order);
+  QvStringA textStyleEx() const;
+
+  virtual KyDbObjectId textStyle() const { return {}; }
+  virtual Kyad::ErrorStatus setTextStyle(KyDbObjectId) { return Kyad::eOk; }
+  virtual Kyad::ErrorStatus clear();
+
+  virtual void OnObjectAttributeModiftEvent(uint32_t flags);
+  virtual void OnObjectCloseEvent();
+
+  // Ready-made drawing data, see tessellated_data.h. Kinds that can't carry any drop what they are given.
+  virtual QvTessellatedData* tessellatedData() const { return nullptr; }
+  virtual void setTessellatedData(std::unique_ptr<QvTessellatedData>);
+
+  void fields(QvFields& f);
+
+ private:
+  KyDbObjectId layer_;
+  KyGeVector3dFloat normal_{0, 0, 1};
+  float drawOrder_ = 0;
+  KyCmColor color_;
+};
+
+// The last computed box of an entity, for kinds whose box costs something. They drop it when they are
+// modified.
+class KyDbEntityImpExtentsCache {
+ public:
+  using Compute = std::function<Kyad::ErrorStatus(KyDbExtents&, bool useCache)>;
+  // A box from the cache lies at height 0.
+  Kyad::ErrorStatus ExtentsCache_getGeomExtents(KyDbExtents& extents, bool useCache,
+                                                const Compute& compute) const;
+  void dropExtents() { box_.reset(); }
+
+ private:
+  mutable std::unique_ptr<KyDbExtents> box_;
+};

@@ -1,0 +1,149 @@
+#include <utility>
+
+#include "database/objects/object.h"
+
+namespace {
+
+constexpr int16_t kApplicationName = 1001;
+constexpr int16_t kText = 1000;
+constexpr int16_t kShort = 1070;
+constexpr size_t kLongestPiece = 250;
+
+// The chain up to the next application name; `chain` goes on there.
+QvResbufChain takeGroup(resbuf*& chain) {
+  QvResbufChain group(chain);
+  resbuf* last = chain;
+  while (last->next && last->next->type != kApplicationName) last = last->next;
+  chain = std::exchange(last->next, nullptr);
+  return group;
+}
+
+// Where to cut a text that goes on after `start`: between two characters.
+size_t endOfPiece(std::string_view bytes, size_t start) {
+  size_t end = start;
+  while (end < bytes.size()) {
+    const size_t next = end + drawingCharacterLength(bytes, end);
+    if (next - start > kLongestPiece) break;
+    end = next;
+  }
+  return end;
+}
+
+}  // namespace
+
+const QvExtendedData* KyDbObjectImp::extendedData() const {
+  return has(kExtendedData) ? &extras_->data : nullptr;
+}
+
+KyDbObjectImp::Extras& KyDbObjectImp::extras() {
+  if (!extras_) extras_ = std::make_unique<Extras>();
+  return *extras_;
+}
+
+void KyDbObjectImp::setMapExData(QvExtendedData data) {
+  if (data.empty() && !has(kExtendedData)) return;
+  set(kExtendedData, !data.empty());
+  extras().data = std::move(data);
+}
+
+void KyDbObjectImp::setExtendedData(const QvStringA& application, QvResbufChain chain) {
+  if (!chain && !has(kExtendedData)) return;
+  QvExtendedData& data = extras().data;
+  if (chain) {
+    data[application] = std::move(chain);
+  } else {
+    data.erase(application);
+  }
+  set(kExtendedData, !data.empty());
+}
+
+KyDbObjectId KyDbObjectImp::extensionDictionary() const {
+  return has(kExtensionDictionary) ? extras_->dictionary : KyDbObjectId();
+}
+
+void KyDbObjectImp::setExtensionDictionary(KyDbObjectId dictionary) {
+  if (dictionary == extensionDictionary()) return;
+  set(kExtensionDictionary, !dictionary.isNull());
+  extras().dictionary = dictionary;
+}
+
+Kyad::ErrorStatus KyDbObject::setXData(const resbuf* chain) {
+  assertWriteEnabled();
+  const auto isNamed = [](const resbuf* node) {
+    return node->type == kApplicationName && node->value.string && *node->value.string;
+  };
+  if (!chain || !isNamed(chain)) return Kyad::eInvalidInput;
+
+  resbuf* rest = Qv::DuplicateResBuf(chain);
+  while (rest) {
+    QvResbufChain group = takeGroup(rest);
+    if (!isNamed(group.get())) continue;
+    const QvStringA application = foldDrawingText(group->value.string);
+    imp_->setExtendedData(application, group->next ? std::move(group) : nullptr);
+  }
+  return Kyad::eOk;
+}
+
+resbuf* KyDbObject::xData(const char* application) const {
+  if (application && *application) return Qv::DuplicateResBuf(getConstXData(application));
+  const QvExtendedData* data = imp_->extendedData();
+  if (!data) return nullptr;
+  KrxDbgRbList all;
+  for (const auto& [name, chain] : *data) {
+    // Texts in pieces have no name of their own and would count as the data of the application before.
+    if (chain->type != kApplicationName) all.addTail(Qv::kyutBuildList(kApplicationName, name.c_str(), 0));
+    KrxDbgRbList copy(Qv::DuplicateResBuf(chain.get()));
+    all.append(copy);
+  }
+  return all.orphanData();
+}
+
+const resbuf* KyDbObject::getConstXData(const char* application) const {
+  const QvExtendedData* data = imp_->extendedData();
+  if (!data) return nullptr;
+  const auto found = data->find(foldDrawingText(application));
+  return found != data->end() ? found->second.get() : nullptr;
+}
+
+bool KyDbObject::isHaveExData(const char* application) const { return getConstXData(application) != nullptr; }
+
+Kyad::ErrorStatus KyDbObject::delXData(const QvStringA& application) {
+  assertWriteEnabled();
+  if (application.empty()) {
+    imp_->FreeXdata();
+  } else {
+    imp_->setExtendedData(foldDrawingText(application), nullptr);
+  }
+  return Kyad::eOk;
+}
+
+const QvExtendedData* KyDbObject::GetInnerExData() const { return imp_->extendedData(); }
+void KyDbObject::SetInnerExData(QvExtendedData data) { imp_->setMapExData(std::move(data)); }
+
+bool KyDbObject::SegmentedWritingStringxData(const QvStringA& application, const QvStringA& text) {
+  if (application.empty()) return false;
+  const std::string& bytes = text.bytes();
+  KrxDbgRbList pieces;
+  for (size_t start = 0; start < bytes.size();) {
+    const size_t end = endOfPiece(bytes, start);
+    pieces.addTail(Qv::kyutBuildList(kText, bytes.substr(start, end - start).c_str(), 0));
+    start = end;
+  }
+  imp_->setExtendedData(foldDrawingText(application), QvResbufChain(pieces.orphanData()));
+  return true;
+}
+
+bool KyDbObject::SegmentedReadStringxData(const QvStringA& application, QvStringA& text) const {
+  text.clear();
+  for (const resbuf* node = getConstXData(application.c_str()); node; node = node->next) {
+    if (node->type == kText) text += node->value.string;
+  }
+  return !text.empty();
+}
+
+bool KyDbObject::isAnnotativeByXdata() const {
+  const resbuf* node = getConstXData("AcadAnnotative");
+  if (!node) node = getConstXData("AcadAnnotativeDecomposition");
+  for (int skipped = 0; node && skipped < 3; ++skipped) node = node->next;
+  return node && node->type == kShort && node->value.shortValue == 1;
+}

@@ -1,0 +1,104 @@
+#include "database/objects/group.h"
+
+#include <algorithm>
+
+#include "database/objects/entity.h"
+
+namespace {
+
+template <class Add>
+void eachLiveEntity(const std::vector<KyDbObjectId>& members, Add add) {
+  for (KyDbObjectId id : members) {
+    if (!id.isObjectEraseSataus() && peekAs<KyDbEntity>(id)) add(id);
+  }
+}
+
+}  // namespace
+
+Kyad::ErrorStatus KyDbGroup::getName(char*& name) const { return Qv::kyutNewString(name_.c_str(), name); }
+
+const std::vector<KyDbObjectId>& KyDbGroup::members() const {
+  if (inOrder_ < members_.size()) {
+    const auto middle = members_.begin() + static_cast<ptrdiff_t>(inOrder_);
+    std::sort(middle, members_.end());
+    std::inplace_merge(members_.begin(), middle, members_.end());
+    members_.erase(std::unique(members_.begin(), members_.end()), members_.end());
+    inOrder_ = members_.size();
+  }
+  return members_;
+}
+
+Kyad::ErrorStatus KyDbGroup::append(KyDbObjectId id) {
+  assertWriteEnabled();
+  members_.push_back(id);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbGroup::append(const KyArray<KyDbObjectId>& ids) {
+  assertWriteEnabled();
+  members_.insert(members_.end(), ids.begin(), ids.end());
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbGroup::clear() {
+  assertWriteEnabled();
+  members_.clear();
+  inOrder_ = 0;
+  return Kyad::eOk;
+}
+
+bool KyDbGroup::has(KyDbObjectId id) const {
+  return std::binary_search(members().begin(), members().end(), id);
+}
+
+uint32_t KyDbGroup::allEntityIds(KyArray<KyDbObjectId>& ids) const {
+  eachLiveEntity(members(), [&ids](KyDbObjectId id) { ids.append(id); });
+  return static_cast<uint32_t>(ids.length());
+}
+
+uint32_t KyDbGroup::allEntityIds(std::set<KyDbObjectId>& ids) const {
+  eachLiveEntity(members(), [&ids](KyDbObjectId id) { ids.insert(id); });
+  return static_cast<uint32_t>(ids.size());
+}
+
+std::unique_ptr<KyDbGroupIterator> KyDbGroup::newIterator() const {
+  return std::make_unique<KyDbGroupIterator>(this);
+}
+
+void KyDbGroup::fields(QvFields& f) {
+  f.String(description_);
+  f.Boolean(isSelectable_);
+  f.String(name_);
+  f.Boolean(isAnonymous_);
+  auto count = static_cast<int32_t>(members_.size());
+  f.Long(count);
+  if (!f.reading()) {
+    for (KyDbObjectId& id : members_) f.HardPointerId(id);
+    return;
+  }
+  members_.clear();
+  inOrder_ = 0;
+  for (; count > 0 && f.filer().nextIs(KyDbDwgFiler::Value::kHardPointerId); --count) {
+    KyDbObjectId id;
+    f.HardPointerId(id);
+    if (f.status() != Kyad::eOk) return;
+    members_.push_back(id);
+  }
+}
+
+// Only undo needs the object's own part.
+
+Kyad::ErrorStatus KyDbGroup::dwgInFields(KyDbDwgFiler* filer) {
+  assertWriteEnabled();
+  const bool isUndo = filer->filerType() == KyDb::kUndoFiler;
+  QvFields f(*filer, QvFields::kRead, isUndo ? KyDbObject::dwgInFields(filer) : Kyad::eOk);
+  fields(f);
+  return f.status();
+}
+
+Kyad::ErrorStatus KyDbGroup::dwgOutFields(KyDbDwgFiler* filer) const {
+  const bool isUndo = filer->filerType() == KyDb::kUndoFiler;
+  QvFields f(*filer, QvFields::kWrite, isUndo ? KyDbObject::dwgOutFields(filer) : Kyad::eOk);
+  const_cast<KyDbGroup*>(this)->fields(f);  // writing changes nothing
+  return f.status();
+}

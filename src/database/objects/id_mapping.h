@@ -1,0 +1,148 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "database/ids/object_id.h"
+#include "database/objects/object_pointer.h"
+#include "database/runtime/runtime_class.h"
+#include "database/runtime/status.h"
+
+class KyDbBlockTableRecord;
+class KyDbDatabase;
+class KyDbDwgFilerImplement;
+struct KyDbDatabaseInsertResult;
+
+namespace KyDb {
+
+// What a copy between drawings is for.
+enum DeepCloneType : int32_t { kNoClone = 0, kInsertClone = 6, kWblockClone = 7, kMergeClone = 12 };
+enum DuplicateRecordCloning : int32_t { kDrcNotApplicable = 0 };
+
+}  // namespace KyDb
+
+// One copying operation between two drawings.
+struct KyDbCloneContext {
+  KyDbDatabase* destination = nullptr;
+  KyDbDatabase* source = nullptr;
+  KyDb::DeepCloneType type = KyDb::kNoClone;
+  KyDbDatabaseInsertResult* result = nullptr;
+};
+
+struct KyDbCloneIdEntry {
+  KyDbObjectId source;
+  KyDbObjectId clone;  // null until the copy stands in a drawing; then references to the source go here
+  KyDbObjectPointerBase<KyDbObject> object;  // the copy, while it stands in none
+};
+
+// What was copied to where, while objects copy themselves and all that they refer to. Copies that never got
+// into a drawing are deleted with it.
+class KyDbCloneIdMapping {
+ public:
+  explicit KyDbCloneIdMapping(const KyDbCloneContext& context) : context(context) {}
+
+  const KyDbCloneContext context;
+  bool contains(KyDbObjectId source) const { return entries_.contains(source); }
+  const KyDbCloneIdEntry* find(KyDbObjectId source) const;
+  std::map<KyDbObjectId, KyDbCloneIdEntry>& entries() { return entries_; }
+  // Leaves an entry alone that is there already.
+  void add(KyDbCloneIdEntry entry);
+
+  // The last step of every `deepClone`: copies what the filed values refer to and isn't copied yet. Only the
+  // outermost call works, so that long chains of references need no deep recursion; the order is the same.
+  void cloneReferences(KyDbDwgFilerImplement& filer);
+
+  // Makes the references of a copy lead to other copies. False when none changed.
+  bool translate(KyDbObjectId copy) const;
+
+  // Where copied entities go, open for write, and the block that they come from.
+  KyDbBlockTableRecord* destinationBlock = nullptr;
+  KyDbObjectId destinationBlockId;
+  KyDbObjectId sourceOwnerId;
+  // Blocks that were copied without their entities.
+  std::set<KyDbObjectId> reachedBlocks;
+
+ private:
+  std::map<KyDbObjectId, KyDbCloneIdEntry> entries_;
+  std::vector<KyDbObjectId> waiting_;  // references, the next one last
+  bool working_ = false;
+};
+
+class KyDbIdPair {
+ public:
+  KyDbIdPair() = default;
+  KyDbIdPair(KyDbObjectId key, KyDbObjectId value, bool isCloned, bool isPrimary, bool isOwnerXlated)
+      : key_(key), value_(value), cloned_(isCloned), primary_(isPrimary), ownerTranslated_(isOwnerXlated) {}
+
+  KyDbObjectId key() const { return key_; }
+  void setKey(KyDbObjectId key) { key_ = key; }
+  KyDbObjectId value() const { return value_; }
+  void setValue(KyDbObjectId value) { value_ = value; }
+  bool isCloned() const { return cloned_; }
+  void setIsCloned(bool cloned) { cloned_ = cloned; }
+  bool isPrimary() const { return primary_; }
+  void setIsPrimary(bool primary) { primary_ = primary; }
+  bool isOwnerXlated() const { return ownerTranslated_; }
+  void setIsOwnerXlated(bool translated) { ownerTranslated_ = translated; }
+
+ private:
+  KyDbObjectId key_, value_;
+  bool cloned_ = true, primary_ = true, ownerTranslated_ = true;
+};
+
+// A map from objects to their copies for programs that copy by themselves. When it ends, the references of
+// all copies are translated, provided that it was told the drawing they stand in.
+class KyDbIdMapping : public KyRxObject {
+ public:
+  KyDbIdMapping() = default;
+  KyDbIdMapping(const KyDbIdMapping&) = delete;
+  KyDbIdMapping& operator=(const KyDbIdMapping&) = delete;
+  ~KyDbIdMapping() override;
+
+  // eInvalidInput, and nothing changed, when the key is mapped already.
+  virtual Kyad::ErrorStatus assign(const KyDbIdPair& pair);
+  // Fills in the pair of the same key; false when there is none. So do `change`, which replaces it, and
+  // `del`.
+  virtual bool compute(KyDbIdPair& pair) const;
+  virtual bool change(const KyDbIdPair& pair);
+  virtual bool del(KyDbObjectId key);
+  virtual KyDbObjectId getValue(KyDbObjectId key) const;
+  virtual Kyad::ErrorStatus copyFrom(const KyRxObject*) { return Kyad::eUnsupported; }
+
+  Kyad::ErrorStatus destDb(KyDbDatabase*& database) const;
+  Kyad::ErrorStatus setDestDb(KyDbDatabase* database);
+  Kyad::ErrorStatus origDb(KyDbDatabase*& database) const;
+  Kyad::ErrorStatus setOrigDb(KyDbDatabase* database);
+  bool isSameDatabse() const { return destination_ == source_; }
+  KyDb::DeepCloneType deepCloneContext() const { return KyDb::kNoClone; }
+  KyDb::DuplicateRecordCloning duplicateRecordCloning() const { return KyDb::kDrcNotApplicable; }
+
+  void addNeedLastReplaceId(KyDbObjectId id) { needLastReplace_.insert(id); }
+  const std::set<KyDbObjectId>& getNeedLastReplaceId() const { return needLastReplace_; }
+
+ private:
+  friend class KyDbIdMappingIter;
+  std::map<KyDbObjectId, KyDbIdPair> pairs_;
+  KyDbDatabase* destination_ = nullptr;
+  KyDbDatabase* source_ = nullptr;
+  std::set<KyDbObjectId> needLastReplace_;
+};
+
+// Walks a mapping in the order of its keys.
+class KyDbIdMappingIter : public KyRxObject {
+ public:
+  explicit KyDbIdMappingIter(const KyDbIdMapping& mapping) : pairs_(mapping.pairs_) { start(); }
+
+  void start() { place_ = pairs_.begin(); }
+  bool done() const { return place_ == pairs_.end(); }
+  // False at the end.
+  bool getMap(KyDbIdPair& pair) const;
+  bool next();
+  Kyad::ErrorStatus iterateOn(const KyDbIdMapping&) { return Kyad::eUnsupported; }
+
+ private:
+  const std::map<KyDbObjectId, KyDbIdPair>& pairs_;
+  std::map<KyDbObjectId, KyDbIdPair>::const_iterator place_;
+};

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <utility>
+
+#include "database/objects/object.h"
+
+// Opens an object that has to be a T. eWrongClass, and closed again, when it is none. Failures leave the
+// output alone.
+template <class T>
+Kyad::ErrorStatus openAs(T*& object, KyDbObjectId id, KyDb::OpenMode mode, bool openErased = false) {
+  KyDbObject* opened = nullptr;
+  const Kyad::ErrorStatus status = Qv::kydbOpenKyDbObject(opened, id, mode, openErased);
+  if (status != Kyad::eOk) return status;
+  if (T* typed = T::cast(opened)) {
+    object = typed;
+    return Kyad::eOk;
+  }
+  opened->close();
+  return Kyad::eWrongClass;
+}
+
+// Holds an open object and lets go of it rightly: one with an id is closed, one without belongs to the holder
+// and is deleted.
+template <class T>
+class KyDbObjectPointerBase {
+ public:
+  KyDbObjectPointerBase() = default;
+  // Takes over an object that is open already, or in no drawing.
+  explicit KyDbObjectPointerBase(T* held) : object_(held), status_(held ? Kyad::eOk : Kyad::eNothingOpened) {}
+  KyDbObjectPointerBase(KyDbObjectPointerBase&& other) noexcept
+      : object_(std::exchange(other.object_, nullptr)),
+        status_(std::exchange(other.status_, Kyad::eNothingOpened)) {}
+  KyDbObjectPointerBase& operator=(KyDbObjectPointerBase&& other) noexcept {
+    if (this != &other) {
+      reset();
+      object_ = std::exchange(other.object_, nullptr);
+      status_ = std::exchange(other.status_, Kyad::eNothingOpened);
+    }
+    return *this;
+  }
+  ~KyDbObjectPointerBase() { reset(); }
+
+  Kyad::ErrorStatus openStatus() const { return status_; }
+  T* object() const { return object_; }
+  T* operator->() const { return object_; }
+  T& operator*() const { return *object_; }
+  explicit operator bool() const { return object_ != nullptr; }
+
+  void reset() {
+    if (T* object = std::exchange(object_, nullptr)) {
+      if (object->objectId().isNull()) {
+        delete object;
+      } else {
+        object->close();
+      }
+    }
+  }
+  // The caller closes or deletes the object.
+  T* release() { return std::exchange(object_, nullptr); }
+
+ protected:
+  T* object_ = nullptr;
+  Kyad::ErrorStatus status_ = Kyad::eNothingOpened;
+};
+
+// Opens an object for as long as it lives.
+template <class T>
+class KyDbObjectPointer : public KyDbObjectPointerBase<T> {
+ public:
+  using KyDbObjectPointerBase<T>::KyDbObjectPointerBase;
+  explicit KyDbObjectPointer(KyDbObjectId id, KyDb::OpenMode mode = KyDb::kForRead, bool openErased = false) {
+    this->status_ = openAs(this->object_, id, mode, openErased);
+  }
+};
+
+// The object of an id, for a look without an open; null when it is gone or no T.
+template <class T>
+T* peekAs(KyDbObjectId id) {
+  return T::cast(id.peek());
+}

@@ -1,9 +1,0 @@
-#include "database/reactors.h"
-
-// Never destroyed: drawings may end after everything else.
-QvSystemEventManager& systemEventReactors() {
-  static QvSystemEventManager& reactors = *new QvSystemEventManager;
-  return reactors;
-}
-
-void releaseSystemEventReactors() { systemEventReactors().clear(); }

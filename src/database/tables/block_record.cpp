@@ -1,0 +1,301 @@
+#include "database/tables/block_record.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "database/objects/entity.h"
+#include "database/objects/id_mapping.h"
+#include "database/runtime/globals.h"
+#include "database/tables/layer_record.h"
+#include "foundation/configuration.h"
+#include "foundation/file_type.h"
+
+namespace {
+
+constexpr uint32_t kMostWholeDrawOrders = 10240;
+
+// References ask for the box of their block, which may hold references again. All that one question leads to
+// is one measurement: what it found counts until it ends, however many references lead there.
+class BoxMeasurement {
+ public:
+  BoxMeasurement() {
+    if (depth_++ == 0) ++number_;
+  }
+  ~BoxMeasurement() { --depth_; }
+  BoxMeasurement(const BoxMeasurement&) = delete;
+  BoxMeasurement& operator=(const BoxMeasurement&) = delete;
+
+  static uint64_t number() { return number_; }
+  static bool isTooDeep() { return depth_ >= 1000; }
+
+  // A block was left out, because it was being measured already or lay too deep.
+  static inline bool isCutShort = false;
+
+ private:
+  static inline uint64_t number_ = 0;
+  static inline int depth_ = 0;
+};
+
+template <class Use>
+void eachEntity(const KyDbBlockTableRecordImp& block, Use use) {
+  for (const QvIdRecord* record = block.firstEntity(); record; record = record->next) {
+    if (record->has(QvIdRecord::kErased)) continue;
+    if (KyDbEntity* entity = KyDbEntity::cast(record->object)) use(*entity);
+  }
+}
+
+bool isShown(const KyDbEntity& entity) {
+  static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
+  if (entity.visibility() != KyDb::kVisible || attributeDefinition.includes(entity)) return false;
+  const KyDbObjectId layer = entity.layerId();
+  if (layer.isNull() || layer == entity.database()->zeroLayerId()) return true;
+  const auto* record = peekAs<KyDbLayerTableRecord>(layer);
+  return !record || !(record->isFrozen() || record->isOff());
+}
+
+// Rays and broken coordinates have no box that counts.
+bool isMeasurable(const KyDbExtents& box) {
+  constexpr double kFarthest = 1e19;
+  const KyGePoint3d min = box.minPoint(), max = box.maxPoint();
+  return min.x >= -kFarthest && min.y >= -kFarthest && max.x <= kFarthest && max.y <= kFarthest;
+}
+
+}  // namespace
+
+KyDbBlockTableRecord::KyDbBlockTableRecord()
+    : KyDbSymbolTableRecord(std::make_unique<KyDbBlockTableRecordImp>()) {}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::appendAcDbEntity(KyDbEntity* entity) {
+  KyDbObjectId id;
+  return appendAcDbEntity(id, entity);
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity) {
+  assertWriteEnabledEx(0, true);
+  return blockImp()->appendAcDbEntity(id, entity);
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::newIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
+                                                    bool skipErased) const {
+  iterator = new KyDbBlockTableRecordIterator(*this);
+  iterator->start(atBeginning, skipErased);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator,
+                                                                     bool atBeginning, bool skipErased,
+                                                                     const char* blockName) const {
+  iterator = nullptr;
+  const std::string file = QvT::getFileNameFromPath(ansiToUtf8(blockImp()->pathName()), true);
+  DrawingWindow* window = database() ? database()->GetInteriorData()->window() : nullptr;
+  const KyDbDatabase* drawing = window ? window->referencedDrawing(utf8ToAnsi(file + ".qvweb")) : nullptr;
+  if (!drawing) return Kyad::eUnsupported;
+  const KyDbSymbolTableRecordPointer<KyDbBlockTableRecord> block(blockName ? blockName : "*Model_Space",
+                                                                 drawing);
+  return block ? block->newIterator(iterator, atBeginning, skipErased) : Kyad::eUnsupported;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::getGeomExtents(KyDbExtents& extents, bool useCache) const {
+  return blockImp()->getGeomExtents(extents, useCache);
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::getMinMaxDrawOrder(double& min, double& max) const {
+  min = max = 0;
+  eachEntity(*blockImp(), [&](const KyDbEntity& entity) {
+    min = std::min<double>(min, entity.DrawOrder());
+    max = std::max<double>(max, entity.DrawOrder());
+  });
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::setOrigin(const KyGePoint3d& origin) {
+  assertWriteEnabled();
+  blockImp()->setOrigin(origin);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::pathName(const char*& path) const {
+  path = blockImp()->pathName().c_str();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::setPathName(const char* path) {
+  assertWriteEnabled();
+  blockImp()->setPathName(path);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecord::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
+  if (mapping.contains(objectId())) return Kyad::eOk;
+  mapping.reachedBlocks.insert(objectId());
+  return KyDbSymbolTableRecord::deepClone(clone, mapping);
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordImp::appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity) {
+  if (!entity) return Kyad::eInvalidInput;
+  if (!database()) return Kyad::eNoDatabase;
+  if (!entities_) entities_ = std::make_unique<QvIdList>(database()->GetInteriorData()->records());
+  const Kyad::ErrorStatus status = database()->addKyDbObject(id, entity, entities_.get());
+  if (status != Kyad::eOk) return status;
+
+  entity->imp()->setOwnerId(objectId(), database());
+  numberDrawOrder(*entity->entityImp());
+  if (!getArxData().defaultsOnAdd && entity->layerId().isNull()) entity->setLayer(database()->clayer());
+  setExtents(nullptr);
+  return Kyad::eOk;
+}
+
+void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
+  if (const int32_t own = entity.DrawOrder(); own != 0) {
+    if (own > 0) drawOrders_ = std::max(drawOrders_, static_cast<uint32_t>(own));
+    return;
+  }
+  if (drawOrders_ > kMostWholeDrawOrders && QvInIData::Instance()->draw_order_mode == 0) drawOrders_ = 0;
+  entity.SetDrawOrderDouble(++drawOrders_);
+}
+
+int32_t KyDbBlockTableRecordImp::Count() const {
+  int32_t count = 0;
+  eachEntity(*this, [&count](const KyDbEntity&) { ++count; });
+  return count;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, bool useCache) const {
+  if (isMeasuring_ || BoxMeasurement::isTooDeep()) {
+    BoxMeasurement::isCutShort = true;
+    return Kyad::eUnsupported;
+  }
+  const BoxMeasurement measurement;
+  std::optional<KyDbExtents> found = box_.extents;
+  if (box_.measurement != measurement.number() && !(useCache && box_.keptAt == blockEdits())) {
+    const Scoped measuring(isMeasuring_, true);
+    const bool wasCutShort = std::exchange(BoxMeasurement::isCutShort, false);
+    found = measure(useCache);
+    box_ = {found ? std::optional(found->atHeightZero()) : std::nullopt, blockEdits(), measurement.number()};
+    if (BoxMeasurement::isCutShort) box_.keptAt.reset();
+    BoxMeasurement::isCutShort |= wasCutShort;
+  } else if (!box_.keptAt) {
+    BoxMeasurement::isCutShort = true;
+  }
+  if (!found) return Kyad::eUnsupported;
+  extents = *found;
+  return Kyad::eOk;
+}
+
+std::optional<KyDbExtents> KyDbBlockTableRecordImp::measure(bool useCache) const {
+  std::optional<KyDbExtents> all;
+  eachEntity(*this, [&](const KyDbEntity& entity) {
+    KyDbExtents own;
+    if (!isShown(entity) || entity.getGeomExtents(own, useCache) != Kyad::eOk || !isMeasurable(own)) return;
+    if (all) {
+      all->addExt(own);
+    } else {
+      all = own;
+    }
+  });
+  return all;
+}
+
+uint32_t KyDbBlockTableRecordImp::blockEdits() const {
+  return database() ? database()->GetInteriorData()->editsSeenBy(objectId()) : 0;
+}
+
+void KyDbBlockTableRecordImp::setExtents(const KyDbExtents* extents) const {
+  box_ = {};
+  if (extents) box_ = {extents->atHeightZero(), blockEdits()};
+}
+
+std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {
+  std::vector<std::pair<float, KyDbObjectId>> entities;
+  eachEntity(*this, [&entities](const KyDbEntity& entity) {
+    entities.emplace_back(entity.entityImp()->DrawOrderFloat(), entity.objectId());
+  });
+  std::stable_sort(entities.begin(), entities.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
+  std::vector<KyDbObjectId> ids;
+  ids.reserve(entities.size());
+  for (const auto& [order, id] : entities) ids.push_back(id);
+  return ids;
+}
+
+// Numbers are single-precision, so many entities get fractions between the same few whole numbers.
+void KyDbBlockTableRecordImp::reconstructionOrderDraw() {
+  if (drawOrders_ <= kMostWholeDrawOrders + 1) return;
+  const std::vector<KyDbObjectId> ids = getOrderDrawEntity();
+  double step = 1;
+  if (ids.size() > kMostWholeDrawOrders) {
+    step = 1 / (std::ceil(static_cast<double>(ids.size()) / kMostWholeDrawOrders) * 1.1);
+  }
+  double next = 1;
+  for (KyDbObjectId id : ids) {
+    static_cast<KyDbEntity*>(id.peek())->entityImp()->SetDrawOrderDouble(next);
+    next += step;
+  }
+  drawOrders_ = static_cast<uint32_t>(next) + 1;
+}
+
+void KyDbBlockTableRecordImp::fields(QvFields& f) {
+  f.Point3d(origin_);
+  f.StringVar(comments_);
+  f.StringVar(pathName_);
+  f.Enum<&QvFields::Int8>(properties_);
+}
+
+KyDbBlockTableRecordIteratorImp::KyDbBlockTableRecordIteratorImp(const KyDbBlockTableRecord& block)
+    : block_(block.objectId()) {
+  if (this->block()) ++block.blockImp()->iterators_;
+}
+
+KyDbBlockTableRecordIteratorImp::~KyDbBlockTableRecordIteratorImp() {
+  if (const KyDbBlockTableRecord* block = this->block()) --block->blockImp()->iterators_;
+}
+
+const KyDbBlockTableRecord* KyDbBlockTableRecordIteratorImp::block() const {
+  return peekAs<KyDbBlockTableRecord>(block_.id());
+}
+
+void KyDbBlockTableRecordIteratorImp::start(bool atBeginning, bool skipErased) {
+  entity_ = QvKeptId();
+  step(atBeginning, skipErased);
+}
+
+// From nowhere a step leads to the first entity, or to the last one.
+void KyDbBlockTableRecordIteratorImp::step(bool forward, bool skipErased) {
+  const auto next = [forward](const QvIdRecord* record) {
+    return forward ? record->next : record->previous();
+  };
+  const QvIdRecord* record = entity_.id().record();
+  if (record) {
+    record = next(record);
+  } else if (const KyDbBlockTableRecord* block = this->block()) {
+    record = block->blockImp()->firstEntity();
+    while (!forward && record && record->next) record = record->next;
+  }
+  while (record && skipErased && record->has(QvIdRecord::kErased)) record = next(record);
+  entity_ = QvKeptId(KyDbObjectId(record));
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordIteratorImp::seek(KyDbObjectId id) {
+  if (id.isNull()) return Kyad::eNoObject;
+  entity_ = QvKeptId();
+  const auto* entity = peekAs<KyDbEntity>(id);
+  if (!entity || entity->ownerId() != block_.id() || !id.isValid()) return Kyad::eInvalidInput;
+  entity_ = QvKeptId(id);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordIterator::getEntityId(KyDbObjectId& id) const {
+  if (done()) return Kyad::eAtEnd;
+  id = imp_.entity();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordIterator::getEntity(KyDbEntity*& entity, KyDb::OpenMode mode,
+                                                          bool openErased) const {
+  return done() ? Kyad::eAtEnd : openAs(entity, imp_.entity(), mode, openErased);
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordIterator::seek(const KyDbEntity* entity) {
+  return imp_.seek(entity ? entity->objectId() : KyDbObjectId());
+}

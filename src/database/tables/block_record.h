@@ -1,0 +1,179 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "database/ids/id_list.h"
+#include "database/objects/object_pointer.h"
+#include "database/tables/symbol_table.h"
+#include "database/values/extents.h"
+
+class KyDbBlockTableRecordIterator;
+class KyDbEntity;
+class KyDbEntityImp;
+
+class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
+ public:
+  // See the operations of the same names below.
+  Kyad::ErrorStatus appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity);
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache) const;
+  const KyGePoint3d& origin() const { return origin_; }
+  void setOrigin(const KyGePoint3d& origin) { origin_ = origin; }
+  const QvStringA& pathName() const { return pathName_; }
+  void setPathName(const QvStringA& path) { pathName_ = path; }
+
+  const QvStringA& comments() const { return comments_; }
+  void setComments(const QvStringA& comments) { comments_ = comments; }
+  bool isFromExternalReference() const { return is(kExternal); }
+  void setIsFromExternalReference(bool value) { put(kExternal, value); }
+  bool isFromOverlayReference() const { return is(kOverlay); }
+  void setIsFromOverlayReference(bool value) { put(kOverlay, value); }
+  bool explodable() const { return is(kExplodable); }
+  void setExplodable(bool value) { put(kExplodable, value); }
+  bool isUnloaded() const { return is(kUnloaded); }
+  void setIsUnloaded(bool value) { put(kUnloaded, value); }
+  // References share one drawing of the block instead of drawing its entities each by itself.
+  bool isInstanceworldDraw() const { return is(kInstance); }
+  void setIsInstanceworldDraw(bool value) { put(kInstance, value); }
+
+  // The newest entity, and from there by `next` to the oldest; null for an empty block.
+  const QvIdRecord* firstEntity() const { return entities_ ? entities_->first() : nullptr; }
+  QvIdList* entities() const { return entities_.get(); }
+  // Without the erased ones.
+  int32_t Count() const;
+
+  // The box as a drawing file has it; null when it is out of date.
+  void setExtents(const KyDbExtents* extents) const;
+
+  // The entities from back to front, without the erased ones.
+  std::vector<KyDbObjectId> getOrderDrawEntity() const;
+  // Gives all entities new numbers from 1 on once the numbers have passed 10,241.
+  void reconstructionOrderDraw();
+  // The largest number so far.
+  int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
+
+  int32_t GetIteratorCount() const { return iterators_; }
+
+  void fields(QvFields& f) override;
+
+ private:
+  friend class KyDbBlockTableRecordIteratorImp;
+  enum Property : uint8_t {
+    kExternal = 0x01,
+    kOverlay = 0x02,
+    kExplodable = 0x04,
+    kUnloaded = 0x08,
+    kInstance = 0x10,
+  };
+  bool is(Property property) const { return (properties_ & property) != 0; }
+  void put(Property property, bool on) {
+    properties_ = static_cast<uint8_t>(on ? properties_ | property : properties_ & ~property);
+  }
+  void numberDrawOrder(KyDbEntityImp& entity);
+
+  struct Box {
+    std::optional<KyDbExtents> extents;  // none when nothing is shown
+    std::optional<uint32_t> keptAt;      // see `editsSeenBy`; none for a box cut short
+    uint64_t measurement = 0;            // the one that found it
+  };
+  std::optional<KyDbExtents> measure(bool useCache) const;
+  uint32_t blockEdits() const;
+
+  std::unique_ptr<QvIdList> entities_;  // from the first entity on
+  KyGePoint3d origin_;
+  QvStringA comments_, pathName_;
+  mutable Box box_;
+  mutable bool isMeasuring_ = false;
+  uint8_t properties_ = kExplodable;
+  uint32_t drawOrders_ = 0;  // the largest one so far
+  int32_t iterators_ = 0;
+};
+
+// A block: entities under one name. Model space and the paper spaces are blocks too.
+class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
+ public:
+  KY_RUNTIME_CLASS(KyDbBlockTableRecord)
+  using Table = KyDbBlockTable;
+  KyDbBlockTableRecord();
+
+  // The drawing owns the entity from then on and leaves it open for write. eNoDatabase for a block in no
+  // drawing. After a failure the entity is still the caller's.
+  Kyad::ErrorStatus appendAcDbEntity(KyDbEntity* entity);
+  Kyad::ErrorStatus appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity);
+  // The caller deletes the iterator. It starts at the newest entity and goes forward to the oldest.
+  Kyad::ErrorStatus newIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning = true,
+                                bool skipErased = true) const;
+  // The same over a block of the drawing that this one stands for, model space when `blockName` is null.
+  // eUnsupported, and no iterator, when that drawing can't be had.
+  Kyad::ErrorStatus NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
+                                                 bool skipErased, const char* blockName = nullptr) const;
+
+  // Of all that is shown: neither invisible entities nor those on layers that are frozen or off count, nor
+  // attribute definitions. eUnsupported when there is nothing. A box from the cache lies at height 0.
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const;
+  // Of the entities and of 0.
+  Kyad::ErrorStatus getMinMaxDrawOrder(double& min, double& max) const;
+
+  KyGePoint3d origin() const { return blockImp()->origin(); }
+  Kyad::ErrorStatus setOrigin(const KyGePoint3d& origin);
+  // The drawing that the block stands for, if any.
+  Kyad::ErrorStatus pathName(const char*& path) const;
+  Kyad::ErrorStatus setPathName(const char* path);
+  bool isFromExternalReference() const { return blockImp()->isFromExternalReference(); }
+  bool isFromOverlayReference() const { return blockImp()->isFromOverlayReference(); }
+  bool isInstanceworldDraw() const { return blockImp()->isInstanceworldDraw(); }
+  void setIsInstanceworldDraw(bool value) { blockImp()->setIsInstanceworldDraw(value); }
+  // Blocks have no such mark; see `isAnonymity`.
+  bool isAnonymous() const { return false; }
+
+  Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
+
+  KyDbBlockTableRecordImp* blockImp() const { return static_cast<KyDbBlockTableRecordImp*>(imp()); }
+};
+
+class KyDbBlockTable : public KyDbSymbolTable {
+ public:
+  KY_RUNTIME_CLASS(KyDbBlockTable)
+};
+using KyDbBlockTableIterator = KyDbSymbolTableIterator;
+
+// Stands on one entity of a block. When the block or the entity is gone, it is done.
+class KyDbBlockTableRecordIteratorImp {
+ public:
+  explicit KyDbBlockTableRecordIteratorImp(const KyDbBlockTableRecord& block);
+  ~KyDbBlockTableRecordIteratorImp();
+  KyDbBlockTableRecordIteratorImp(const KyDbBlockTableRecordIteratorImp&) = delete;
+  KyDbBlockTableRecordIteratorImp& operator=(const KyDbBlockTableRecordIteratorImp&) = delete;
+
+  void start(bool atBeginning, bool skipErased);
+  void step(bool forward, bool skipErased);
+  KyDbObjectId entity() const { return entity_.id(); }
+  Kyad::ErrorStatus seek(KyDbObjectId id);
+  const KyDbBlockTableRecord* block() const;
+
+ private:
+  QvKeptId block_, entity_;
+};
+
+class KyDbBlockTableRecordIterator {
+ public:
+  explicit KyDbBlockTableRecordIterator(const KyDbBlockTableRecord& block) : imp_(block) {}
+
+  void start(bool atBeginning = true, bool skipErased = true) { imp_.start(atBeginning, skipErased); }
+  // Forward is towards older entities.
+  void step(bool forward = true, bool skipErased = true) { imp_.step(forward, skipErased); }
+  bool done() const { return imp_.entity().isNull(); }
+  // Both answer eAtEnd when the iterator is done.
+  Kyad::ErrorStatus getEntityId(KyDbObjectId& id) const;
+  Kyad::ErrorStatus getEntity(KyDbEntity*& entity, KyDb::OpenMode mode = KyDb::kForRead,
+                              bool openErased = false) const;
+  // Erased entities are found too. Done when the block doesn't hold the entity.
+  Kyad::ErrorStatus seek(KyDbObjectId id) { return imp_.seek(id); }
+  Kyad::ErrorStatus seek(const KyDbEntity* entity);
+  // Null when it is gone.
+  const KyDbBlockTableRecord* blockTableRecord() const { return imp_.block(); }
+
+ private:
+  KyDbBlockTableRecordIteratorImp imp_;
+};

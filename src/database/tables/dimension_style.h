@@ -1,0 +1,59 @@
+#pragma once
+
+#include "database/tables/dimension_variables.h"
+#include "database/tables/symbol_table.h"
+
+struct KyDbDimStyleTableRecordImp : KyDbSymbolTableRecordImp {
+  QvDimensionVariables variables;
+
+  void fields(QvFields& f) override { variables.fields(f); }
+};
+
+// A named set of all dimension variables.
+class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
+ public:
+  KY_RUNTIME_CLASS(KyDbDimStyleTableRecord)
+  using Table = KyDbDimStyleTable;
+  KyDbDimStyleTableRecord();
+
+  // double dimasz() const, Kyad::ErrorStatus setDimasz(double), and so on. An arrowhead block has an id and
+  // also a name, for when there is no block yet: getDimblk() and setDimblk("name") leave the id alone.
+#define KY_VARIABLE(name, code, Type, initial, fromDrawing) \
+  Type dim##name() const { return variables().dim##name; }  \
+  Kyad::ErrorStatus setDim##name(Type value) { return store(variables().dim##name, std::move(value)); }
+#define KY_BLOCK_NAME(name)                                                     \
+  const QvStringA& getDim##name() const { return variables().dim##name##Name; } \
+  Kyad::ErrorStatus setDim##name(const QvStringA& block) { return store(variables().dim##name##Name, block); }
+  KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_BLOCK_NAME)
+#undef KY_VARIABLE
+#undef KY_BLOCK_NAME
+
+  // By group code, see QvDimensionVariables.
+  double GetDimVarDouble(int code) const { return variables().GetDimVarDouble(code); }
+  int32_t GetDimVarInt(int code) const { return variables().GetDimVarInt(code); }
+  KyDbObjectId GetDimVarObjectId(int code) const { return variables().GetDimVarObjectId(code); }
+  QvStringA GetDimVarString(int code) const { return variables().GetDimVarString(code); }
+  void SetDimVarDouble(int code, double value);
+  void SetDimVarInt(int code, int32_t value);
+  void SetDimVarObjectId(int code, KyDbObjectId value);
+  void SetDimVarString(int code, const QvStringA& value);
+  // Takes over the drawing's own values, without a write check.
+  void ReadSysVar(const KyDbDatabase* database);
+
+  KyDbDimStyleTableRecordImp* getDimStyleTableRecordImp() const {
+    return static_cast<KyDbDimStyleTableRecordImp*>(imp());
+  }
+
+ private:
+  QvDimensionVariables& variables() const { return getDimStyleTableRecordImp()->variables; }
+};
+
+class KyDbDimStyleTable : public KyDbSymbolTable {
+ public:
+  KY_RUNTIME_CLASS(KyDbDimStyleTable)
+
+ private:
+  // The drawing's text style for a style without one.
+  void fillDefaults(KyDbSymbolTableRecord& record) const override;
+};
+using KyDbDimStyleTableIterator = KyDbSymbolTableIterator;

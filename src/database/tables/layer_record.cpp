@@ -1,0 +1,103 @@
+#include "database/tables/layer_record.h"
+
+namespace {
+
+void noteChange(const KyDbObject& tableOrRecord) {
+  const auto isNoted = [](KyDbDatabase* database) {
+    return database->GetInteriorData()->isDirtyLayerState();
+  };
+  if (tableOrRecord.isModifyState(isNoted)) tableOrRecord.database()->GetInteriorData()->SetLayerState(true);
+}
+
+}  // namespace
+
+void KyDbLayerTableRecordImp::setColor(const KyCmColor& color) {
+  color_ = color;
+  if (color.isByLayer() || color.isByBlock()) color_.setRGB(255, 255, 255);
+  display_.blue = color_.blue();
+  display_.green = color_.green();
+  display_.red = color_.red();
+  display_.alpha = color_.getN();
+}
+
+void KyDbLayerTableRecordImp::setLineWeight(KyDb::LineWeight weight) {
+  const bool isNamed =
+      weight == KyDb::kLnWtByLayer || weight == KyDb::kLnWtByBlock || weight == KyDb::kLnWtByLwDefault;
+  lineWeight_ = weight;
+  display_.lineWeight = isNamed ? 0 : weight;
+}
+
+void KyDbLayerTableRecordImp::fields(QvFields& f) {
+  enum Flag : int32_t { kFrozen = 0x01, kOff = 0x02, kLocked = 0x04 };
+  int32_t flags = 0;
+  if (isFrozen()) flags |= kFrozen;
+  if (isOff()) flags |= kOff;
+  if (isLocked()) flags |= kLocked;
+  KyCmColor color = color_;
+  KyDb::LineWeight lineWeight = lineWeight_;
+  int32_t isPlottable = isPlottable_;
+
+  f.Long(flags);
+  f.ColorWithAlpha(color);
+  f.Enum<&QvFields::Long>(lineWeight);
+  // Drawing files keep the linetypes of layers in a place of their own.
+  if (f.filer().filerType() != KyDb::kFileFiler) f.HardPointerId(linetype_);
+  f.Int(isPlottable);
+  f.String(description_);
+  if (!f.reading()) return;
+
+  setIsFrozen(flags & kFrozen);
+  setIsOff(flags & kOff);
+  setIsLocked(flags & kLocked);
+  setColor(color);
+  setLineWeight(lineWeight);
+  setIsPlottable(isPlottable != 0);
+}
+
+KyDbLayerTableRecord::KyDbLayerTableRecord()
+    : KyDbSymbolTableRecord(std::make_unique<KyDbLayerTableRecordImp>()) {}
+
+Kyad::ErrorStatus KyDbLayerTableRecord::setIsFrozen(bool isFrozen) {
+  assertWriteEnabled();
+  getLayerTableRecordImp()->setIsFrozen(isFrozen);
+  return Kyad::eOk;
+}
+void KyDbLayerTableRecord::setIsOff(bool isOff) {
+  assertWriteEnabled();
+  getLayerTableRecordImp()->setIsOff(isOff);
+}
+void KyDbLayerTableRecord::setIsLocked(bool isLocked) {
+  assertWriteEnabled();
+  getLayerTableRecordImp()->setIsLocked(isLocked);
+}
+Kyad::ErrorStatus KyDbLayerTableRecord::setIsPlottable(bool isPlottable) {
+  assertWriteEnabled();
+  getLayerTableRecordImp()->setIsPlottable(isPlottable);
+  return Kyad::eOk;
+}
+void KyDbLayerTableRecord::setColor(const KyCmColor& color) {
+  assertWriteEnabled();
+  getLayerTableRecordImp()->setColor(color);
+}
+Kyad::ErrorStatus KyDbLayerTableRecord::setLineWeight(KyDb::LineWeight weight) {
+  assertWriteEnabled();
+  getLayerTableRecordImp()->setLineWeight(weight);
+  return Kyad::eOk;
+}
+void KyDbLayerTableRecord::setLinetypeObjectId(KyDbObjectId linetype) {
+  assertWriteEnabled();
+  getLayerTableRecordImp()->setLinetypeObjectId(linetype);
+}
+
+void KyDbLayerTableRecord::OnObjectCloseEvent() {
+  noteChange(*this);
+  // Whether it is shown counts in the boxes of blocks.
+  if (database()) database()->GetInteriorData()->noteEdit();
+}
+void KyDbLayerTable::OnObjectCloseEvent() { noteChange(*this); }
+
+void KyDbLayerTable::fillDefaults(KyDbSymbolTableRecord& record) const {
+  auto* layer = KyDbLayerTableRecord::cast(&record);
+  if (!layer || !layer->linetypeObjectId().isNull()) return;
+  layer->setLinetypeObjectId(database()->GetInteriorData()->ids().continuousLinetype);
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "database/tables/symbol_table.h"
+
+// What the display reads of a layer each time it draws, so that a change shows without touching the entities.
+struct QvLayerDisplay {
+  uint8_t blue = 255, green = 255, red = 255, alpha = 255;
+  int32_t lineWeight = 0;  // 0 for the named values
+  int32_t isOn = 1;        // frozen layers can be on
+};
+
+class KyDbLayerTableRecordImp : public KyDbSymbolTableRecordImp {
+ public:
+  bool isFrozen() const { return isFrozen_; }
+  void setIsFrozen(bool isFrozen) { isFrozen_ = isFrozen; }
+  bool isOff() const { return !display_.isOn; }
+  void setIsOff(bool isOff) { display_.isOn = !isOff; }
+  bool isLocked() const { return isLocked_; }
+  void setIsLocked(bool isLocked) { isLocked_ = isLocked; }
+  bool isPlottable() const { return isPlottable_; }
+  void setIsPlottable(bool isPlottable) { isPlottable_ = isPlottable; }
+  const KyCmColor& color() const { return color_; }
+  void setColor(const KyCmColor& color);
+  KyDb::LineWeight lineWeight() const { return lineWeight_; }
+  void setLineWeight(KyDb::LineWeight weight);
+  KyDbObjectId linetypeObjectId() const { return linetype_; }
+  void setLinetypeObjectId(KyDbObjectId linetype) { linetype_ = linetype; }
+
+  // Stays at its address as long as the record lives.
+  const QvLayerDisplay& display() const { return display_; }
+
+  void fields(QvFields& f) override;
+
+ private:
+  QvLayerDisplay display_;
+  KyDbObjectId linetype_;
+  QvStringA description_;
+  KyDb::LineWeight lineWeight_{};
+  KyCmColor color_{255, 255, 255};
+  bool isFrozen_ = false, isLocked_ = false, isPlottable_ = true;
+};
+
+// What entities inherit from their layer or obey: colour, linetype, lineweight, and whether they are shown,
+// may be changed and are plotted.
+class KyDbLayerTableRecord : public KyDbSymbolTableRecord {
+ public:
+  KY_RUNTIME_CLASS(KyDbLayerTableRecord)
+  using Table = KyDbLayerTable;
+  KyDbLayerTableRecord();
+
+  bool isFrozen() const { return getLayerTableRecordImp()->isFrozen(); }
+  Kyad::ErrorStatus setIsFrozen(bool isFrozen);
+  bool isOff() const { return getLayerTableRecordImp()->isOff(); }
+  void setIsOff(bool isOff);
+  bool isLocked() const { return getLayerTableRecordImp()->isLocked(); }
+  void setIsLocked(bool isLocked);
+  bool isPlottable() const { return getLayerTableRecordImp()->isPlottable(); }
+  Kyad::ErrorStatus setIsPlottable(bool isPlottable);
+  const KyCmColor& color() const { return getLayerTableRecordImp()->color(); }
+  // By layer and by block become white, index 7.
+  void setColor(const KyCmColor& color);
+  KyDb::LineWeight lineWeight() const { return getLayerTableRecordImp()->lineWeight(); }
+  Kyad::ErrorStatus setLineWeight(KyDb::LineWeight weight);
+  // A layer without one gets "Continuous" when it is added to a table.
+  KyDbObjectId linetypeObjectId() const { return getLayerTableRecordImp()->linetypeObjectId(); }
+  void setLinetypeObjectId(KyDbObjectId linetype);
+
+  void OnObjectCloseEvent() override;
+
+  KyDbLayerTableRecordImp* getLayerTableRecordImp() const {
+    return static_cast<KyDbLayerTableRecordImp*>(imp());
+  }
+};
+
+class KyDbLayerTable : public KyDbSymbolTable {
+ public:
+  KY_RUNTIME_CLASS(KyDbLayerTable)
+  void OnObjectCloseEvent() override;
+
+ private:
+  void fillDefaults(KyDbSymbolTableRecord& record) const override;
+};
+using KyDbLayerTableIterator = KyDbSymbolTableIterator;

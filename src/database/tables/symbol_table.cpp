@@ -1,0 +1,346 @@
+#include "database/tables/symbol_table.h"
+
+#include <algorithm>
+
+#include "database/objects/generated_name.h"
+#include "database/objects/id_mapping.h"
+#include "database/objects/object_helpers.h"
+#include "foundation/text.h"
+
+KyDbSymbolTableRecord::KyDbSymbolTableRecord()
+    : KyDbSymbolTableRecord(std::make_unique<KyDbSymbolTableRecordImp>()) {}
+KyDbSymbolTableRecord::KyDbSymbolTableRecord(std::unique_ptr<KyDbSymbolTableRecordImp> imp)
+    : KyDbObject(std::move(imp)) {}
+
+KyDbSymbolTableRecordImp* KyDbSymbolTableRecord::recordImp() const {
+  return static_cast<KyDbSymbolTableRecordImp*>(imp());
+}
+
+const QvStringA& KyDbSymbolTableRecord::name() const { return recordImp()->name(); }
+
+Kyad::ErrorStatus KyDbSymbolTableRecord::getName(const char*& name) const {
+  name = this->name().c_str();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbSymbolTableRecord::getName(QvStringA& name) const {
+  name = this->name();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbSymbolTableRecord::setName(const QvStringA& name) {
+  assertWriteEnabled();
+  return recordImp()->setName(name);
+}
+
+bool KyDbSymbolTableRecord::isAnonymity() const { return recordImp()->isAnonymity(); }
+
+Kyad::ErrorStatus KyDbSymbolTableRecord::dwgInFields(KyDbDwgFiler* filer) {
+  const Kyad::ErrorStatus status = KyDbObject::dwgInFields(filer);
+  if (status != Kyad::eOk) return status;
+  const char* name = nullptr;
+  filer->readString(name);
+  if (name && filer->filerType() == KyDb::kUndoFiler) {
+    recordImp()->restoreName(name);
+  } else if (name) {
+    recordImp()->setName(name);
+  }
+  QvFields fields(*filer, QvFields::kRead);
+  recordImp()->fields(fields);
+  return fields.status();
+}
+
+Kyad::ErrorStatus KyDbSymbolTableRecord::dwgOutFields(KyDbDwgFiler* filer) const {
+  Kyad::ErrorStatus status = KyDbObject::dwgOutFields(filer);
+  if (status == Kyad::eOk) status = filer->writeString(name());
+  if (status != Kyad::eOk) return status;
+  QvFields fields(*filer, QvFields::kWrite);
+  recordImp()->fields(fields);
+  return fields.status();
+}
+
+Kyad::ErrorStatus KyDbSymbolTableRecord::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
+  if (mapping.contains(objectId())) return Kyad::eOk;
+  if (mapping.context.source != mapping.context.destination) return KyDbObject::deepClone(clone, mapping);
+  mapping.add({objectId(), objectId(), {}});
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbSymbolTableRecordImp::setName(QvStringA name) {
+  const bool isAccepted = table_ ? table_->rename(*this, name) : !name.empty();
+  if (!isAccepted) return Kyad::eInvalidInput;
+  name_ = std::move(name);
+  return Kyad::eOk;
+}
+
+void KyDbSymbolTableRecordImp::restoreName(const QvStringA& name) {
+  if (table_) table_->moveEntry(*this, name);
+  name_ = name;
+}
+
+bool KyDbSymbolTableRecordImp::isAnonymity() const {
+  return name_.bytes().starts_with('*') || Qv::isReservedRecordName(name_);
+}
+
+KyDbSymbolTable::KyDbSymbolTable() : KyDbObject(std::make_unique<KyDbSymbolTableImp>()) {}
+
+KyDbSymbolTableImp* KyDbSymbolTable::getbSymbolTableImp() const {
+  return static_cast<KyDbSymbolTableImp*>(imp());
+}
+
+Kyad::ErrorStatus KyDbSymbolTable::add(KyDbSymbolTableRecord* record) {
+  KyDbObjectId id;
+  return add(id, record);
+}
+
+Kyad::ErrorStatus KyDbSymbolTable::add(KyDbObjectId& id, KyDbSymbolTableRecord* record) {
+  assertWriteEnabled();
+  if (!record || !record->isNewObject()) return Kyad::eInvalidInput;
+  if (!database()) return Kyad::eNoDatabase;
+
+  KyDbSymbolTableRecordImp& imp = *record->recordImp();
+  if (imp.name().empty() || imp.name() == "*U" || imp.name() == "*u") {
+    imp.setName(createAnonymityName());
+  } else if (imp.name() == "*PAPER") {
+    imp.setName(createAnonymityName("*PAPER"));
+  }
+  fillDefaults(*record);
+  const Kyad::ErrorStatus status = database()->addKyDbObject(id, record);
+  if (status != Kyad::eOk) return status;
+  getbSymbolTableImp()->enter(imp);
+  return imp.setOwnerId(objectId(), database());
+}
+
+Kyad::ErrorStatus KyDbSymbolTable::getAt(const QvStringA& name, KyDbObjectId& id, bool openErased) const {
+  const KyDbSymbolTableImp& table = *getbSymbolTableImp();
+  const auto entry = table.find(name, !openErased);
+  if (entry == table.entries().end()) return Kyad::eKeyNotFound;
+  id = entry->second;
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbSymbolTable::getAt(const QvStringA& name, KyDbSymbolTableRecord*& record,
+                                         KyDb::OpenMode mode, bool openErased) const {
+  const Kyad::ErrorStatus status = getAt<KyDbSymbolTableRecord>(name, record, mode, openErased);
+  return status == Kyad::eOk ? status : Kyad::eKeyNotFound;
+}
+
+bool KyDbSymbolTable::has(const QvStringA& name, bool openErased) const {
+  KyDbObjectId id;
+  return getAt(name, id, openErased) == Kyad::eOk;
+}
+
+bool KyDbSymbolTable::has(KyDbObjectId id, bool openErased) const {
+  const KyDbObjectPointer<KyDbSymbolTableRecord> record(id, KyDb::kForRead, true);
+  return record && has(record->name(), openErased);
+}
+
+Kyad::ErrorStatus KyDbSymbolTable::newIterator(KyDbSymbolTableIterator*& iterator, bool atBeginning,
+                                               bool skipErased) const {
+  std::unique_ptr<KyDbSymbolTableIteratorImp> imp;
+  const Kyad::ErrorStatus status = getbSymbolTableImp()->newIterator(imp, atBeginning, skipErased);
+  if (status == Kyad::eOk) iterator = new KyDbSymbolTableIterator(std::move(imp));
+  return status;
+}
+
+bool KyDbSymbolTable::remove(const QvStringA& name) {
+  getbSymbolTableImp()->remove(name);
+  return true;
+}
+
+bool KyDbSymbolTable::remove(KyDbObjectId id) {
+  const KyDbObjectPointer<KyDbSymbolTableRecord> record(id, KyDb::kForRead, true);
+  return record && remove(record->name());
+}
+
+QvStringA KyDbSymbolTable::createAnonymityName(const char* prefix, int32_t* counter, const char* name) {
+  return getbSymbolTableImp()->createAnonymityName(prefix, counter, name);
+}
+
+KyDbSymbolTableImp::~KyDbSymbolTableImp() {
+  if (iterator_) iterator_->tableGoes();
+}
+
+template <class Test>
+KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::findNamed(const QvStringA& name,
+                                                                          Test isWanted) const {
+  auto entry = entries_.lower_bound(name);
+  while (entry != entries_.end() && entry->first == name && !isWanted(entry->second)) ++entry;
+  return entry != entries_.end() && entry->first == name ? entry : entries_.end();
+}
+
+KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::find(const QvStringA& name,
+                                                                     bool skipErased) const {
+  return findNamed(name, [=](KyDbObjectId id) { return !skipErased || !id.isObjectEraseSataus(); });
+}
+
+KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::find(
+    const KyDbSymbolTableRecordImp& record) const {
+  return findNamed(record.name(), [&](KyDbObjectId id) { return id == record.objectId(); });
+}
+
+void KyDbSymbolTableImp::enter(KyDbSymbolTableRecordImp& record) {
+  entries_.emplace(record.name(), record.objectId());
+  record.SetSymbolTable(this);
+}
+
+bool KyDbSymbolTableImp::rename(const KyDbSymbolTableRecordImp& record, QvStringA& newName) {
+  if (equalDrawingNames(record.name(), newName)) {
+    moveEntry(record, newName);
+    return true;
+  }
+  if (iterator_ || record.objectId().isObjectEraseSataus()) return false;
+  if (newName.empty()) newName = createAnonymityName(nullptr, nullptr, nullptr);
+  return find(newName, true) == entries_.end() && moveEntry(record, newName);
+}
+
+bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName) {
+  const auto entry = find(record);
+  if (entry == entries_.end()) return false;
+  if (entry->first == newName) return true;
+  if (iterator_) iterator_->entryLeaves(entry);
+  auto node = entries_.extract(entry);
+  node.key() = std::move(newName);
+  entries_.insert(std::move(node));
+  return true;
+}
+
+void KyDbSymbolTableImp::remove(const QvStringA& name) {
+  const auto entry = find(name, true);
+  if (entry == entries_.end()) return;
+  if (iterator_) iterator_->entryLeaves(entry);
+  entries_.erase(entry);
+}
+
+template <class Use>
+void KyDbSymbolTableImp::eachEnding(const QvStringA& prefix, Use use) const {
+  for (auto entry = entries_.upper_bound(prefix); entry != entries_.end(); ++entry) {
+    if (!entry->first.bytes().starts_with(prefix.bytes())) return;
+    use(entry->first.c_str() + prefix.length());
+  }
+}
+
+QvStringA KyDbSymbolTableImp::createAnonymityName(const char* prefix, int32_t* counter, const char* name) {
+  constexpr int kTries = 101;
+  if (name && !Qv::IsFixAnonymityRecordName(name) && !entries_.contains(name)) return name;
+
+  const QvStringA start = prefix ? prefix : kGeneratedPrefix;
+  while (counter) {
+    const auto number = static_cast<uint32_t>(*counter);
+    *counter = static_cast<int32_t>(number + 1);
+    anonymousCounter_ = std::max(anonymousCounter_, number + 1);
+    QvStringA candidate = numberedName(start, number);
+    if (!entries_.contains(candidate)) return candidate;
+  }
+  for (int i = 0; i < kTries; ++i) {
+    QvStringA candidate = numberedName(start, anonymousCounter_++);
+    if (anonymousCounter_ >= kEndOfGeneratedNumbers) anonymousCounter_ = 0;
+    if (!entries_.contains(candidate)) return candidate;
+  }
+
+  uint32_t largest = 0;
+  eachEnding(start, [&largest](const char* ending) {
+    largest = std::max(largest, static_cast<uint32_t>(leadingNumber(ending)));
+  });
+  const uint32_t number = freeNumberAfter(largest, start);
+  anonymousCounter_ = number + 1;
+  return numberedName(start, number);
+}
+
+int32_t KyDbSymbolTableImp::nextAnonymityNumber(const char* prefix) const {
+  const QvStringA start = prefix ? prefix : kGeneratedPrefix;
+  int32_t largest = 0;
+  eachEnding(start, [&largest](const char* ending) {
+    if (QvT::isNumber(ending)) largest = std::max(largest, leadingNumber(ending));
+  });
+  return static_cast<int32_t>(freeNumberAfter(static_cast<uint32_t>(largest), start));
+}
+
+uint32_t KyDbSymbolTableImp::freeNumberAfter(uint32_t largest, const QvStringA& prefix) const {
+  return firstFreeNumber(prefix, largest, [this](const QvStringA& name) { return entries_.contains(name); });
+}
+
+Kyad::ErrorStatus KyDbSymbolTableImp::newIterator(std::unique_ptr<KyDbSymbolTableIteratorImp>& iterator,
+                                                  bool atBeginning, bool skipErased) {
+  if (iterator_) return Kyad::eIteratorAlive;
+  iterator = std::make_unique<KyDbSymbolTableIteratorImp>(*this);
+  iterator->start(atBeginning, skipErased);
+  return Kyad::eOk;
+}
+
+KyDbSymbolTableIteratorImp::~KyDbSymbolTableIteratorImp() {
+  if (table_) table_->iterator_ = nullptr;
+}
+
+void KyDbSymbolTableIteratorImp::start(bool atBeginning, bool skipErased) {
+  if (!table_) return;
+  place_ = atBeginning ? table_->entries_.begin() : table_->entries_.end();
+  isBehindRecord_ = false;
+  if (!atBeginning) advance(false);
+  settle(atBeginning, skipErased);
+}
+
+void KyDbSymbolTableIteratorImp::step(bool forward, bool skipErased) {
+  if (!table_) return;
+  advance(forward);
+  settle(forward, skipErased);
+}
+
+Kyad::ErrorStatus KyDbSymbolTableIteratorImp::seek(KyDbObjectId id) {
+  if (id.isNull()) return Kyad::eNoObject;
+  if (!table_) return Kyad::eInvalidInput;
+  const KyDbSymbolTableRecord* record = peekAs<KyDbSymbolTableRecord>(id);
+  place_ = record ? table_->find(*record->recordImp()) : table_->entries_.end();
+  isBehindRecord_ = false;
+  settle(true, false);
+  return record_.isNull() ? Kyad::eInvalidInput : Kyad::eOk;
+}
+
+void KyDbSymbolTableIteratorImp::entryLeaves(KyDbSymbolTableImp::Entries::const_iterator entry) {
+  if (place_ != entry) return;
+  ++place_;
+  isBehindRecord_ = true;
+}
+
+void KyDbSymbolTableIteratorImp::tableGoes() {
+  table_ = nullptr;
+  record_.setNull();
+}
+
+// Back from the first entry leads to the end, and from there to the last one.
+void KyDbSymbolTableIteratorImp::advance(bool forward) {
+  const KyDbSymbolTableImp::Entries& entries = table_->entries_;
+  const bool isThere = std::exchange(isBehindRecord_, false);
+  if (!forward) {
+    place_ = place_ == entries.begin() ? entries.end() : std::prev(place_);
+  } else if (!isThere && place_ != entries.end()) {
+    ++place_;
+  }
+}
+
+void KyDbSymbolTableIteratorImp::settle(bool forward, bool skipErased) {
+  const KyDbSymbolTableImp::Entries& entries = table_->entries_;
+  while (skipErased && place_ != entries.end() && place_->second.isObjectEraseSataus()) advance(forward);
+  record_ = place_ == entries.end() ? KyDbObjectId() : place_->second;
+}
+
+KyDbSymbolTableIterator::KyDbSymbolTableIterator(std::unique_ptr<KyDbSymbolTableIteratorImp> imp)
+    : imp_(std::move(imp)) {}
+KyDbSymbolTableIterator::~KyDbSymbolTableIterator() = default;
+
+void KyDbSymbolTableIterator::start(bool atBeginning, bool skipErased) {
+  imp_->start(atBeginning, skipErased);
+}
+void KyDbSymbolTableIterator::step(bool forward, bool skipErased) { imp_->step(forward, skipErased); }
+bool KyDbSymbolTableIterator::done() const { return imp_->record().isNull(); }
+
+Kyad::ErrorStatus KyDbSymbolTableIterator::getRecordId(KyDbObjectId& id) const {
+  if (done()) return Kyad::eAtEnd;
+  id = imp_->record();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbSymbolTableIterator::seek(KyDbObjectId id) { return imp_->seek(id); }
+Kyad::ErrorStatus KyDbSymbolTableIterator::seek(const KyDbSymbolTableRecord* record) {
+  return imp_->seek(record ? record->objectId() : KyDbObjectId());
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "database/runtime/status.h"
+#include "geometry/values.h"
+
+// An axis-aligned box. A new one is the single point at the origin.
+class KyDbExtents {
+ public:
+  KyDbExtents() = default;
+  KyDbExtents(const KyGePoint3d& a, const KyGePoint3d& b) { set(a, b); }
+
+  Kyad::ErrorStatus set(const KyGePoint3d& a, const KyGePoint3d& b);
+  void addPoint(const KyGePoint3d& point);
+  void addExt(const KyDbExtents& other);
+  KyDbExtents atHeightZero() const { return {{min_.x, min_.y, 0}, {max_.x, max_.y, 0}}; }
+  KyGePoint3d minPoint() const { return min_; }
+  KyGePoint3d maxPoint() const { return max_; }
+
+ private:
+  KyGePoint3d min_, max_;
+};

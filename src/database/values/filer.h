@@ -1,0 +1,210 @@
+#pragma once
+
+#include <cstdint>
+#include <forward_list>
+#include <vector>
+
+#include "database/ids/object_id.h"
+#include "database/runtime/runtime_class.h"
+#include "database/runtime/status.h"
+#include "database/values/color.h"
+#include "database/values/result_buffer.h"
+#include "geometry/values.h"
+
+// A run of bytes with its length.
+using kds_binary = std::vector<uint8_t>;
+
+// Every kind of value that objects file, with its type. A kind is more than its type: files hold a Long in
+// four bytes, an Int in two or four, a Real in four or eight.
+#define KY_FILER_VALUES(X)                \
+  X(Int, int32_t)                         \
+  X(ObjectId, KyDbObjectId)               \
+  X(Vector3d, KyGeVector3d)               \
+  X(Vector2d, KyGeVector2d)               \
+  X(Point3d, KyGePoint3d)                 \
+  X(3dPoint3d, KyGePoint3d)               \
+  X(Long, int32_t)                        \
+  X(HardOwnershipId, KyDbHardOwnershipId) \
+  X(SoftOwnershipId, KyDbSoftOwnershipId) \
+  X(HardPointerId, KyDbHardPointerId)     \
+  X(SoftPointerId, KyDbSoftPointerId)     \
+  X(Color, KyCmColor)                     \
+  X(Double, double)                       \
+  X(Float, float)                         \
+  X(Real, double)                         \
+  X(String, QvStringA)                    \
+  X(StringVar, QvStringVariable)          \
+  X(BigString, QvStringA)                 \
+  X(Scale3d, KyGeScale3d)                 \
+  X(Point2d, KyGePoint2d)                 \
+  X(Int32, int32_t)                       \
+  X(Int64, int64_t)                       \
+  X(UInt64, uint64_t)                     \
+  X(Int16, int16_t)                       \
+  X(UInt32, uint32_t)                     \
+  X(UInt16, uint16_t)                     \
+  X(UInt8, uint8_t)                       \
+  X(Int8, int8_t)                         \
+  X(Bool, bool)                           \
+  X(Boolean, bool)                        \
+  X(BChunk, kds_binary)
+
+// Where objects read and write their fields: a drawing file, a copy in memory, an undo snapshot. The order of
+// calls in an object's `dwgOutFields` is the contract with its `dwgInFields`.
+class KyDbDwgFiler : public KyRxObject {
+ public:
+  KY_ABSTRACT_CLASS(KyDbDwgFiler)
+
+  enum class Value : uint8_t {
+#define KY_FILER_KIND(Name, Type) k##Name,
+    KY_FILER_VALUES(KY_FILER_KIND)
+#undef KY_FILER_KIND
+  };
+
+  explicit KyDbDwgFiler(KyDb::FilerType type = KyDb::kFileFiler,
+                        KyDb::KyDbQvEntityFileVersion version = KyDb::kCurrentEntityFileVersion,
+                        int16_t entityVersion = 1)
+      : type_(type), fileVersion_(version), entityVersion_(entityVersion) {}
+
+  KyDb::FilerType filerType() const { return type_; }
+  KyDb::KyDbQvEntityFileVersion getEntityFileVersion() const { return fileVersion_; }
+  int16_t getEntityVersion() const { return entityVersion_; }
+
+  // The object being filed, while it is.
+  const KyDbObject* getCurrentObject() const { return currentObject_; }
+  void setCurrentObject(const KyDbObject* object) { currentObject_ = object; }
+
+  // readInt(int32_t*), writeInt(int32_t), and so on for every kind. A read that fails leaves the variable
+  // alone or gives it the filer's own default.
+#define KY_FILER_PAIR(Name, Type)                                                   \
+  Kyad::ErrorStatus read##Name(Type* value) { return read(Value::k##Name, value); } \
+  Kyad::ErrorStatus write##Name(const Type& value) { return write(Value::k##Name, &value); }
+  KY_FILER_VALUES(KY_FILER_PAIR)
+#undef KY_FILER_PAIR
+
+  Kyad::ErrorStatus readString(QvStringA& text) { return readString(&text); }
+  // The text stays valid as long as the filer. Untouched when no text comes next.
+  Kyad::ErrorStatus readString(const char*& text);
+  // A copy for `Qv::kyutDelString`.
+  Kyad::ErrorStatus readString(char** text);
+  Kyad::ErrorStatus readColor(KyCmColor& color) { return readColor(&color); }
+
+  // Whole sections. What can't be copied is left out.
+  virtual Kyad::ErrorStatus readXdata(QvExtendedData& data) = 0;
+  virtual Kyad::ErrorStatus writeXdata(const QvExtendedData& data) = 0;
+
+  // Whether a value of that kind comes next. Filers that can't look ahead say yes.
+  virtual bool nextIs(Value) { return true; }
+
+  // Single-precision values that files hold as reals.
+  Kyad::ErrorStatus readReal_p(float* value);
+  Kyad::ErrorStatus writeReal_p(float value) { return writeReal(value); }
+  Kyad::ErrorStatus readVector3d_p(KyGeVector3dFloat* value);
+  Kyad::ErrorStatus writeVector3d_p(const KyGeVector3dFloat& value);
+
+ protected:
+  // `value` points to the type that belongs to the kind.
+  virtual Kyad::ErrorStatus read(Value kind, void* value) = 0;
+  virtual Kyad::ErrorStatus write(Value kind, const void* value) = 0;
+
+  KyDb::FilerType type_;
+  KyDb::KyDbQvEntityFileVersion fileVersion_;
+  int16_t entityVersion_;
+
+ private:
+  const KyDbObject* currentObject_ = nullptr;
+  std::forward_list<QvStringA> lent_;  // texts given out by address
+};
+
+// One list of fields for both directions: a class writes `void fields(QvFields& f) { f.Real(x_); ... }` once
+// and calls it from `dwgInFields` and `dwgOutFields`. The first failure stops everything after it. A value
+// that is missing leaves the variable as it is.
+class QvFields {
+ public:
+  enum Direction { kRead, kWrite };
+  // `before` is what the fields of the base class came to.
+  QvFields(KyDbDwgFiler& filer, Direction direction, Kyad::ErrorStatus before = Kyad::eOk)
+      : filer_(filer), reading_(direction == kRead), status_(before) {}
+
+#define KY_FIELD(Name, Type)                                                    \
+  void Name(Type& value) {                                                      \
+    if (!isNext(KyDbDwgFiler::Value::k##Name)) return;                          \
+    status_ = reading_ ? filer_.read##Name(&value) : filer_.write##Name(value); \
+  }
+  KY_FIELD(Int, int32_t)
+  KY_FIELD(ObjectId, KyDbObjectId)
+  KY_FIELD(Vector3d, KyGeVector3d)
+  KY_FIELD(Vector2d, KyGeVector2d)
+  KY_FIELD(Point3d, KyGePoint3d)
+  KY_FIELD(Point2d, KyGePoint2d)
+  KY_FIELD(Long, int32_t)
+  KY_FIELD(Color, KyCmColor)
+  KY_FIELD(Double, double)
+  KY_FIELD(Float, float)
+  KY_FIELD(Real, double)
+  KY_FIELD(String, QvStringA)
+  KY_FIELD(StringVar, QvStringVariable)
+  KY_FIELD(Scale3d, KyGeScale3d)
+  KY_FIELD(Int64, int64_t)
+  KY_FIELD(UInt64, uint64_t)
+  KY_FIELD(Int16, int16_t)
+  KY_FIELD(UInt32, uint32_t)
+  KY_FIELD(UInt16, uint16_t)
+  KY_FIELD(UInt8, uint8_t)
+  KY_FIELD(Int8, int8_t)
+  KY_FIELD(Bool, bool)
+  KY_FIELD(Boolean, bool)
+#undef KY_FIELD
+
+  // A colour with its alpha, which `Color` leaves out.
+  void ColorWithAlpha(KyCmColor& color) {
+    uint32_t value = color.color();
+    uint8_t alpha = color.getN();
+    int16_t unused = 0;
+    UInt32(value);
+    UInt8(alpha);
+    Int16(unused);
+    if (!reading_ || status_ != Kyad::eOk) return;
+    color.setColor(value);
+    color.setN(alpha);
+  }
+
+  // A plain id filed as one of the four references.
+#define KY_REFERENCE_FIELD(Name)                                                        \
+  void Name(KyDbObjectId& id) {                                                         \
+    if (!isNext(KyDbDwgFiler::Value::k##Name)) return;                                  \
+    KyDb##Name reference(id);                                                           \
+    status_ = reading_ ? filer_.read##Name(&reference) : filer_.write##Name(reference); \
+    if (reading_) id = reference;                                                       \
+  }
+  KY_REFERENCE_FIELD(HardOwnershipId)
+  KY_REFERENCE_FIELD(SoftOwnershipId)
+  KY_REFERENCE_FIELD(HardPointerId)
+  KY_REFERENCE_FIELD(SoftPointerId)
+#undef KY_REFERENCE_FIELD
+
+  // An enumeration filed as one of the whole-number kinds: `f.Enum<&QvFields::Int16>(mode_)`.
+  template <auto Field, class E>
+  void Enum(E& value) {
+    fileEnum(Field, value);
+  }
+
+  bool reading() const { return reading_; }
+  KyDbDwgFiler& filer() { return filer_; }
+  Kyad::ErrorStatus status() const { return status_; }
+
+ private:
+  bool isNext(KyDbDwgFiler::Value kind) const {
+    return status_ == Kyad::eOk && (!reading_ || filer_.nextIs(kind));
+  }
+  template <class T, class E>
+  void fileEnum(void (QvFields::*field)(T&), E& value) {
+    T number = static_cast<T>(value);
+    (this->*field)(number);
+    if (reading_ && status_ == Kyad::eOk) value = static_cast<E>(number);
+  }
+
+  KyDbDwgFiler& filer_;
+  bool reading_;
+  Kyad::ErrorStatus status_;
+};

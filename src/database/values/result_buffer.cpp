@@ -1,0 +1,374 @@
+#include "database/values/result_buffer.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdarg>
+#include <cstdlib>
+#include <cstring>
+#include <new>
+#include <numbers>
+#include <utility>
+
+#include "foundation/file.h"
+#include "foundation/text.h"
+#include "platform/numbers.h"
+
+namespace {
+
+struct CodeRange {
+  int16_t first, last, kind;
+};
+constexpr CodeRange kCodeRanges[] = {
+    {0, 9, RTSTR},        {10, 17, RT3DPOINT},   {38, 59, RTREAL},      {60, 79, RTSHORT},
+    {90, 99, RTLONG},     {100, 102, RTSTR},     {105, 105, RTSTR},     {110, 112, RTSTR},
+    {140, 149, RTREAL},   {170, 179, RTSHORT},   {210, 219, RT3DPOINT}, {270, 299, RTSHORT},
+    {300, 309, RTSTR},    {320, 369, RTENAME},   {370, 389, RTSHORT},   {390, 399, RTENAME},
+    {400, 409, RTSHORT},  {410, 419, RTSTR},     {999, 1009, RTSTR},    {1010, 1013, RT3DPOINT},
+    {1038, 1059, RTREAL}, {1060, 1070, RTSHORT}, {1071, 1071, RTLONG},
+};
+
+// Chunks have no common kind: each code is its own.
+constexpr bool isChunk(int code) { return (310 <= code && code <= 319) || code == 1004; }
+
+constexpr auto kKinds = [] {
+  std::array<int16_t, 1072> kinds{};
+  kinds.fill(RTNONE);
+  for (const CodeRange& range : kCodeRanges) {
+    for (int code = range.first; code <= range.last; ++code) kinds[code] = range.kind;
+  }
+  for (int code = 0; code < int{kinds.size()}; ++code) {
+    if (isChunk(code)) kinds[code] = static_cast<int16_t>(code);
+  }
+  return kinds;
+}();
+
+void* allocate(size_t size) {
+  void* memory = std::calloc(1, std::max<size_t>(size, 1));
+  if (!memory) throw std::bad_alloc();
+  return memory;
+}
+
+// Takes the value that belongs to a kind from the arguments; false when none can be passed.
+bool takeArgument(resbuf& node, va_list& arguments) {
+  const int kind = Qv::DXFToType(node.type);
+  switch (qvNodeValue(kind)) {
+    case QvNodeValue::kReal:
+      node.value.real = va_arg(arguments, double);
+      return true;
+    case QvNodeValue::kShort:
+    case QvNodeValue::kLong:
+      node.value.longValue = va_arg(arguments, int32_t);
+      return true;
+    case QvNodeValue::kPoint:
+      std::copy_n(va_arg(arguments, const double*), 3, node.value.point);
+      return true;
+    case QvNodeValue::kString:
+      Qv::kyutNewString(va_arg(arguments, const char*), node.value.string);
+      return true;
+    case QvNodeValue::kName:
+      if (kind == RTENAMEREF) return false;
+      std::copy_n(va_arg(arguments, const int32_t*), 2, node.value.name);
+      return true;
+    case QvNodeValue::kId:
+      node.value.id.word = va_arg(arguments, uint64_t);
+      return true;
+    case QvNodeValue::kNone:
+      return qvIsCopied(kind);
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+QvNodeValue qvNodeValue(int type) {
+  const int kind = Qv::DXFToType(type);
+  switch (kind) {
+    case RTSHORT:
+      return QvNodeValue::kShort;
+    case RTLONG:
+      return QvNodeValue::kLong;
+    case RTREAL:
+    case RTANG:
+      return QvNodeValue::kReal;
+    case RTPOINT:
+    case RT3DPOINT:
+      return QvNodeValue::kPoint;
+    case RTENAME:
+    case RTPICKS:
+    case RTENAMEREF:
+      return QvNodeValue::kName;
+    case RTOBJECTID:
+    case RTHARDOWNER:
+    case RTSOFTOWNER:
+    case RTHARDPOINTER:
+    case RTSOFTPOINTER:
+      return QvNodeValue::kId;
+    case RTSTR:
+    case RTDXF0:
+    case RTCONDITION:
+      return QvNodeValue::kString;
+    case RTTEMPOBJECT:
+      return QvNodeValue::kObject;
+    default:
+      return isChunk(kind) ? QvNodeValue::kChunk : QvNodeValue::kNone;
+  }
+}
+
+bool qvIsCopied(int type) {
+  const int kind = Qv::DXFToType(type);
+  switch (qvNodeValue(kind)) {
+    case QvNodeValue::kNone:
+      return kind == RTLB || kind == RTLE || kind == RTXDATA;
+    case QvNodeValue::kObject:
+      return false;
+    default:
+      return kind != RTANG;
+  }
+}
+
+resbuf* qvCopyNode(const resbuf& node) {
+  resbuf* copy = Qv::kyutNewRb(node.type);
+  switch (qvNodeValue(node.type)) {
+    case QvNodeValue::kString:
+      Qv::kyutNewString(node.value.string, copy->value.string);
+      break;
+    case QvNodeValue::kChunk:
+      if (!node.value.chunk.bytes) break;
+      copy->value.chunk = {node.value.chunk.length, static_cast<uint8_t*>(allocate(node.value.chunk.length))};
+      std::copy_n(node.value.chunk.bytes, node.value.chunk.length, copy->value.chunk.bytes);
+      break;
+    case QvNodeValue::kObject:
+      break;
+    default:
+      copy->value = node.value;
+  }
+  return copy;
+}
+
+namespace Qv {
+
+int DXFToType(int code) {
+  if (0 <= code && code < int{kKinds.size()}) return kKinds[code];
+  if (0 <= code && code < RTNONE) return RTNONE;
+  if (code == RTXDATANAME) return RTSTR;
+  if (code == -1) return RTENAME;
+  return code;
+}
+
+resbuf* kyutNewRb(int type) {
+  auto* node = static_cast<resbuf*>(allocate(sizeof(resbuf)));
+  node->type = static_cast<int16_t>(type);
+  return node;
+}
+
+resbuf* kyutBuildList(int type, ...) {
+  KrxDbgRbList list;
+  va_list arguments;
+  va_start(arguments, type);
+  while (type != 0 && type != RTNONE) {
+    resbuf* node = kyutNewRb(type);
+    list.addTail(node);
+    if (!takeArgument(*node, arguments)) {
+      list.removeAll();
+      break;
+    }
+    type = va_arg(arguments, int);
+  }
+  va_end(arguments);
+  return list.orphanData();
+}
+
+int kyutRelRb(resbuf* chain, bool withObjects) {
+  while (chain) {
+    resbuf* node = std::exchange(chain, chain->next);
+    if (withObjects || node->type != RTTEMPOBJECT) DeleteRbMem(node);
+    std::free(node);
+  }
+  return RTNORM;
+}
+
+int DeleteRbMem(resbuf* node) {
+  switch (qvNodeValue(node->type)) {
+    case QvNodeValue::kString:
+      kyutDelString(node->value.string);
+      break;
+    case QvNodeValue::kChunk:
+      std::free(node->value.chunk.bytes);
+      node->value.chunk = {};
+      break;
+    case QvNodeValue::kObject:
+      delete std::exchange(node->value.object, nullptr);
+      break;
+    default:
+      break;
+  }
+  return RTNORM;
+}
+
+resbuf* DuplicateResBuf(const resbuf* chain) {
+  KrxDbgRbList copies;
+  for (; chain; chain = chain->next) {
+    if (resbuf* copy = DuplicateResBufNode(chain)) copies.addTail(copy);
+  }
+  return copies.orphanData();
+}
+
+resbuf* DuplicateResBufNode(const resbuf* node) {
+  return qvIsCopied(node->type) ? qvCopyNode(*node) : nullptr;
+}
+
+resbuf* GetLastResBuf(resbuf* chain) {
+  while (chain && chain->next) chain = chain->next;
+  return chain;
+}
+
+bool CopyResBufNode(const resbuf* source, resbuf* target) {
+  if (DXFToType(source->type) != DXFToType(target->type)) return false;
+  resbuf* copy = DuplicateResBufNode(source);
+  if (!copy) return false;
+  std::swap(copy->value, target->value);
+  kyutRelRb(copy);
+  return true;
+}
+
+bool SetResBufNode(const resbuf* source, resbuf* target) {
+  resbuf fresh{};
+  fresh.type = static_cast<int16_t>(DXFToType(source->type));
+  const bool copied = CopyResBufNode(source, &fresh);
+  DeleteRbMem(target);
+  *target = fresh;
+  return copied;
+}
+
+bool IsEqualResBufNode(const resbuf* a, const resbuf* b) {
+  const int kind = DXFToType(a->type);
+  if (kind != DXFToType(b->type) || !qvIsCopied(kind)) return false;
+  const auto &x = a->value, &y = b->value;
+  switch (qvNodeValue(kind)) {
+    case QvNodeValue::kShort:
+      return x.shortValue == y.shortValue;
+    case QvNodeValue::kLong:
+      return x.longValue == y.longValue;
+    case QvNodeValue::kReal:
+      return x.real == y.real;
+    case QvNodeValue::kPoint:
+      return std::equal(x.point, x.point + 3, y.point,
+                        [](double p, double q) { return QvT::IsEqual(p, q, 1e-10); });
+    case QvNodeValue::kName:
+      return x.name[0] == y.name[0] && x.name[1] == y.name[1];
+    case QvNodeValue::kId:
+      return x.id.word == y.id.word;
+    case QvNodeValue::kString:
+      return x.string && y.string ? std::strcmp(x.string, y.string) == 0 : x.string == y.string;
+    default:
+      return false;
+  }
+}
+
+Kyad::ErrorStatus kyutNewString(const char* source, char*& copy) {
+  if (!source) source = "";
+  const size_t size = std::strlen(source) + 1;
+  copy = static_cast<char*>(allocate(size));
+  std::memcpy(copy, source, size);
+  return Kyad::eOk;
+}
+
+void kyutDelString(char*& text) { std::free(std::exchange(text, nullptr)); }
+
+Kyad::ErrorStatus kyutNewBuffer(char*& buffer, uint64_t size) {
+  buffer = static_cast<char*>(std::calloc(1, std::max<uint64_t>(size, 1)));
+  return buffer ? Kyad::eOk : Kyad::eOutOfMemory;
+}
+
+Kyad::ErrorStatus kyutUpdString(const char*, char*&) { return Kyad::eNotSupportedText; }
+
+bool kyutCalcBulge(KyGePoint2d start, KyGePoint2d middle, KyGePoint2d end, double& bulge) {
+  bulge = 0;
+  if (start == middle || start == end || middle == end) return false;
+  // At the middle point the way turns by half the angle of the arc.
+  const KyGeVector2d in = middle - start, out = end - middle;
+  const double turn = std::atan2(in.crossProduct(out), in.dotProduct(out));
+  // No arc leads over a point that lies on the line beyond one of the ends.
+  if (QvT::IsEqual(std::abs(turn), std::numbers::pi, 1e-10)) return false;
+  bulge = std::tan(turn / 2);
+  return true;
+}
+
+int kyutPrintf(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  QvT::Bug(platform::formatText(format, arguments).c_str());
+  va_end(arguments);
+  return RTNORM;
+}
+
+int kyutPrompt(const char* text) {
+  if (text) QvT::Bug(text);
+  return RTNORM;
+}
+
+bool isFileExist(const QvStringA& path) { return QvT::isFileExist(ansiToUtf8(path)); }
+
+}  // namespace Qv
+
+KrxDbgRbList::KrxDbgRbList(KrxDbgRbList&& other) noexcept
+    : head_(std::exchange(other.head_, nullptr)), tail_(std::exchange(other.tail_, nullptr)) {}
+
+KrxDbgRbList& KrxDbgRbList::operator=(KrxDbgRbList&& other) noexcept {
+  std::swap(head_, other.head_);
+  std::swap(tail_, other.tail_);
+  return *this;
+}
+
+int KrxDbgRbList::length() const {
+  int count = 0;
+  for (const resbuf* node = head_; node; node = node->next) ++count;
+  return count;
+}
+
+void KrxDbgRbList::addHead(resbuf* node) {
+  node->next = head_;
+  head_ = node;
+  if (!tail_) tail_ = node;
+}
+
+void KrxDbgRbList::addTail(resbuf* node) {
+  (tail_ ? tail_->next : head_) = node;
+  tail_ = node;
+}
+
+void KrxDbgRbList::append(KrxDbgRbList& other) {
+  if (!other.head_ || &other == this) return;
+  (tail_ ? tail_->next : head_) = other.head_;
+  tail_ = other.tail_;
+  other.head_ = other.tail_ = nullptr;
+}
+
+void KrxDbgRbList::adoptData(resbuf* chain) {
+  removeAll();
+  head_ = chain;
+  tail_ = Qv::GetLastResBuf(chain);
+}
+
+resbuf* KrxDbgRbList::orphanData() {
+  tail_ = nullptr;
+  return std::exchange(head_, nullptr);
+}
+
+resbuf* KrxDbgRbList::detach(resbuf* first, resbuf* last) {
+  if (!first || !last) return nullptr;
+  resbuf* before = nullptr;
+  for (resbuf* node = head_; node != first; node = node->next) {
+    if (!node) return nullptr;
+    before = node;
+  }
+  (before ? before->next : head_) = std::exchange(last->next, nullptr);
+  if (last == tail_) tail_ = before;
+  return first;
+}
+
+void KrxDbgRbList::remove(resbuf* node) { Qv::kyutRelRb(detach(node)); }
+
+void KrxDbgRbList::removeAll() { Qv::kyutRelRb(orphanData()); }

@@ -1,0 +1,56 @@
+#include "database/drawing/guards.h"
+
+#include <gtest/gtest.h>
+
+#include "database/ids/id_list.h"
+
+TEST(Guards, SwitchesComeBackWhenTheBlockEnds) {
+  {
+    const CDisableAssertWrite outer;
+    { const CDisableAssertWrite inner; }
+    EXPECT_FALSE(getArxData().assertWrite);
+  }
+  EXPECT_TRUE(getArxData().assertWrite);
+}
+
+TEST(Guards, ReadingEndsWithTheInnerReadButTextsAlignAfterTheOuterOne) {
+  {
+    const QvSetCallReadOpt outer;
+    { const QvSetCallReadOpt inner; }
+    EXPECT_FALSE(getArxData().readingFile);
+    EXPECT_FALSE(getArxData().alignTexts);
+  }
+  EXPECT_TRUE(getArxData().alignTexts);
+}
+
+TEST(Guards, DragImagesShowALimitedNumberOfEntities) {
+  const auto fill = [] {
+    int count = 0;
+    while (count < 1000 && QvArxTmpGraphUnitCount::IsBlockReferenceForDragDisplayEntityNum()) {
+      QvArxTmpGraphUnitCount::AddBlockReferenceForDragDisplayEntityNum();
+      ++count;
+    }
+    return count;
+  };
+  for (int round = 0; round < 2; ++round) {
+    const QvArxTmpGraphUnitCount counting;
+    EXPECT_EQ(fill(), 500);
+  }
+  EXPECT_EQ(fill(), 1000);
+}
+
+TEST(Guards, RedrawingOnCloseStaysWhereItWasAsked) {
+  const uint64_t word = QvIdListInternal::NewObjectId();
+  KyDbObjectId id;
+  id.setFromOldId(word);
+  for (const bool asked : {false, true}) {
+    id.record()->set(QvIdRecord::kUpdateOnClose, asked);
+    {
+      const CTempOnCloseImpUpdateGraphics redraw(id);
+      EXPECT_TRUE(id.record()->has(QvIdRecord::kUpdateOnClose));
+    }
+    EXPECT_EQ(id.record()->has(QvIdRecord::kUpdateOnClose), asked);
+  }
+  QvIdListInternal::FreeObjectId(word);
+  const CTempOnCloseImpUpdateGraphics nothing{KyDbObjectId()};
+}
