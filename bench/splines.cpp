@@ -90,7 +90,7 @@ void nearestPoint(benchmark::State& state) {
 BENCHMARK(nearestPoint);
 
 void length(benchmark::State& state) {
-  for (auto _ : state) benchmark::DoNotOptimize(curve.totalLength());
+  for (auto _ : state) benchmark::DoNotOptimize(curve.length());
 }
 BENCHMARK(length);
 

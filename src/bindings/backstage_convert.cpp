@@ -11,10 +11,8 @@ struct BackstageConvert {};
 // Only a path alone asks for the drawing to be drawn at once. The flag must be one, but says nothing.
 bool openFile(const BackstageConvert&, std::string path, std::optional<int32_t> content, std::optional<bool>,
               NoMore) {
-  stuReadFileParam options;
-  options.regen = !content;
-  if (content && *content != 0) options.readContent = *content;
-  return QvDraw::ReadFile(path, options);
+  return QvDraw::ReadFile(path, nullptr, content && *content != 0 ? *content : KyDbDatabase::kUsualContent,
+                          !content);
 }
 
 constexpr MethodRow converterMethods[] = {

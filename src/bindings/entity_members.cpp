@@ -7,7 +7,6 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
 #include "services/current_space.h"
-#include "services/extended_data_values.h"
 
 // "QvEntity": what everything has that can be drawn.
 namespace js {
@@ -53,12 +52,12 @@ bool take(Args& args, Place& place) { return args.left() != 1 || take(args, plac
 
 template <class Value, int16_t Code>
 constexpr auto setValue = method<[](KyDbEntity& self, QvStringA application, Value value, Place place) {
-  return SetxData(self, application.c_str(), value, Code, place.index);
+  return self.SetxData(application.c_str(), value, Code, place.index);
 }>;
 template <class Value, int16_t Code>
 constexpr auto getValue = method<[](const KyDbEntity& self, QvStringA application, Place place) {
   Value value{};
-  GetxData(self, application.c_str(), value, Code, place.index);
+  self.GetxData(application.c_str(), value, Code, place.index);
   return value;
 }>;
 

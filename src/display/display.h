@@ -5,13 +5,17 @@
 #include "database/ids/object_id.h"
 #include "display/view_data.h"
 
-class QvViewBase;
+// What a display needs to know of the view in which it is shown.
+struct QvViewSurface {
+  int32_t width, height;  // in pixels
+  uint32_t background;    // 0x00BBGGRR
+};
 
 // What one layout, or one block, looks like in a view.
 struct QvDisplayHandle {
-  explicit QvDisplayHandle(QvViewBase& view);
+  explicit QvDisplayHandle(const QvViewSurface& surface)
+      : viewData(surface.width, surface.height, surface.background) {}
 
-  QvViewBase& view;
   QvViewData viewData;
 };
 
@@ -20,7 +24,7 @@ class QvDispalyTable {
  public:
   // Null when there is none.
   QvDisplayHandle* FindDisplay(KyDbObjectId shown);
-  QvDisplayHandle& GetOrCreateDisplay(KyDbObjectId shown, QvViewBase& view);
+  QvDisplayHandle& GetOrCreateDisplay(KyDbObjectId shown, const QvViewSurface& surface);
   void ReleaseDisplay(KyDbObjectId shown) { displays_.erase(shown); }
   void Clear() { displays_.clear(); }
 

@@ -34,7 +34,7 @@ class QvViewData {
   KyGePoint3d SToV(const KyGePoint3d& p) const { return DToV(SToD(p)); }
   KyGePoint3d VToS(const KyGePoint3d& p) const { return DToS(VToD(p)); }
   KyGePoint3d VToL(const KyGePoint3d& p) const { return DToL(VToD(p)); }
-  KyGePoint3d LToS(const KyGePoint3d& p) const { return DToS(LToD(p)); }
+  KyGePoint3d logicToSmallCoordinates(const KyGePoint3d& p) const { return DToS(LToD(p)); }
   double DxToLxDouble(double x) const { return DToL({x, 0, 0}).x; }
   double DyToLyDouble(double y) const { return DToL({0, y, 0}).y; }
   double LxToDxDouble(double x) const { return LToD({x, 0, 0}).x; }

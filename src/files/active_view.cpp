@@ -27,17 +27,17 @@ void copyView(const KyDbViewportTableRecord& from, const KyGePoint2d& center, Ky
   to.setTarget(from.target());
 }
 
-KyDbObjectId activeRecord(const KyDbDatabase& database) {
+}  // namespace
+
+KyDbObjectId activeViewRecord(const KyDbDatabase& database) {
   KyDbObjectId id;
   const auto* views = peekAs<KyDbViewportTable>(database.viewportTableId());
   if (views) views->getAt("*Active", id);
   return id;
 }
 
-}  // namespace
-
-void keepActiveView(KyDbDatabase& database) {
-  const QvIdListDirectWriteObject writable(activeRecord(database));
+void syncActiveView(KyDbDatabase& database) {
+  const QvIdListDirectWriteObject writable(activeViewRecord(database));
   auto* active = KyDbViewportTableRecord::cast(writable.GetObjectA());
   if (!active || Camera::is3DViewport(*active)) return;
   KyDbObjectId shown = KyDbLayoutImp::GetActiveViewportId(database.modelSpaceLayoutId(), false);
@@ -52,7 +52,7 @@ void takeActiveView(KyDbDatabase& database) {
   const QvIdListDirectWriteObject writable(database.getCurrentViewportId());
   auto* shown = KyDbViewportTableRecord::cast(writable.GetObjectA());
   if (!shown) return;
-  if (const auto* active = peekAs<KyDbViewportTableRecord>(activeRecord(database))) {
+  if (const auto* active = peekAs<KyDbViewportTableRecord>(activeViewRecord(database))) {
     Camera camera;
     camera.setView(*active);
     copyView(*active, {camera.target.x, camera.target.y}, *shown);

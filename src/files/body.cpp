@@ -60,7 +60,7 @@ Kyad::ErrorStatus readNamedObjects(QvFileRead& file) {
 }
 
 Kyad::ErrorStatus writeViewports(QvFileWrite& file) {
-  keepActiveView(file.database);
+  syncActiveView(file.database);
   return writeTable(file, QvFileTable::kViewports);
 }
 
@@ -80,7 +80,7 @@ constexpr Section kSections[] = {
 }  // namespace
 
 Kyad::ErrorStatus writeBody(QvFileWrite& file) {
-  const CDisableAssertRead unreadable;
+  const CDisableAssertRead readAnyway;
   const CDisableAssertWrite unchecked;
   const CDisableCloseOption unannounced;
   for (const Section& section : kSections) {
@@ -93,13 +93,13 @@ Kyad::ErrorStatus writeBody(QvFileWrite& file) {
 
 Kyad::ErrorStatus readBody(QvFileRead& file, const QvFileHead& head) {
   KyDbDatabaseImp& drawing = *file.database.GetInteriorData();
-  drawing.recorder().clear();
+  drawing.recorder().Clear();
   drawing.getHandleTable()->setCurrentMaxHandle(head.maxHandle);
 
   const CNoAutoUpdateGraphicsManager undrawn(&file.database);
   const QvNoRecording unrecorded(&file.database);
   const CTempDisableKyDbAbstractViewTableRecordCloseEvent unshown;
-  const CDisableAssertRead unreadable;
+  const CDisableAssertRead readAnyway;
   const CDisableAssertWrite unchecked;
   const CDisableCloseOption unannounced;
   const CDisableSetDefValForAddObject asItIs;

@@ -3,23 +3,28 @@
 #include "database/drawing/guards.h"
 #include "database/runtime/engine_switches.h"
 #include "files/drawing_writer.h"
+#include "files/head.h"
 #include "files/module_interfaces.h"
 #include "files/outside_module.h"
 #include "foundation/configuration.h"
 #include "foundation/log.h"
 #include "foundation/text.h"
 #include "platform/files.h"
-#include "services/document_manager.h"
 #include "services/zoom.h"
+#include "view/document_manager.h"
 
 // How a drawing is read and written, whoever does the work.
 
 namespace {
 
-void endWith(KyDbDatabase& database, const std::string& documentName) {
-  if (KyApDocument* document = database.GetDocument()) document->setFileName(documentName.c_str());
+void markUnchanged(KyDbDatabase& database) {
   database.setModifyed(false);
   database.GetInteriorData()->ClearDirtyState();
+}
+
+void endWith(KyDbDatabase& database, const std::string& documentName) {
+  if (KyApDocument* document = database.GetDocument()) document->setFileName(documentName.c_str());
+  markUnchanged(database);
 }
 
 enum class Format { own, outside };
@@ -30,8 +35,6 @@ Kyad::ErrorStatus readInto(KyDbDatabase& database, const std::string& path, bool
   if (reinit) database.ReInit();
   const Kyad::ErrorStatus status = [&read] {
     const QvInteriorAssert interior;
-    const QvSetCallReadOpt reading;
-    const CDisableCutsomEntityRelation unrelated;
     try {
       return read();
     } catch (const std::bad_alloc&) {
@@ -55,14 +58,12 @@ Kyad::ErrorStatus writeFrom(KyDbDatabase& database, const std::string& path, Wri
     Qv::writeLog("\"" + path + "\" couldn't be read, so no other drawing is written over it", Qv::kLogError);
     return Kyad::eTargetNotWritten;
   }
-  const Kyad::ErrorStatus status = write();
-  if (status == Kyad::eOk) endWith(database, path);
-  return status;
+  return write();
 }
 
 enum class Module { none, dwg, dxf, secondDwg };
 
-Module chooseModule(const std::string& path) {
+Module getUseLib(const std::string& path) {
   const int32_t wish = getArxData().preferredModule;
   const bool isMainAllowed = (wish & 4) == 0;
   const bool canDxf = Qv::IsValidDxfModule() && QvT::GetFileType(path) == Qv::FileType::dxf;
@@ -100,79 +101,114 @@ Kyad::ErrorStatus KyDbDatabase::readFile(const std::string& path, int32_t conten
     case Qv::FileType::qvweb:
     case Qv::FileType::qvdwg:
     case Qv::FileType::qvbuf:
-      return readQvFile(path, reinit);
+      return data_->readQvFile(path, nullptr, reinit, nullptr);
     case Qv::FileType::dwf:
-      return readDwfFile(path, reinit);
+      return data_->readDwfFile(path, true, nullptr, reinit);
     default:
-      return readDwgFile(path, content, reinit, param);
+      return data_->readDwgFile(path, kUsualMode, false, nullptr, true, content, reinit, {}, param);
   }
 }
 
-Kyad::ErrorStatus KyDbDatabase::readQvFile(const std::string& path, bool reinit) {
-  return readInto(*this, path, reinit, Format::own, [&] { return CQvArxFileImp()->Read(*this, path); });
+Kyad::ErrorStatus KyDbDatabaseImp::readQvFile(const QvPathArgument& path, const char* text, bool reinit,
+                                              void* param) {
+  return readInto(database_, path, reinit, Format::own,
+                  [&] { return CQvArxFileImp().Read(database_, path, text, param); });
 }
 
-Kyad::ErrorStatus KyDbDatabase::readQvCoFile(const std::string& path, bool reinit) {
-  return readInto(*this, path, reinit, Format::own,
-                  [&] { return CQvArxFileImp()->readQvCoFile(path, *this); });
+Kyad::ErrorStatus KyDbDatabaseImp::readQvCoFile(const QvPathArgument& path, void* param, bool reinit) {
+  return readInto(database_, path, reinit, Format::own,
+                  [&] { return CQvArxFileImp().readQvCoFile(path, database_, param); });
 }
 
-Kyad::ErrorStatus KyDbDatabase::readDwgFile(const std::string& path, int32_t content, bool reinit,
-                                            Qv::stuReadDwgParam* param) {
-  return readInto(*this, path, reinit, Format::outside, [&] {
-    constexpr int32_t kMode = 64;
+Kyad::ErrorStatus KyDbDatabaseImp::readDwgFile(const QvPathArgument& path, int32_t mode, bool flag,
+                                               const char* text, bool, int32_t content, bool reinit,
+                                               const KyDb::MapName& mapName, Qv::stuReadDwgParam* param) {
+  return readInto(database_, path, reinit, Format::outside, [&] {
     const char* file = path.c_str();
     if (path.empty()) return Kyad::eOk;
-    switch (chooseModule(path)) {
+    switch (getUseLib(path)) {
       case Module::dwg:
         return report("readDwgFile",
-                      CQvDwgOpt()->readDwgFile(this, file, kMode, false, nullptr, content, {}, param), path);
-      case Module::dxf:
-        return report("readDxfFile", QvDxfOpt()->read(this, file), path);
-      case Module::secondDwg:
-        return report("readDwgFile2", KdDwgOpt()->read(this, file), path);
-      default:
-        return Kyad::eInvalidInput;
-    }
-  });
-}
-
-Kyad::ErrorStatus KyDbDatabase::readDwfFile(const std::string& path, bool reinit) {
-  return readInto(*this, path, reinit, Format::outside, [&] {
-    if (!Qv::IsValidDwgModule()) reportMissingDwgModule();
-    return CQvDwgOpt()->ImportDWF(this, path.c_str(), nullptr) ? Kyad::eOk : Kyad::eUnsupported;
-  });
-}
-
-Kyad::ErrorStatus KyDbDatabase::writeQvFile(const std::string& path, const sutWriteFileParam* param,
-                                            uint32_t rabinHash, bool pointsAs2d) {
-  return writeFrom(*this, path, [&] {
-    const std::optional<KyDbExtents> extents = Qv::GetKyDbDatabaseBound(this);
-    return CQvArxFileImp()->saveAs(*this, path, extents ? &*extents : nullptr,
-                                   param ? *param : sutWriteFileParam(), rabinHash, pointsAs2d);
-  });
-}
-
-Kyad::ErrorStatus KyDbDatabase::writeQvCoFile(const std::string& path, const sutWriteFileParam* param) {
-  return CQvArxFileImp()->writeQvCoFile(path, *this, param ? *param : sutWriteFileParam());
-}
-
-Kyad::ErrorStatus KyDbDatabase::saveAs(const std::string& path, int32_t dwgVersion) {
-  return writeFrom(*this, path, [&] {
-    const char* file = path.c_str();
-    const bool isDxf = QvT::GetFileType(path) == Qv::FileType::dxf;
-    switch (chooseModule(path)) {
-      case Module::dwg:
-        return report("saveAs",
-                      CQvDwgOpt()->saveAs(this, file, nullptr, nullptr, dwgVersion,
-                                          isDxf ? KyDb::kSaveDxf : KyDb::kSaveDwg),
+                      CQvDwgOpt().readDwgFile(&database_, file, mode, flag, text, content, mapName, param),
                       path);
       case Module::dxf:
-        return report("writeDxfFile", QvDxfOpt()->write(this, file), path);
+        return report("readDxfFile", QvDxfOpt().readDxfFile(&database_, file), path);
       case Module::secondDwg:
-        return report("writeDwgFile2", KdDwgOpt()->write(this, file), path);
+        return report("readDwgFile2", KdDwgOpt().readDwgFile(&database_, file), path);
       default:
         return Kyad::eInvalidInput;
     }
   });
+}
+
+Kyad::ErrorStatus KyDbDatabaseImp::readDwfFile(const QvPathArgument& path, bool, uint32_t* out, bool reinit) {
+  return readInto(database_, path, reinit, Format::outside, [&] {
+    if (!Qv::IsValidDwgModule()) reportMissingDwgModule();
+    return CQvDwgOpt().ImportDWF(&database_, path.c_str(), out) ? Kyad::eOk : Kyad::eUnsupported;
+  });
+}
+
+Kyad::ErrorStatus KyDbDatabaseImp::writeQvFile(const QvPathArgument& path, KyDb::KyDbQvgVersion,
+                                               const char* text, int32_t, int32_t rabinHash, bool flag,
+                                               void* data, const sutWriteFileParam* param) {
+  const Kyad::ErrorStatus status = writeFrom(database_, path, [&] {
+    const std::optional<KyDbExtents> extents = Qv::GetKyDbDatabaseBound(&database_);
+    return CQvArxFileImp().saveAs(database_, path, text, rabinHash, extents ? &*extents : nullptr, flag, data,
+                                  param);
+  });
+  if (status == Kyad::eOk) endWith(database_, path);
+  return status;
+}
+
+Kyad::ErrorStatus KyDbDatabaseImp::writeQvCoFile(const QvPathArgument& path, const sutWriteFileParam* param) {
+  return CQvArxFileImp().writeQvCoFile(path, database_, param);
+}
+
+Kyad::ErrorStatus KyDbDatabaseImp::saveAs(KyDbDatabase*, const QvPathArgument& path, const void* data,
+                                          const char* text, KyDb::KyDbDwgVersion version,
+                                          KyDb::SaveType type) {
+  return writeFrom(database_, path, [&] {
+    const char* file = path.c_str();
+    switch (getUseLib(path)) {
+      case Module::dwg:
+        return report("saveAs", CQvDwgOpt().saveAs(&database_, file, data, text, version, type), path);
+      case Module::dxf:
+        return report("writeDxfFile", QvDxfOpt().writeDxfFile(&database_, file), path);
+      case Module::secondDwg:
+        return report("writeDwgFile2", KdDwgOpt().writeDwgFile(&database_, file), path);
+      default:
+        return Kyad::eInvalidInput;
+    }
+  });
+}
+
+Kyad::ErrorStatus KyDbDatabase::readDwgFile(const QvPathArgument& path, int32_t mode, bool flag,
+                                            const char* text, int32_t content, const KyDb::MapName& mapName) {
+  return data_->readDwgFile(path, mode, flag, text, true, content, true, mapName, nullptr);
+}
+Kyad::ErrorStatus KyDbDatabase::readQvFile(const QvPathArgument& path, const char* text, void* param) {
+  return data_->readQvFile(path, text, true, param);
+}
+Kyad::ErrorStatus KyDbDatabase::readQvCoFile(const QvPathArgument& path) {
+  return data_->readQvCoFile(path, nullptr, true);
+}
+Kyad::ErrorStatus KyDbDatabase::writeQvFile(const QvPathArgument& path, const sutWriteFileParam* param) {
+  return writeQvFile(path, QvFileHead::kLatestRevision, nullptr, 1, 0, false, nullptr, param);
+}
+Kyad::ErrorStatus KyDbDatabase::writeQvFile(const QvPathArgument& path, KyDb::KyDbQvgVersion version,
+                                            const char* text, int32_t unused, int32_t rabinHash, bool flag,
+                                            void* data, const sutWriteFileParam* param) {
+  return data_->writeQvFile(path, version, text, unused, rabinHash, flag, data, param);
+}
+Kyad::ErrorStatus KyDbDatabase::writeQvCoFile(const QvPathArgument& path, const sutWriteFileParam* param) {
+  return data_->writeQvCoFile(path, param);
+}
+
+Kyad::ErrorStatus KyDbDatabase::saveAs(const QvPathArgument& path, const void* data, const char* text,
+                                       KyDb::KyDbDwgVersion version, KyDb::SaveType type,
+                                       unsigned char** buffer, int32_t* size) {
+  const Kyad::ErrorStatus status = data_->saveAs(this, path, data, text, version, type);
+  if (status != Kyad::eOk) return status;
+  buffer&& size ? markUnchanged(*this) : endWith(*this, path);
+  return status;
 }

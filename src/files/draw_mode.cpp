@@ -5,19 +5,13 @@
 
 #include <algorithm>
 
+#include "files/active_view.h"
 #include "foundation/text.h"
-#include "services/document_manager.h"
 #include "view/document.h"
+#include "view/document_manager.h"
 #include "view/viewport_record_camera.h"
 
 namespace {
-
-const KyDbViewportTableRecord* activeViewport(const KyDbDatabase& database) {
-  const auto* table = peekAs<KyDbViewportTable>(database.viewportTableId());
-  KyDbObjectId id;
-  if (table) table->getAt("*Active", id);
-  return peekAs<KyDbViewportTableRecord>(id);
-}
 
 class ViewState {
  public:
@@ -54,60 +48,52 @@ class ViewState {
   rapidjson::Writer<rapidjson::StringBuffer> writer_{text_};
 };
 
-class QvDraw2d final : public Qv3d::Qv3dBase {
- public:
-  bool is3d() const override { return false; }
-
-  std::string viewStateText(const KyApDocument& document, bool kept) const override {
-    constexpr double kNoSize = 0.0001;
-    const QvDisplayHandle* display = document.docObject()->DisplayHandle();
-    if (!display) return {};
-    const QvViewData& view = display->viewData;
-    KyGePoint3d min, max;
-    view.GetBakViewDocBound(min, max);
-    if (!kept || min.distanceTo(max) < kNoSize) view.GetViewDocBound(min, max);
-    min = view.DToS(min);
-    max = view.DToS(max);
-
-    ViewState state;
-    // In a turned view the corners lie otherwise.
-    state.add("pt1x", std::min(min.x, max.x));
-    state.add("pt1y", std::min(min.y, max.y));
-    state.add("pt2x", std::max(min.x, max.x));
-    state.add("pt2y", std::max(min.y, max.y));
-    state.add("viewangle", view.GetViewAng());
-    return state.finish(is3d(), view.getDocToSmallCoordinates());
-  }
-};
-
-class QvDraw3d final : public Qv3d::Qv3dBase {
- public:
-  bool is3d() const override { return true; }
-
-  std::string viewStateText(const KyApDocument& document, bool) const override {
-    using Camera = Qv3d::KyDbViewportRecordCamera;
-    const QvDisplayHandle* display = document.docObject()->DisplayHandle();
-    const KyDbViewportTableRecord* record = activeViewport(*document.database());
-    if (!display || !record) return {};
-    const KyGeVector3d direction = Camera::direction(*record), up = Camera::upVector(*record);
-
-    ViewState state;
-    state.add("vecDirectionx", "vecDirectiony", "vecDirectionz", direction.asPoint());
-    state.add("vecUpx", "vecUpy", "vecUpz", up.asPoint());
-    state.add("targetx", "targety", "targetz", Camera::getTarget(*record));
-    state.add("height", record->height());
-    state.add("width", record->width());
-    state.add("backClip", record->backClipEnabled() ? record->backClipDistance() : -1e20);
-    state.add("frontClip", record->frontClipEnabled() ? record->frontClipDistance() : 1e20);
-    return state.finish(is3d(), display->viewData.getDocToSmallCoordinates());
-  }
-};
-
-constexpr QvDraw2d draw2d;
-constexpr QvDraw3d draw3d;
+constexpr Qv3d::QvDraw2d draw2d;
+constexpr Qv3d::QvDraw3d draw3d;
 const Qv3d::Qv3dBase* current = &draw2d;
+QvDrawAppFunctionAbstract* theHook = nullptr;
 
 }  // namespace
+
+std::string Qv3d::QvDraw2d::viewStateText(const KyApDocument& document, bool kept) const {
+  constexpr double kNoSize = 0.0001;
+  const QvDisplayHandle* display = document.docObject()->DisplayHandle();
+  if (!display) return {};
+  const QvViewData& view = display->viewData;
+  KyGePoint3d min, max;
+  view.GetBakViewDocBound(min, max);
+  if (!kept || min.distanceTo(max) < kNoSize) view.GetViewDocBound(min, max);
+  min = view.DToS(min);
+  max = view.DToS(max);
+
+  ViewState state;
+  // In a turned view the corners lie otherwise.
+  state.add("pt1x", std::min(min.x, max.x));
+  state.add("pt1y", std::min(min.y, max.y));
+  state.add("pt2x", std::max(min.x, max.x));
+  state.add("pt2y", std::max(min.y, max.y));
+  state.add("viewangle", view.GetViewAng());
+  return state.finish(is3d(), view.getDocToSmallCoordinates());
+}
+
+std::string Qv3d::QvDraw3d::viewStateText(const KyApDocument& document, bool) const {
+  using Camera = Qv3d::KyDbViewportRecordCamera;
+  const QvDisplayHandle* display = document.docObject()->DisplayHandle();
+  const KyDbViewportTableRecord* record =
+      peekAs<KyDbViewportTableRecord>(activeViewRecord(*document.database()));
+  if (!display || !record) return {};
+  const KyGeVector3d direction = Camera::direction(*record), up = Camera::upVector(*record);
+
+  ViewState state;
+  state.add("vecDirectionx", "vecDirectiony", "vecDirectionz", direction.asPoint());
+  state.add("vecUpx", "vecUpy", "vecUpz", up.asPoint());
+  state.add("targetx", "targety", "targetz", Camera::getTarget(*record));
+  state.add("height", record->height());
+  state.add("width", record->width());
+  state.add("backClip", record->backClipEnabled() ? record->backClipDistance() : -1e20);
+  state.add("frontClip", record->frontClipEnabled() ? record->frontClipDistance() : 1e20);
+  return state.finish(is3d(), display->viewData.getDocToSmallCoordinates());
+}
 
 const Qv3d::Qv3dBase& currentDrawMode() { return *current; }
 
@@ -117,6 +103,9 @@ void selectDrawMode(bool threeDimensional) {
 }
 
 void selectDrawModeFromDrawing(const KyDbDatabase& database) {
-  const KyDbViewportTableRecord* record = Qv3d::supports3d ? activeViewport(database) : nullptr;
+  const auto* record = peekAs<KyDbViewportTableRecord>(activeViewRecord(database));
   selectDrawMode(record && Qv3d::KyDbViewportRecordCamera::is3DViewport(*record));
 }
+
+void setDrawHook(QvDrawAppFunctionAbstract* hook) { theHook = hook; }
+QvDrawAppFunctionAbstract* drawHook() { return theHook; }

@@ -4,16 +4,29 @@
 
 class KyApDocument;
 class KyDbDatabase;
+struct QvDisplayHandle;
 
 // Whether drawings are shown flat or in space.
 namespace Qv3d {
 
 class Qv3dBase {
  public:
-  virtual bool is3d() const = 0;
+  virtual bool is3d(const QvDisplayHandle* = nullptr) const = 0;
   // What the document shows at the moment, as a JSON object for whoever draws it. Empty when nothing is
   // displayed. `kept` asks for the view that was kept, if there is one.
   virtual std::string viewStateText(const KyApDocument& document, bool kept) const = 0;
+};
+
+class QvDraw2d final : public Qv3dBase {
+ public:
+  bool is3d(const QvDisplayHandle* = nullptr) const override { return false; }
+  std::string viewStateText(const KyApDocument& document, bool kept) const override;
+};
+
+class QvDraw3d final : public Qv3dBase {
+ public:
+  bool is3d(const QvDisplayHandle* = nullptr) const override { return true; }
+  std::string viewStateText(const KyApDocument& document, bool kept) const override;
 };
 
 // For a host to turn on. Until then every drawing is shown flat.
@@ -34,4 +47,6 @@ class QvDrawAppFunctionAbstract {
   virtual void engineStopping() {}
 };
 
-inline QvDrawAppFunctionAbstract* drawHook = nullptr;  // not owned
+// Not owned; null for none.
+void setDrawHook(QvDrawAppFunctionAbstract* hook);
+QvDrawAppFunctionAbstract* drawHook();

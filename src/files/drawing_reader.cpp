@@ -8,7 +8,7 @@
 namespace {
 
 Kyad::ErrorStatus checkFormat(const QvFileHead& head) {
-  if (head.formatRevision < 1 || head.formatRevision > 6) return Kyad::eOtherFormat;
+  if (head.formatRevision < 1 || head.formatRevision > QvFileHead::kLatestRevision) return Kyad::eOtherFormat;
   if (head.formatSubRevision < 1 || head.formatSubRevision > 2) return Kyad::eOtherSubFormat;
   return head.maxHandle != 0 ? Kyad::eOk : Kyad::eNoMaxHandle;
 }
@@ -35,11 +35,11 @@ Kyad::ErrorStatus QvFileOpt::readFile(QvFileReadStream& plain, const std::string
   if (status != Kyad::eOk) return refuse(status, "head, byte " + std::to_string(plain.tell()) + ": damaged");
   status = checkFormat(head);
   if (status != Kyad::eOk) return refuse(status, "head: another program made it");
-  status = endBeforeIndex(plain);
+  status = QvFileEnd::check(plain);
   if (status != Kyad::eOk) return refuse(status, "index: the end of the file is missing");
 
   QvFileRead file(database, plain, head);
-  file.readIndex = [&plain] { return readIndex(plain); };
+  file.readIndex = [&plain] { return QvFileEnd::readIndex(plain); };
   status = readBody(file, head);
   return status == Kyad::eOk ? status : refuse(status, file.failure());
 }

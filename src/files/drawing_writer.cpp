@@ -17,8 +17,8 @@ QvFileHead headWithLists(const KyDbDatabase& database, const QvStringA& callerTe
   Qv::GetTheFontUsed(&database, fonts);
   Qv::GetTheFromExternalReferenceUsed(&database, externalReferences);
   QvFileHead head;
-  head.append(QvFileHead::kFonts, fonts);
-  head.append(QvFileHead::kExternalReferences, externalReferences);
+  head.appendFontList(fonts);
+  head.appendExternalReferenceList(externalReferences);
   head.append(QvFileHead::kCallerText, {callerText});
   return head;
 }
@@ -27,7 +27,7 @@ Kyad::ErrorStatus writeDrawing(QvFileWrite& file, const QvFileHead& head) {
   file.section = "head";
   const Kyad::ErrorStatus status = head.write(*file.stream);
   if (status != Kyad::eOk) return file.fail(status, "it doesn't take so many texts");
-  return writeBody(file) == Kyad::eOk ? writeIndex(*file.stream, file.index) : file.status();
+  return writeBody(file) == Kyad::eOk ? QvFileEnd::write(*file.stream, file.index) : file.status();
 }
 
 }  // namespace

@@ -13,8 +13,8 @@
 #include "foundation/kernel_data.h"
 #include "foundation/seams.h"
 #include "foundation/text.h"
-#include "services/document_manager.h"
 #include "services/undo.h"
+#include "view/document_manager.h"
 #include "view/renderer_objects.h"
 #include "view/viewport_edit.h"
 
@@ -22,12 +22,13 @@ namespace {
 
 class QvFileImp final : public IQvFile {
  public:
-  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path) override {
+  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path, const char*, void*) override {
     return QvFileOpt::readFile(path, database);
   }
-  Kyad::ErrorStatus saveAs(KyDbDatabase& database, const std::string& path, const KyDbExtents* extents,
-                           const sutWriteFileParam& param, uint32_t rabinHash, bool pointsAs2d) override {
-    return QvFileOpt::saveAs(database, path, extents, param, rabinHash, pointsAs2d);
+  Kyad::ErrorStatus saveAs(KyDbDatabase& database, const std::string& path, const char*, int32_t rabinHash,
+                           const KyDbExtents* extents, bool, void*, const sutWriteFileParam* param) override {
+    return QvFileOpt::saveAs(database, path, extents, param ? *param : sutWriteFileParam(),
+                             static_cast<uint32_t>(rabinHash));
   }
   bool decode_encode_bin_data(const char* data, uint32_t size, char*& out, uint32_t& outSize,
                               int mode) override {
@@ -41,8 +42,12 @@ struct QvDrawData {
   std::unique_ptr<IQvDraw> program;
   std::vector<std::unique_ptr<QvOcxObject>> controls;
 };
-// Nothing of it is taken down when the process ends.
-auto& drawData = *new std::unique_ptr<QvDrawData>;
+
+// Null while the engine is stopped. Nothing of it is taken down when the process ends.
+std::unique_ptr<QvDrawData>& getDrawData() {
+  static auto& data = *new std::unique_ptr<QvDrawData>;
+  return data;
+}
 bool isRunning = false;
 
 class Files final : public FileModules {
@@ -50,7 +55,7 @@ class Files final : public FileModules {
   void loadDwgModule() override { IQvDwg::AtuoLoadOdbd(); }
   void unloadDwgModule() override { IQvDwg::UnLoadOdbd(); }
   bool codeBytes(const char* data, uint32_t size, char*& out, uint32_t& outSize, int mode) const override {
-    return CQvArxFileImp()->decode_encode_bin_data(data, size, out, outSize, mode);
+    return CQvArxFileImp().decode_encode_bin_data(data, size, out, outSize, mode);
   }
 };
 
@@ -72,12 +77,12 @@ void connectRooms() {
 
 void start() {
   selectDrawMode(false);
-  drawData = std::make_unique<QvDrawData>();
-  IQvFile::Init(&drawData->file);
+  getDrawData() = std::make_unique<QvDrawData>();
+  IQvFile::Init(&getDrawData()->file);
   connectRooms();
   initKernel();
   Qv::InitArx();
-  if (drawHook) drawHook->engineStarted();
+  if (drawHook()) drawHook()->engineStarted();
   viewPortEditContainer();
   isRunning = true;
 }
@@ -94,53 +99,58 @@ void IQvDraw::promptRaw(const std::string& text, uint8_t flag) const {
 }
 void IQvDraw::endPrompt() const { QvPromptManager::instance().endPrompt(); }
 
-void initDrawEngine(std::unique_ptr<IQvDraw> program) {
+bool initDrawEngine(std::unique_ptr<IQvDraw> program) {
   const bool isFirst = !isRunning;
   if (isFirst) start();
-  drawData->program = program ? std::move(program) : std::make_unique<IQvDraw>();
-  setDrawImplementation(drawData->program.get());
+  getDrawData()->program = program ? std::move(program) : std::make_unique<IQvDrawImpDefault>();
+  setDrawImplementation(getDrawData()->program.get());
   if (isFirst) rendererObjectRegistry().FireSlot(RendererObject::kEngineStarted);
+  return true;
 }
 
 // Whatever a late destructor may still ask (classes, ids, services of the process) outlives the stop.
-void uninitDrawEngine() {
-  if (!isRunning) return;
+bool uninitDrawEngine() {
+  if (!isRunning) return true;
   isRunning = false;
   rendererObjectRegistry().FireSlot(RendererObject::kEngineStopping);
-  if (drawHook) drawHook->engineStopping();
-  while (!drawData->controls.empty()) removeDrawView(drawData->controls.front().get());
+  if (drawHook()) drawHook()->engineStopping();
+  while (!getDrawData()->controls.empty()) removeDrawView(getDrawData()->controls.front().get());
   releaseViewPortEditContainer();
   IQvFile::Init(nullptr);
   setDrawImplementation(nullptr);
-  drawData.reset();
+  getDrawData().reset();
   releaseKernel();
   Qv::UnInitArx();
-  drawHook = nullptr;
+  setDrawHook(nullptr);
   QvPromptManager::release();
+  return true;
 }
 
 bool engineRunning() { return isRunning; }
 
-QvOcxObject::QvOcxObject() : hostObject_(drawData->program->onControlCreated(*this)) {
-  KyApDocManager::kyDocManager()->FireDocumentCreatedEvent(document_.KyApDoc());
+QvOcxObject::QvOcxObject()
+    : document_(std::make_unique<QvDocArx>()), hostObject_(getDrawData()->program->onControlCreated(*this)) {
+  KyApDocManager::kyDocManager()->FireDocumentCreatedEvent(document_->KyApDoc());
 }
 
 QvOcxObject::~QvOcxObject() {
-  KyApDocManager::kyDocManager()->FireDocumentBeDestroyedEvent(document_.KyApDoc());
-  drawData->program->onControlDestroyed(*this);
+  KyApDocManager::kyDocManager()->FireDocumentBeDestroyedEvent(document_->KyApDoc());
+  document_.reset();
+  getDrawData()->program->onControlDestroyed(*this);
 }
 
-QvOcxObject* createDrawView(int32_t width, int32_t height) {
+QvOcxObject* createDrawView(int32_t width, int32_t height, const std::string&, void*, bool, int32_t, int32_t,
+                            stuCreateQvDrawParam*) {
   if (!isRunning) return nullptr;
-  QvOcxObject& control = *drawData->controls.emplace_back(std::make_unique<QvOcxObject>());
+  QvOcxObject& control = *getDrawData()->controls.emplace_back(std::make_unique<QvOcxObject>());
   control.document().CreateView(width, height);
   Qv::SetActiveDoc(&control.document());
   return &control;
 }
 
 bool removeDrawView(QvOcxObject* control) {
-  if (!drawData) return false;
-  auto& controls = drawData->controls;
+  if (!getDrawData()) return false;
+  auto& controls = getDrawData()->controls;
   const auto found = std::find_if(controls.begin(), controls.end(),
                                   [control](const auto& each) { return each.get() == control; });
   if (found == controls.end()) return false;
@@ -151,8 +161,8 @@ bool removeDrawView(QvOcxObject* control) {
 }
 
 QvOcxObject* getActiveOcxObject() {
-  if (!drawData) return nullptr;
-  for (const auto& control : drawData->controls) {
+  if (!getDrawData()) return nullptr;
+  for (const auto& control : getDrawData()->controls) {
     if (&control->document() == Qv::ActiveArxDoc()) return control.get();
   }
   return nullptr;

@@ -21,7 +21,7 @@ std::string QvFastRead::GetBufferFileName(const std::string& path) {
          QvStringUtils::Format(".%08x.3.qvbuf", hash);
 }
 
-bool QvFastRead::WriteBufferFile(const std::string& path) {
+bool QvFastRead::WriteBufferFile(const std::string& path, bool) {
   QvDocArx* document = Qv::ActiveArxDoc();
   if (!document) return false;
   platform::makeFolder(bufferFolder());

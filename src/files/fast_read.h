@@ -11,6 +11,6 @@ std::string GetBufferFileName(const std::string& path);
 
 // Puts the active document's drawing there. False when there is none, or it can't be written; the data
 // directory must exist.
-bool WriteBufferFile(const std::string& path);
+bool WriteBufferFile(const std::string& path, bool = false);
 
 }  // namespace QvFastRead

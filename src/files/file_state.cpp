@@ -50,7 +50,7 @@ void QvFileRead::add(uint64_t word, KyDbHandle handle, KyDbObjectId id) {
   if (!handle.isNull() && id.peek()->imp()->handle() != handle) movedHandles_.emplace(handle.value(), id);
 }
 
-uint32_t QvFileRead::lengthOf(uint64_t word) {
+uint32_t QvFileRead::indexSize(uint64_t word) {
   const auto byWord = [](const QvFileIndexEntry& a, const QvFileIndexEntry& b) { return a.word < b.word; };
   if (readIndex) {
     index_ = std::exchange(readIndex, nullptr)();
@@ -67,14 +67,14 @@ void QvFileRead::keepReferences(Reference kind, KyDbObjectId object, const std::
   references.objects.emplace_back(object, words.size());
 }
 
-void QvFileRead::keepData(KyDbObjectId object, QvExtendedData data) {
+void QvFileRead::addExtendedData(KyDbObjectId object, QvExtendedData data) {
   extendedData_.emplace_back(object, std::move(data));
 }
-void QvFileRead::keepData(KyDbObjectId xrecord, QvResbufChain data) {
+void QvFileRead::addXrecordData(KyDbObjectId xrecord, QvResbufChain data) {
   xrecordData_.emplace_back(xrecord, std::move(data));
 }
 
-void QvFileRead::replaceWords(resbuf* chain) const {
+void QvFileRead::applyIds(resbuf* chain) const {
   for (resbuf* node = chain; node; node = node->next) {
     const QvNodeValue kind = qvNodeValue(node->type);
     if (kind == QvNodeValue::kName) Qv::kydbGetAdsName(node->value.name, idOf(node->value.id.word));
@@ -109,12 +109,12 @@ void QvFileRead::giveReferences(Reference kind) {
 void QvFileRead::finish() {
   for (const Reference kind : {kFileList, kFieldsByWord, kFieldsByHandle}) giveReferences(kind);
   for (auto& [id, data] : std::exchange(extendedData_, {})) {
-    for (const auto& [application, chain] : data) replaceWords(chain.get());
+    for (const auto& [application, chain] : data) applyIds(chain.get());
     const QvIdListDirectWriteObject writable(id);
     if (KyDbObject* object = writable.GetObjectA()) object->SetInnerExData(std::move(data));
   }
   for (auto& [id, data] : std::exchange(xrecordData_, {})) {
-    replaceWords(data.get());
+    applyIds(data.get());
     const QvIdListDirectWriteObject writable(id);
     if (auto* xrecord = KyDbXrecord::cast(writable.GetObjectA())) xrecord->SetInnerData(data.release());
   }

@@ -118,17 +118,17 @@ class QvFileRead : public QvFileState {
   // The word stands for the object from now on, unless another one has it.
   void add(uint64_t word, KyDbHandle handle, KyDbObjectId id);
   // How long an object's own fields are; 0 when the index doesn't say.
-  uint32_t lengthOf(uint64_t word);
+  uint32_t indexSize(uint64_t word);
 
   // What `finish` has to do. Words are given in the order of an object's references.
   enum Reference : uint8_t { kFileList, kFieldsByWord, kFieldsByHandle };
   void keepReferences(Reference kind, KyDbObjectId object, const std::vector<uint64_t>& words);
-  void keepData(KyDbObjectId object, QvExtendedData data);
-  void keepData(KyDbObjectId xrecord, QvResbufChain data);
-  void keepForErasing(KyDbObjectId object) { toErase_.push_back(object); }
+  void addExtendedData(KyDbObjectId object, QvExtendedData data);
+  void addXrecordData(KyDbObjectId xrecord, QvResbufChain data);
+  void addErase(KyDbObjectId object) { toErase_.push_back(object); }
 
   // Chains are read with words in place of ids.
-  void replaceWords(resbuf* chain) const;
+  void applyIds(resbuf* chain) const;
 
   // Gives an object, or the drawing's variables, other references by filing it out and in again.
   template <class T>

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "database/runtime/engine_switches.h"
+#include "foundation/text.h"
 
 namespace {
 
@@ -65,39 +66,61 @@ Kyad::ErrorStatus readTexts(QvStream& stream, std::vector<QvStringA>& texts) {
   return stream.status();
 }
 
-// A picture of the drawing. Our files have none, and one in another's is passed over.
-void writeNoPicture(QvStream& stream) {
-  stream.put<uint8_t>(0);
-  stream.put<uint16_t>(0);
-}
-void skipPicture(QvStream& stream) {
-  stream.skip(1);
-  const auto length = stream.take<uint16_t>();
-  if (length <= 65533) stream.skip(length);
+}  // namespace
+
+std::string QvFileOpt::GetVersionString() {
+  return QvStringUtils::Format("%s.%d.%d", Qv::GetVersionStringForWriteQvWebFile().c_str(),
+                               QvFileHead::kLatestRevision, KyDb::kCurrentEntityFileVersion);
 }
 
-}  // namespace
+void QvFilePrvViewImageData::set(const uint8_t* bytes, uint16_t length) {
+  bytes_.assign(bytes, bytes + (bytes && length <= kLongest ? length : 0));
+}
+
+Kyad::ErrorStatus QvFilePrvViewImageData::write(QvStream& stream) const {
+  const auto length = static_cast<uint16_t>(bytes_.size());
+  stream.put<uint8_t>(0);
+  stream.put(length);
+  if (length > 0) stream.write(bytes_.data(), length);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus QvFilePrvViewImageData::read(QvStream& stream) {
+  const auto kind = stream.take<uint8_t>();
+  const auto length = stream.take<uint16_t>();
+  bytes_.resize(length <= kLongest ? length : 0);
+  const bool isRead = !bytes_.empty() && stream.read(bytes_.data(), length) == Kyad::eOk;
+  if (!isRead || kind != 0) bytes_.clear();
+  return Kyad::eOk;
+}
 
 void QvFileHead::append(List list, const std::vector<QvStringA>& values) {
   for (const QvStringA& value : values) texts.push_back(QvStringA::fromBytes(tagOf(list) + value.bytes()));
 }
 
-std::vector<QvStringA> QvFileHead::valuesOf(List list) const {
-  std::vector<QvStringA> values;
+void QvFileHead::extract(List list, std::vector<QvStringA>& values) const {
   for (const QvStringA& text : texts) {
     if (text.bytes().starts_with(tagOf(list)))
       values.push_back(QvStringA::fromBytes(text.bytes().substr(kTagLength)));
   }
+}
+
+std::vector<QvStringA> QvFileHead::valuesOf(List list) const {
+  std::vector<QvStringA> values;
+  extract(list, values);
   return values;
+}
+
+void QvFileHead::extractCallerText(QvStringA& text) const {
+  const std::vector<QvStringA> values = valuesOf(kCallerText);
+  if (!values.empty()) text = values.front();
 }
 
 Kyad::ErrorStatus QvFileHead::write(QvStream& stream) const {
   if (texts.size() > INT16_MAX) return Kyad::eInvalidInput;
   FixedHead head;
   std::copy_n(kMagic, sizeof kMagic, head.magic);
-  std::snprintf(head.version, sizeof head.version, "%s.%d.%d.%d",
-                Qv::GetVersionStringForWriteQvWebFile().c_str(), formatRevision,
-                KyDb::kCurrentEntityFileVersion, packing);
+  std::snprintf(head.version, sizeof head.version, "%s.%d", QvFileOpt::GetVersionString().c_str(), packing);
   head.formatRevision = static_cast<int8_t>(formatRevision);
   head.formatSubRevision = static_cast<int8_t>(formatSubRevision);
   head.entityFileVersion = static_cast<uint8_t>(entityFileVersion);
@@ -106,7 +129,9 @@ Kyad::ErrorStatus QvFileHead::write(QvStream& stream) const {
                            (stream.pointsAs2d ? kPointsAs2dBit : 0));
   head.rabinHash = rabinHash;
   head.maxHandle = maxHandle;
+  head.previewLength = static_cast<int32_t>(preview.size());
   stream.write(&head, sizeof head);
+  if (!preview.empty()) stream.write(preview.data(), static_cast<uint32_t>(preview.size()));
 
   stream.put(static_cast<int16_t>(texts.size()));
   for (const QvStringA& text : texts) {
@@ -121,7 +146,7 @@ Kyad::ErrorStatus QvFileHead::write(QvStream& stream) const {
     block.maximum = extents->maxPoint();
   }
   stream.write(&block, sizeof block);
-  writeNoPicture(stream);
+  image.write(stream);
   return stream.status();
 }
 
@@ -140,7 +165,10 @@ Kyad::ErrorStatus QvFileHead::read(QvStream& stream) {
   rabinHash = head.rabinHash;
   maxHandle = head.maxHandle;
 
-  stream.skip(std::max(head.previewLength, 0));
+  const auto previewLength = static_cast<uint32_t>(std::max(head.previewLength, 0));
+  if (previewLength > stream.left()) return Kyad::eDataShort;
+  preview.resize(previewLength);
+  if (previewLength > 0) stream.read(preview.data(), previewLength);
   if (const Kyad::ErrorStatus status = readTexts(stream, texts); status != Kyad::eOk) return status;
   const auto blockVersion = stream.take<int8_t>();
   ExtentsBlock block;
@@ -148,6 +176,5 @@ Kyad::ErrorStatus QvFileHead::read(QvStream& stream) {
   if (blockVersion > 0 && block.size > sizeof block) stream.skip(block.size - sizeof block);
   if (stream.status() != Kyad::eOk) return Kyad::eDataShort;
   extents = extentsOf(block);
-  skipPicture(stream);
-  return Kyad::eOk;
+  return image.read(stream);
 }

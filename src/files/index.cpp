@@ -16,14 +16,14 @@ constexpr uint32_t kEntrySize = sizeof(QvFileIndexEntry);
 
 }  // namespace
 
-Kyad::ErrorStatus writeIndex(QvStream& stream, const std::vector<QvFileIndexEntry>& index) {
+Kyad::ErrorStatus QvFileEnd::write(QvStream& stream, const std::vector<QvFileIndexEntry>& index) {
   for (const QvFileIndexEntry& entry : index) stream.write(&entry, kEntrySize);
   Trailer trailer;
   trailer.entries = static_cast<uint32_t>(index.size());
   return stream.write(&trailer, sizeof trailer);
 }
 
-Kyad::ErrorStatus endBeforeIndex(QvFileReadStream& stream) {
+Kyad::ErrorStatus QvFileEnd::check(QvFileReadStream& stream) {
   const uint32_t start = stream.tell(), left = stream.left();
   if (left < sizeof(Trailer)) return Kyad::eDataShort;
   Trailer trailer, good;
@@ -37,7 +37,7 @@ Kyad::ErrorStatus endBeforeIndex(QvFileReadStream& stream) {
   return stream.endAt(stream.size() - length) ? Kyad::eOk : Kyad::eDataShort;
 }
 
-std::vector<QvFileIndexEntry> readIndex(QvFileReadStream& stream) {
+std::vector<QvFileIndexEntry> QvFileEnd::readIndex(QvFileReadStream& stream) {
   const uint32_t place = stream.tell(), start = place + stream.left();
   std::vector<QvFileIndexEntry> index((stream.size() - start) / kEntrySize - sizeof(Trailer) / kEntrySize);
   stream.endAt(stream.size());

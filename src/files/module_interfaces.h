@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "database/drawing/database.h"
+#include "database/drawing/guards.h"
 #include "database/drawing/system_variables.h"
 #include "database/drawing/variable_access.h"
 #include "database/runtime/globals.h"
@@ -13,9 +15,7 @@
 #include "database/values/result_buffer.h"
 #include "geometry/values.h"
 
-class KyDbDatabase;
 class KyDbExtents;
-struct sutWriteFileParam;
 struct stuWriteTgbFileParam;  // each module knows its own
 
 // How drawings reach the code that reads and writes them. Whoever does such work derives from one of these
@@ -40,22 +40,19 @@ struct stuReadDwgParam {
 
 }  // namespace Qv
 
-namespace KyDb {
-
-using KyDbDwgVersion = int32_t;
-enum SaveType : int32_t { kSaveDwg = 0, kSaveDxf = 1 };
-
-}  // namespace KyDb
-
 // The engine's own format.
 class IQvFile {
  public:
   static void Init(IQvFile* file) { getArxData().file = file; }
   virtual ~IQvFile() = default;
 
-  virtual Kyad::ErrorStatus Read(KyDbDatabase&, const std::string& /*path*/) { return Kyad::eInvalidInput; }
-  virtual Kyad::ErrorStatus saveAs(KyDbDatabase&, const std::string& /*path*/, const KyDbExtents*,
-                                   const sutWriteFileParam&, uint32_t /*rabinHash*/, bool /*pointsAs2d*/) {
+  virtual Kyad::ErrorStatus Read(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
+                                 void* /*param*/) {
+    return Kyad::eInvalidInput;
+  }
+  virtual Kyad::ErrorStatus saveAs(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
+                                   int32_t /*rabinHash*/, const KyDbExtents*, bool, void* /*data*/,
+                                   const sutWriteFileParam*) {
     return Kyad::eInvalidInput;
   }
   // See `Qv::decode_encode_bin_data`.
@@ -65,10 +62,10 @@ class IQvFile {
   }
   // Drawings in several files.
   virtual Kyad::ErrorStatus writeQvCoFile(const std::string& /*path*/, KyDbDatabase&,
-                                          const sutWriteFileParam&) {
+                                          const sutWriteFileParam*) {
     return Kyad::eInvalidInput;
   }
-  virtual Kyad::ErrorStatus readQvCoFile(const std::string& /*path*/, KyDbDatabase&) {
+  virtual Kyad::ErrorStatus readQvCoFile(const std::string& /*path*/, KyDbDatabase&, void* /*param*/) {
     return Kyad::eInvalidInput;
   }
 };
@@ -79,7 +76,10 @@ class IQvTgbFile {
   static void Init(IQvTgbFile* file) { getArxData().tgbFile = file; }
   virtual ~IQvTgbFile() = default;
 
-  virtual Kyad::ErrorStatus Read(KyDbDatabase&, const std::string& /*path*/) { return Kyad::eInvalidInput; }
+  virtual Kyad::ErrorStatus Read(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
+                                 void* /*param*/) {
+    return Kyad::eInvalidInput;
+  }
   virtual Kyad::ErrorStatus saveAs(KyDbDatabase&, const std::string& /*path*/, const stuWriteTgbFileParam*) {
     return Kyad::eInvalidInput;
   }
@@ -91,7 +91,7 @@ class IQvDwg {
   struct stuPrintPdf;
   struct stuClipData;
   using Options = std::map<std::string, std::string>;
-  using MapName = std::function<QvStringA(const QvStringA&)>;
+  using MapName = KyDb::MapName;
 
   static void Init(IQvDwg* module) { getArxData().dwg = module; }
   static void Uinit() { Init(nullptr); }
@@ -164,30 +164,105 @@ class IKdDwg {
   virtual Kyad::ErrorStatus write(KyDbDatabase*, const char* /*path*/) { return Kyad::eInvalidInput; }
 };
 
-// Made for one call, as in `CQvDwgOpt()->readDwgFile(...)`: leads to the object that is registered then.
+// The bridges below are made for one call, as in `CQvDwgOpt().readDwgFile(...)`, and lead to the object that
+// is registered then. Their reads hold the guards that a drawing needs while it is filled.
 template <class Interface, Interface* ArxData::*Registered>
-class QvRegistered {
- public:
-  QvRegistered() : object_(getArxData().*Registered) {
+class QvBridge {
+ protected:
+  QvBridge() : module_(getArxData().*Registered) {
     static Interface nothing;
-    if (!object_) object_ = &nothing;
+    if (!module_) module_ = &nothing;
   }
-  Interface* operator->() const { return object_; }
 
- private:
-  Interface* object_;
+  struct Reading {
+    QvSetCallReadOpt reading;
+    CDisableCutsomEntityRelation unrelated;
+  };
+  struct ReadingByModule {
+    QvInteriorAssert interior;
+    Reading reading;
+  };
+
+  Interface* module_;
 };
 
-using CQvArxFileImp = QvRegistered<IQvFile, &ArxData::file>;
-using CQvTgbFileImp = QvRegistered<IQvTgbFile, &ArxData::tgbFile>;
-using CQvDwgOpt = QvRegistered<IQvDwg, &ArxData::dwg>;
+// The module's operation of the same name and arguments.
+#define QV_FORWARD(operation)                                         \
+  template <class... Arguments>                                       \
+  auto operation(Arguments&&... arguments) {                          \
+    return module_->operation(std::forward<Arguments>(arguments)...); \
+  }
+
+struct CQvArxFileImp : QvBridge<IQvFile, &ArxData::file> {
+  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path, const char* text = nullptr,
+                         void* param = nullptr) {
+    const Reading guards;
+    return module_->Read(database, path, text, param);
+  }
+  Kyad::ErrorStatus readQvCoFile(const std::string& path, KyDbDatabase& database, void* param = nullptr) {
+    const Reading guards;
+    return module_->readQvCoFile(path, database, param);
+  }
+  QV_FORWARD(saveAs)
+  QV_FORWARD(decode_encode_bin_data)
+  QV_FORWARD(writeQvCoFile)
+};
+
+struct CQvTgbFileImp : QvBridge<IQvTgbFile, &ArxData::tgbFile> {
+  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path, const char* text = nullptr,
+                         void* param = nullptr) {
+    const Reading guards;
+    return module_->Read(database, path, text, param);
+  }
+  QV_FORWARD(saveAs)
+};
+
+struct CQvDwgOpt : QvBridge<IQvDwg, &ArxData::dwg> {
+  Kyad::ErrorStatus readDwgFile(KyDbDatabase* database, const char* path, int32_t mode, bool flag,
+                                const char* text, int32_t content, const KyDb::MapName& mapName,
+                                Qv::stuReadDwgParam* param) {
+    const ReadingByModule guards;
+    return module_->readDwgFile(database, path, mode, flag, text, content, mapName, param);
+  }
+  bool ImportDWF(KyDbDatabase* database, const char* path, uint32_t* out) {
+    const QvInteriorAssert interior;
+    const QvSetCallReadOpt reading;
+    return module_->ImportDWF(database, path, out);
+  }
+  KyGeMatrix3d GetOCSToWCSMatrix(const KyGeVector3d& normal) { return module_->GetOCSToWCSMatrix(normal); }
+  QV_FORWARD(saveAs)
+  QV_FORWARD(PrintPdf)
+  QV_FORWARD(CutDwg)
+  QV_FORWARD(ExportPdf)
+  QV_FORWARD(DwgToPdf)
+  QV_FORWARD(DwgDxfInterconvert)
+  QV_FORWARD(ProcTzFile)
+  QV_FORWARD(IsHaveTzTentity)
+  QV_FORWARD(DwgToSVG)
+};
+#undef QV_FORWARD
 
 // For a program that brings these modules: the engine loads only the main one by itself. See `IQvDwg`.
-struct QvDxfOpt : QvRegistered<IQvDxf, &ArxData::dxf> {
+struct QvDxfOpt : QvBridge<IQvDxf, &ArxData::dxf> {
   static bool AtuoLoad();
   static void UnLoad();
+  Kyad::ErrorStatus readDxfFile(KyDbDatabase* database, const char* path) {
+    const ReadingByModule guards;
+    return module_->read(database, path);
+  }
+  Kyad::ErrorStatus writeDxfFile(KyDbDatabase* database, const char* path) {
+    return module_->write(database, path);
+  }
 };
-struct KdDwgOpt : QvRegistered<IKdDwg, &ArxData::kdDwg> {
+
+struct KdDwgOpt : QvBridge<IKdDwg, &ArxData::kdDwg> {
   static bool AtuoLoad();
   static void UnLoad();
+  Kyad::ErrorStatus readDwgFile(KyDbDatabase* database, const char* path) {
+    const ReadingByModule guards;
+    return module_->read(database, path);
+  }
+  Kyad::ErrorStatus writeDwgFile(KyDbDatabase* database, const char* path) {
+    return module_->write(database, path);
+  }
 };

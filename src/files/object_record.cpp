@@ -278,7 +278,7 @@ class ObjectReader {
     if (object_.isNewObject()) return true;
     const KyDbObjectId id = object_.objectId();
     if (proxy_ && !head_.has(kIsExtension)) {
-      file_.keepForErasing(id);
+      file_.addErase(id);
       return true;
     }
     file_.add(head_.word, head_.handle, id);
@@ -334,7 +334,7 @@ class ObjectReader {
   }
 
   // Of the fields; 0 when the file doesn't say.
-  uint32_t knownLength() const { return length_ != 0 ? length_ : file_.lengthOf(head_.word); }
+  uint32_t knownLength() const { return length_ != 0 ? length_ : file_.indexSize(head_.word); }
 
   bool skipFields() {
     const uint32_t length = knownLength();
@@ -350,13 +350,13 @@ class ObjectReader {
     if (status != Kyad::eOk) return fail(status, "its fields are damaged");
     if (!isFine()) return fail(file_.status(), "its fields end too early");
     const bool isExtension = head_.has(kIsExtension);
-    if (isExtension) replaceWordsByHandles();
+    if (isExtension) applyIdsByHandles();
     const bool isNewer = file_.entityFileVersion > KyDb::kCurrentEntityFileVersion;
     return (!isExtension && !(isNewer && head_.has(kIsUpgradable))) || checkLength(stream_.tell() - start);
   }
 
   // Only references that lead somewhere have a handle.
-  void replaceWordsByHandles() {
+  void applyIdsByHandles() {
     auto handle = kept_.handles.begin();
     for (uint64_t& word : words_) {
       if (word != 0) word = handle != kept_.handles.end() ? (handle++)->value() : 0;

@@ -9,8 +9,8 @@
 #include "foundation/configuration.h"
 #include "foundation/file.h"
 #include "foundation/log.h"
-#include "services/document_manager.h"
 #include "services/zoom.h"
+#include "view/document_manager.h"
 #include "view/regeneration.h"
 
 // Opening a drawing in a document.
@@ -22,21 +22,27 @@ bool isDrawing(Qv::FileType type) {
   return type == dwg || type == dxf || type == dwf || type == qvweb || type == qvdwg || type == qvbuf;
 }
 
-Kyad::ErrorStatus read(KyDbDatabase& database, const std::string& path, const stuReadFileParam& options) {
+// Beside the file, and named after its digest. Empty when there is none.
+std::string cacheFolderOf(const std::string& path) {
+  const std::string digest = getFileMd5Cached(fileDigestCache(), path);
+  if (digest.empty()) return {};
+  std::string folder, name, extension;
+  QvT::splitPath(path, folder, name, extension);
+  if (folder.empty() && !path.starts_with('/')) folder = ".";
+  return folder + "/" + digest;
+}
+
+Kyad::ErrorStatus read(KyDbDatabase& database, const std::string& path, Qv::FileType type, int32_t content,
+                       const stuReadFileParam* options, bool clearFirst) {
   Qv::stuReadDwgParam param;
-  const std::string digest = options.cacheImages ? QvT::getFileMd5(path) : std::string();
-  if (!digest.empty()) {
-    std::string name, extension;
-    QvT::splitPath(path, param.cacheFolder, name, extension);
-    param.cacheFolder += "/" + digest;
-    param.hasCacheFolder = true;
-  }
-  return database.readFile(path, options.readContent, options.clearFirst,
-                           param.hasCacheFolder ? &param : nullptr);
+  const bool isForModule = type == Qv::FileType::dwg || type == Qv::FileType::dxf;
+  if (isForModule && options && options->cacheImages) param.cacheFolder = cacheFolderOf(path);
+  param.hasCacheFolder = !param.cacheFolder.empty();
+  return database.readFile(path, content, clearFirst, param.hasCacheFolder ? &param : nullptr);
 }
 
 // As the drawing was last seen.
-void showSavedView(QvDocArx& document) {
+void zoomToSavedView(QvDocArx& document) {
   const auto* view = peekAs<KyDbViewportTableRecord>(document.DataBase()->getCurrentViewportId());
   const KyGePoint2d center = view ? view->centerPoint() : KyGePoint2d();
   if (!view || std::isnan(center.x) || std::isnan(center.y)) {
@@ -50,22 +56,23 @@ void showSavedView(QvDocArx& document) {
   Qv::ZoomW(middle - half, middle + half, document.KyApDoc());
 }
 
-void show(QvDocArx& document, const stuReadFileParam& options) {
+void show(QvDocArx& document, const stuReadFileParam* options) {
   constexpr double kSmallestWindow = 0.0001;
   const KyDbDatabase& database = *document.DataBase();
   selectDrawModeFromDrawing(database);
   setDefaultCodePage(database.getCodePage());
-  const auto& window = options.window;
+  const auto window = options ? options->window : std::nullopt;
   if (window && window->first.distanceTo(window->second) > kSmallestWindow) {
     Qv::ZoomW(window->first, window->second, document.KyApDoc());
   } else {
-    showSavedView(document);
+    zoomToSavedView(document);
   }
 }
 
 }  // namespace
 
-bool QvDraw::ReadFile(const std::string& path, const stuReadFileParam& options, QvOcxObject* control) {
+bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, int32_t readContent, bool regen,
+                      stuReadFileParam* options, bool, bool clearFirst) {
   if (!control) control = getActiveOcxObject();
   if (!control) return false;
   QvDocArx& document = control->document();
@@ -81,15 +88,16 @@ bool QvDraw::ReadFile(const std::string& path, const stuReadFileParam& options, 
   }
 
   const Qv::FileType type = QvInIData::Instance()->getFileType(path);
-  const bool isRead = isDrawing(type) && read(database, path, options) == Kyad::eOk;
+  const bool isRead =
+      isDrawing(type) && read(database, path, type, readContent, options, clearFirst) == Kyad::eOk;
   // Files of other kinds too: no drawing may take the place of a picture.
   if (!isRead) data.setUnreadFile(path);
   if (type == Qv::FileType::bmp) return false;
   document.KyApDoc()->setFileName(path.c_str());
   if (isRead) {
-    data.recorder().clear();
+    data.recorder().Clear();
     show(document, options);
-    if (options.regen) Qv::Regen(document.KyApDoc());
+    if (regen) Qv::Regen(document.KyApDoc());
   } else {
     Qv::writeLog("ReadFile failed", Qv::kLogError);
     Qv::writeLog(path, Qv::kLogError);

@@ -15,7 +15,7 @@
 
 namespace {
 
-void storeView(QvOcxObject& control) {
+void storeShownView(QvOcxObject& control) {
   const QvDisplayHandle* display = control.document().DisplayHandle();
   if (!display) return;
   KyGePoint3d min, max;
@@ -36,20 +36,21 @@ std::vector<QvStringA> externalReferences(const KyDbDatabase& database, const st
   return all;
 }
 
-std::string describeResources(const KyDbDatabase& database, const sutWriteFileParam& param) {
+std::string describeResources(const KyDbDatabase& database, const QvStringA& md5,
+                              const std::set<QvStringA>* named) {
   rapidjson::StringBuffer text;
   rapidjson::Writer<rapidjson::StringBuffer> writer(text);
   writer.StartObject();
   writer.Key("tz");
   writer.Bool(database.GetInteriorData()->isHaveTzEntity());
   writer.Key("src_file_md5");
-  writer.String(ansiToUtf8(param.callerText).c_str());
+  writer.String(ansiToUtf8(md5).c_str());
   writer.Key("images");  // drawings have none yet
   writer.StartArray();
   writer.EndArray();
   writer.Key("externalReference");
   writer.StartArray();
-  for (const QvStringA& name : externalReferences(database, param.externalReferences)) {
+  for (const QvStringA& name : externalReferences(database, named)) {
     writer.String(ansiToUtf8(name).c_str());
   }
   writer.EndArray();
@@ -57,27 +58,35 @@ std::string describeResources(const KyDbDatabase& database, const sutWriteFilePa
   return text.GetString();
 }
 
-Kyad::ErrorStatus save(KyDbDatabase& database, const std::string& path, const sutWriteFileParam& param) {
-  switch (QvInIData::Instance()->getFileType(path)) {
-    case Qv::FileType::none:
-    case Qv::FileType::dwg:
-    case Qv::FileType::dxf:
-      return database.saveAs(path, param.dwgVersion > 0 ? param.dwgVersion : Qv::getDefaultDwgVersion());
-    default:
-      return database.writeQvFile(path, &param);
-  }
-}
-
 }  // namespace
 
-bool saveDrawingFile(const std::string& path, const sutWriteFileParam& param, SaveOptions options,
-                     QvOcxObject* control) {
+bool writePreloadingJson(const std::string& path, const QvStringA& md5, QvOcxObject* control,
+                         const std::set<QvStringA>* externalReferences) {
+  if (!control) control = getActiveOcxObject();
+  return control && writeTextFile(path, describeResources(control->database(), md5, externalReferences));
+}
+
+bool saveDocumentByType(const QvPathArgument& path, QvOcxObject* control, const sutWriteFileParam* param) {
+  using enum Qv::FileType;
   if (!control) control = getActiveOcxObject();
   if (!control) return false;
-  if (options.storeView) storeView(*control);
-  if (save(control->database(), path, param) != Kyad::eOk) return false;
-  if (options.describeResources) {
-    writeTextFile(path + "_preloading.json", describeResources(control->database(), param));
+  KyDbDatabase& database = control->database();
+  const Qv::FileType type = QvInIData::Instance()->getFileType(path);
+  if (type != none && type != dwg && type != dxf) return database.writeQvFile(path, param) == Kyad::eOk;
+  const int32_t version = param && param->dwgVersion > 0 ? param->dwgVersion : Qv::getDefaultDwgVersion();
+  return database.saveAs(path, nullptr, nullptr, version, type == dxf ? KyDb::kSaveDxf : KyDb::kSaveDwg) ==
+         Kyad::eOk;
+}
+
+bool saveDrawingFile(const QvPathArgument& path, QvOcxObject* control, const sutWriteFileParam* param,
+                     bool writePreloading, bool storeView) {
+  if (!control) control = getActiveOcxObject();
+  if (!control) return false;
+  if (storeView) storeShownView(*control);
+  if (!saveDocumentByType(path, control, param)) return false;
+  if (writePreloading) {
+    writePreloadingJson(path + "_preloading.json", param ? param->callerText : QvStringA(), control,
+                        param ? param->externalReferences : nullptr);
   }
   return true;
 }

@@ -23,7 +23,7 @@ struct Kind {
   void (*readRest)(QvFileRead&, KyDbSymbolTableRecord&) = nullptr;
 };
 
-void loadFont(const QvStringA& name) {
+void loadStyleFont(const QvStringA& name) {
   const size_t dot = name.bytes().rfind('.');
   const bool isShapeFont =
       dot == std::string::npos || equalDrawingNames(QvStringA::fromBytes(name.bytes().substr(dot)), ".shx");
@@ -31,8 +31,8 @@ void loadFont(const QvStringA& name) {
 }
 void loadFonts(QvFileRead&, KyDbSymbolTableRecord& record) {
   const auto& style = *static_cast<KyDbTextStyleTableRecord&>(record).getTextStyleTableRecordImp();
-  loadFont(style.fileName);
-  loadFont(style.bigFontFileName);
+  loadStyleFont(style.fileName);
+  loadStyleFont(style.bigFontFileName);
 }
 
 void writeLinetype(QvFileWrite& file, const KyDbSymbolTableRecord& layer) {

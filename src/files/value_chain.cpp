@@ -177,7 +177,7 @@ Kyad::ErrorStatus readXrecordData(QvFileRead& file, KyDbXrecord& xrecord) {
   const Kyad::ErrorStatus status = readChain(file, chain);
   if (status != Kyad::eOk) return status;
   if (holdsWords(chain.get())) {
-    file.keepData(xrecord.objectId(), std::move(chain));
+    file.addXrecordData(xrecord.objectId(), std::move(chain));
   } else {
     xrecord.SetInnerData(chain.release());
   }
@@ -210,7 +210,7 @@ Kyad::ErrorStatus readExtendedData(QvFileRead& file, KyDbObject& object) {
   }
   if (data.empty() || object.isNewObject()) return file.status();
   if (waits) {
-    file.keepData(object.objectId(), std::move(data));
+    file.addExtendedData(object.objectId(), std::move(data));
   } else {
     object.SetInnerExData(std::move(data));
   }
@@ -245,7 +245,7 @@ Kyad::ErrorStatus readSystemVariables(QvFileRead& file) {
   QvResbufChain chain;
   const Kyad::ErrorStatus chainStatus = readChain(file, chain);
   if (chainStatus != Kyad::eOk) return chainStatus;
-  file.replaceWords(chain.get());
+  file.applyIds(chain.get());
   variables.SetInnerExData(chain.get());
   return Kyad::eOk;
 }

@@ -34,7 +34,7 @@ std::string base64Encode(std::string_view bytes) {
   return text;
 }
 
-void base64Decode(std::string_view text, std::string& bytes) {
+bool base64Decode(std::string_view text, std::string& bytes) {
   const size_t before = bytes.size();
   bytes.resize(before + text.size() / 4 * 3 + 2);
   char* next = bytes.data() + before;
@@ -50,6 +50,7 @@ void base64Decode(std::string_view text, std::string& bytes) {
     *next++ = static_cast<char>(waiting >> bits);
   }
   bytes.resize(next - bytes.data());
+  return true;
 }
 
 std::string readFileAsDataUrlPng(const std::string& path) {

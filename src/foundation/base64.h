@@ -6,8 +6,8 @@
 // The standard text, padded, without line breaks.
 std::string base64Encode(std::string_view bytes);
 
-// Appends the bytes of the text up to its first character that isn't of the alphabet.
-void base64Decode(std::string_view text, std::string& bytes);
+// Appends the bytes of the text up to its first character that isn't of the alphabet. Always true.
+bool base64Decode(std::string_view text, std::string& bytes);
 
 // An image file as the text "data:image/png;base64,...", in which drawings carry it. Empty when the file is
 // empty or can't be read.

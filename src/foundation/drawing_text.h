@@ -53,6 +53,7 @@ QvStringA utf8ToAnsi(std::string_view utf8);
 std::string ansiToUtf8(const QvStringA& text);
 QvStringA wideToAnsi(std::u16string_view text);
 std::u16string ansiToWide(const QvStringA& text);
+inline std::string systemToUtf8(const QvStringA& text) { return ansiToUtf8(text.c_str()); }
 
 // How many bytes the character at `position` takes: 2 for a lead byte with its second one, else 1. The second
 // byte may look like a letter, a backslash or a brace, so every search in drawing text steps by this.

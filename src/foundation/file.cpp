@@ -89,6 +89,11 @@ std::string getFileMd5(const std::string& path) {
 
 }  // namespace QvT
 
+FileDigests& fileDigestCache() {
+  static FileDigests cache;
+  return cache;
+}
+
 std::string getFileMd5Cached(FileDigests& cache, const std::string& path) {
   if (const auto known = cache.find(path); known != cache.end()) return known->second;
   std::string digest = QvT::getFileMd5(path);

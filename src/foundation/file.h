@@ -65,6 +65,8 @@ std::string getFileMd5(const std::string& path);
 // As `getFileMd5`, but computes each digest once for the same cache.
 using FileDigests = std::map<std::string, std::string>;
 std::string getFileMd5Cached(FileDigests& cache, const std::string& path);
+// The cache of the whole process.
+FileDigests& fileDigestCache();
 
 // False, with `bytes` untouched, when the file can't be read.
 bool readFileBytes(const std::string& path, std::string& bytes);

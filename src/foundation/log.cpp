@@ -19,7 +19,7 @@ namespace {
 // The type of a banner that goes through the queue.
 constexpr auto kBanner = static_cast<Qv::LogType>(0);
 
-struct Record {
+struct QvLogRecord {
   std::string text;
   uint32_t thread;
   Qv::LogType type;
@@ -40,35 +40,35 @@ const char* levelWord(Qv::LogType type) {
   }
 }
 
-class LogWriter {
+class QvNewLog {
  public:
   void start();
   void stop();
   void setPath(const std::string& folder, const std::string& prefix);
-  void queue(Record record);
+  void queue(QvLogRecord record);
   // Opens and closes the day's file, so that it is always complete. A record that can't be written is
   // dropped.
-  void write(const Record& record);
+  void writeLogLine(const QvLogRecord& record);
 
  private:
-  void work();
+  void logWorkerLoop();
 
   std::mutex mutex_;  // guards all below; never held while a file is written
   std::condition_variable wake_;
   std::thread worker_;
   bool stopping_ = false;
-  std::vector<Record> queue_;
+  std::vector<QvLogRecord> queue_;
   std::string folder_;
   std::string prefix_;
 };
 
 // Never destroyed, since destructors and threads may still write while the process ends.
-LogWriter& writer() {
-  static auto& theWriter = *new LogWriter;
+QvNewLog& writer() {
+  static auto& theWriter = *new QvNewLog;
   return theWriter;
 }
 
-void LogWriter::start() {
+void QvNewLog::start() {
   // Node.js ends a process by `exit` in every case but a crash, so no queued record is lost.
   static const int registered = std::atexit(stopLogWriter);
   (void)registered;
@@ -76,13 +76,13 @@ void LogWriter::start() {
   if (worker_.joinable()) return;
   stopping_ = false;
   try {
-    worker_ = std::thread(&LogWriter::work, this);
+    worker_ = std::thread(&QvNewLog::logWorkerLoop, this);
   } catch (const std::system_error&) {
     QvT::Bug("no thread for the log writer");
   }
 }
 
-void LogWriter::stop() {
+void QvNewLog::stop() {
   std::thread worker;
   {
     const std::lock_guard lock(mutex_);
@@ -94,14 +94,14 @@ void LogWriter::stop() {
   worker.join();
 }
 
-void LogWriter::setPath(const std::string& folder, const std::string& prefix) {
+void QvNewLog::setPath(const std::string& folder, const std::string& prefix) {
   if (!folder.empty()) platform::makeFolders(folder);
   const std::lock_guard lock(mutex_);
   folder_ = folder;
   prefix_ = prefix;
 }
 
-void LogWriter::queue(Record record) {
+void QvNewLog::queue(QvLogRecord record) {
   {
     const std::lock_guard lock(mutex_);
     if (!worker_.joinable() || folder_.empty()) return;
@@ -110,19 +110,19 @@ void LogWriter::queue(Record record) {
   wake_.notify_one();
 }
 
-void LogWriter::work() {
+void QvNewLog::logWorkerLoop() {
   std::unique_lock lock(mutex_);
   for (;;) {
     wake_.wait(lock, [this] { return stopping_ || !queue_.empty(); });
     if (queue_.empty()) return;
-    const std::vector<Record> records = std::exchange(queue_, {});
+    const std::vector<QvLogRecord> records = std::exchange(queue_, {});
     lock.unlock();
-    for (const Record& record : records) write(record);
+    for (const QvLogRecord& record : records) writeLogLine(record);
     lock.lock();
   }
 }
 
-void LogWriter::write(const Record& record) {
+void QvNewLog::writeLogLine(const QvLogRecord& record) {
   std::unique_lock lock(mutex_);
   const std::string folder = folder_;
   const std::string prefix = prefix_;
@@ -145,7 +145,7 @@ void LogWriter::write(const Record& record) {
 }
 
 // Without a level filter.
-void queueOrWrite(const std::string& text, Qv::LogType queuedType, Qv::LogType directType) {
+void writeUnfiltered(const std::string& text, Qv::LogType queuedType, Qv::LogType directType) {
   if (getKernelData().directWriteLog)
     Qv::directWriteLog(text, directType);
   else
@@ -155,11 +155,11 @@ void queueOrWrite(const std::string& text, Qv::LogType queuedType, Qv::LogType d
 }  // namespace
 
 void Qv::writeLog(const std::string& text, LogType type) {
-  if (type == kLogError || type == kLogAlways || type == kLogImportant) queueOrWrite(text, type, type);
+  if (type == kLogError || type == kLogAlways || type == kLogImportant) writeUnfiltered(text, type, type);
 }
 
 void Qv::directWriteLog(const std::string& text, LogType type) {
-  writer().write({text, platform::threadId(), type});
+  writer().writeLogLine({text, platform::threadId(), type});
 }
 
 void startLogWriter() { writer().start(); }
@@ -171,5 +171,5 @@ void setLogPath(const std::string& folder, const std::string& filePrefix) {
 }
 
 void writeLogBanner(const std::string& text) {
-  queueOrWrite(std::string(14, ' ') + text, kBanner, Qv::kLogAlways);
+  writeUnfiltered(std::string(14, ' ') + text, kBanner, Qv::kLogAlways);
 }

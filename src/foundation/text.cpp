@@ -79,7 +79,7 @@ std::string CreateGUID() {
   }();
   step = (step + 1) % kSteps;
   const platform::LocalTime now = platform::localTime();
-  const auto milliseconds = static_cast<unsigned long long>(platform::monotonicMilliseconds());
+  const auto milliseconds = static_cast<unsigned long long>(platform::getTickMs());
   return QvStringUtils::Format("%d%d%d%llu%u.%06u", now.day, now.hour, now.minute, milliseconds,
                                step / 1'000'000, step % 1'000'000);
 }

@@ -15,7 +15,7 @@ struct QvOnTimerInfo {
   uint64_t window = 0;  // how old, in milliseconds, a record is when it goes
 
   void addRecord(uint32_t value) {
-    const uint64_t now = platform::monotonicMilliseconds();
+    const uint64_t now = platform::getTickMs();
     while (!records.empty() && now - records.front().time >= window) records.pop_front();
     records.push_back({now, value});
   }

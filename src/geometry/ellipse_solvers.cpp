@@ -11,7 +11,7 @@ using std::numbers::pi;
 namespace {
 
 // The point nearest to one in the first quadrant, for xRadius >= yRadius.
-double footAngle(double xRadius, double yRadius, const KyGeVector2d& point) {
+double ellipseFootAngle(double xRadius, double yRadius, const KyGeVector2d& point) {
   const double e = xRadius * xRadius - yRadius * yRadius;
   double s = std::max(point.y, (xRadius * point.x - e) / yRadius);
   if (!(s > 1e-50)) {
@@ -33,7 +33,7 @@ double footAngle(double xRadius, double yRadius, const KyGeVector2d& point) {
 
 // Inside the evolute the distance has a second minimum, on the other side of the major axis: for a point in
 // the fourth quadrant, in the first.
-bool secondFootAngle(double xRadius, double yRadius, const KyGeVector2d& point, double& angle) {
+bool ellipseSecondFootAngle(double xRadius, double yRadius, const KyGeVector2d& point, double& angle) {
   const double e = xRadius * xRadius - yRadius * yRadius;
   if (!(point.x < e / xRadius && std::abs(point.y) < e / yRadius)) return false;
   const double x = std::cbrt(point.x * xRadius / e), y = std::cbrt(-point.y * yRadius / e);
@@ -61,7 +61,7 @@ double closestAngle(double xRadius, double yRadius, const KyGeVector2d& point, d
     return pi / 2 - closestAngle(yRadius, xRadius, {point.y, point.x}, pi / 2 - end, pi / 2 - start);
 
   const double middle = (start + end) / 2;
-  const double foot = wrapAngle(footAngle(xRadius, yRadius, point), middle);
+  const double foot = wrapAngle(ellipseFootAngle(xRadius, yRadius, point), middle);
   if (start <= foot && foot <= end) return foot;
 
   const auto distance = [&](double angle) {
@@ -74,7 +74,7 @@ double closestAngle(double xRadius, double yRadius, const KyGeVector2d& point, d
   };
   offer(-foot);
   double second;
-  if (secondFootAngle(xRadius, yRadius, {point.x, -point.y}, second)) offer(-second);
+  if (ellipseSecondFootAngle(xRadius, yRadius, {point.x, -point.y}, second)) offer(-second);
   return best;
 }
 

@@ -44,6 +44,7 @@ class KgeArcOf : public Curve {
     return endParam_ - startParam_ >= kgeTurn - tol.equalPoint();
   }
   bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
+  using Curve::getSamplePoints;
   void getSamplePoints(double from, double to, double approximation, KyArray<Point>& points,
                        KyArray<double>* params) const override;
 
@@ -119,6 +120,7 @@ class KgeCircArc final : public KgeEllipArc {
 
   // Uneven factors leave a circle, with the new length of the minor axis as radius.
   void transformBy(const KyGeMatrix2d& matrix) override;
+  using KgeCurveOf::length;
   double length(double from, double to) const override;
   double paramAtLength(double param, double length, bool forward) const override;
 };
@@ -136,6 +138,7 @@ class KgeEllipArcReal final : public KgeEllipArc {
 
   // The nearest point.
   bool closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const override;
+  using KgeCurveOf::length;
   double length(double from, double to) const override;
   // Stays within the range.
   double paramAtLength(double param, double length, bool forward) const override;

@@ -27,6 +27,7 @@ class KgeCircArc3d final : public KgeArc3d {
 
   // Uneven factors leave a circle, with the mean of both axis lengths as radius.
   void transformBy(const KyGeMatrix3d& matrix) override;
+  using KgeCurveOf::length;
   double length(double from, double to) const override;
   double paramAtLength(double param, double length, bool forward) const override;
 };
@@ -42,6 +43,7 @@ class KgeEllipArc3d final : public KgeArc3d {
       : KgeArc3d(center, majorAxis, minorAxis, majorRadius, minorRadius, startAngle, endAngle) {}
 
   KgeType type() const override { return KgeType::ellipArc3d; }
+  using KgeCurveOf::length;
   double length(double, double) const override { return 0; }
   double paramAtLength(double param, double, bool) const override { return param; }
 };

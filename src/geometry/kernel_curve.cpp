@@ -6,7 +6,7 @@ KyGePoint2d KgeCurve::closestPointTo(const KyGePoint2d& point) const {
   return evalPoint(param);
 }
 
-void KgeCurve::getEvenPoints(int32_t count, KyArray<KyGePoint2d>& points) const {
+void KgeCurve::getSamplePoints(int32_t count, KyArray<KyGePoint2d>& points) const {
   points.setLogicalLength(0);
   const KyGeInterval range = getInterval();
   if (!range.isLowerBounded || !range.isUpperBounded || count < 2) return;

@@ -92,7 +92,7 @@ class KgeCurveOf : public KgeObjectBase {
   // Along the curve.
   virtual double length(double from, double to) const = 0;
   // Over the range; 0 for a curve without ends.
-  double totalLength() const {
+  double length() const {
     const KyGeInterval range = getInterval();
     return length(range.lower, range.upper);
   }
@@ -111,9 +111,10 @@ class KgeCurve : public KgeCurveOf<KyGePoint2d, KyGeVector2d, KyGeMatrix2d> {
   // Between the curve and the chord of the piece. False where it can't be told, as for every straight curve.
   virtual bool area(double /*from*/, double /*to*/, double& /*area*/, const KyGeTol&) const { return false; }
 
+  using KgeCurveOf::getSamplePoints;
   // `count` points at even steps of the parameter, in place of what was in the array. One fewer when the
   // curve is closed, none when it has no ends.
-  void getEvenPoints(int32_t count, KyArray<KyGePoint2d>& points) const;
+  void getSamplePoints(int32_t count, KyArray<KyGePoint2d>& points) const;
   // 0 is the start of the range, 1 its end.
   KyGePoint2d pointAtFraction(double fraction) const;
 };

@@ -103,7 +103,7 @@ const KgeLinear* kgeAsLinear(const KgeCurve& curve) {
   return isStraight ? static_cast<const KgeLinear*>(&curve) : nullptr;
 }
 
-bool kgeIntersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, const KyGeTol& tol) {
+bool intersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, const KyGeTol& tol) {
   const double area = a.step().crossProduct(b.step());
   const double limit = tol.equalVector() * kgeLength2d(a.step()) * kgeLength2d(b.step());
   if (!(std::abs(area) > limit)) return false;

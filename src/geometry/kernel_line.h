@@ -31,8 +31,10 @@ class KgeLinear : public KgeCurve {
   bool paramOf(const KyGePoint2d& point, double& param) const override;
   bool closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const override;
   bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
+  using KgeCurveOf::length;
   double length(double from, double to) const override { return step_.length() * std::abs(to - from); }
   double paramAtLength(double param, double length, bool forward) const override;
+  using KgeCurve::getSamplePoints;
   void getSamplePoints(double from, double to, double approximation, KyArray<KyGePoint2d>& points,
                        KyArray<double>* params) const override;
 
@@ -68,6 +70,7 @@ class KgeLineSeg final : public KgeLinear {
   KyGeInterval getInterval() const override { return kgeRange(startParam_, endParam_); }
   bool setInterval(const KyGeInterval& range) override;
   bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
+  using KgeCurveOf::length;
   // Negative when `to` lies before `from`.
   double length(double from, double to) const override { return step_.length() * (to - from); }
 
@@ -91,4 +94,4 @@ const KgeLinear* kgeAsLinear(const KgeCurve& curve);
 
 // False when the directions are parallel within `equalVector`: `point` is then untouched. Otherwise `point`
 // becomes the crossing of the two lines, and the answer is whether both curves reach it.
-bool kgeIntersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, const KyGeTol& tol);
+bool intersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, const KyGeTol& tol);

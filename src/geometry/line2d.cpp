@@ -4,7 +4,7 @@ namespace {
 
 bool meet(const KgeLinear& line, const KyGeCurve2d& other, KyGePoint2d& point, const KyGeTol& tol) {
   const KgeLinear* otherLine = kgeAsLinear(other.kernelCurve());
-  return otherLine && kgeIntersectLines(line, *otherLine, point, tol);
+  return otherLine && intersectLines(line, *otherLine, point, tol);
 }
 
 }  // namespace

@@ -128,7 +128,7 @@ class NearestPointSearch {
 
 }  // namespace
 
-KgeNearestPoint nearestPoint(const KgeNurbsView& curve, double from, double to, const KyGePoint3d& target,
-                             double tolerance) {
+KgeNearestPoint kgeClosestPointSearch(const KgeNurbsView& curve, double from, double to,
+                                      const KyGePoint3d& target, double tolerance) {
   return NearestPointSearch(curve, target, tolerance).between(from, to);
 }

@@ -26,7 +26,7 @@ struct SweptArea {
 // Between a piece of the curve and its chord: what the curve sweeps on its way, seen from where the piece
 // starts.
 SweptArea sweptArea(const KgeNurbCurve3d& curve, double from, double to, const KyGeTol& tol) {
-  const double size = std::max(curve.boundBlock(kgeRange(from, to)).longestSide(), tol.equalPoint());
+  const double size = std::max(curve.boundBlockInRange(kgeRange(from, to)).longestSide(), tol.equalPoint());
   const KyGePoint3d start = curve.evalPoint(from);
   // With the size as unit: twice the area, and the moments that give the centroid when divided by that.
   KyGeVector3d sums;
@@ -157,7 +157,7 @@ bool KyGeNurbCurve2d::getFitData(KyArray<KyGePoint2d>& fitPoints, KyGeTol& fitTo
 
 KyGeBoundBlock2d KyGeNurbCurve2d::orthoBoundBlock() const {
   KyArray<KyGePoint2d> points;
-  kernel_.getEvenPoints(5, points);
+  kernel_.getSamplePoints(5, points);
   const KgeBox2d box(std::span<const KyGePoint2d>(points.begin(), points.end()));
   return KyGeBoundBlock2d().set(box.min, box.max);
 }

@@ -28,10 +28,12 @@ class KgeNurbCurve final : public KgeCurve {
   KyGeInterval getInterval() const override { return curve_.getInterval(); }
   bool isClosed(const KyGeTol& tol) const override { return curve_.isClosed(tol); }
   bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
+  using KgeCurveOf::length;
   double length(double from, double to) const override { return curve_.length(from, to); }
   double paramAtLength(double param, double length, bool forward) const override {
     return curve_.paramAtLength(param, length, forward);
   }
+  using KgeCurve::getSamplePoints;
   void getSamplePoints(double from, double to, double approximation, KyArray<KyGePoint2d>& points,
                        KyArray<double>* params) const override;
 

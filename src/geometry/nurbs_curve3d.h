@@ -83,9 +83,10 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   // Whether the nearest point within `range` lies within `equalPoint`. `param` becomes its parameter in any
   // case, in the turn of `range` when the curve is closed. False for a range without ends; null stands for
   // the whole curve.
-  bool isOn(const KyGePoint3d& point, double& param, const KyGeInterval* range, const KyGeTol& tol) const;
+  bool isOnInRange(const KyGePoint3d& point, double& param, const KyGeInterval* range,
+                   const KyGeTol& tol) const;
   // Of the control points for the piece in `range`: holds the curve, but isn't tight.
-  KgeBox3d boundBlock(const KyGeInterval& range) const;
+  KgeBox3d boundBlockInRange(const KyGeInterval& range) const;
   using VisitSample = std::function<void(const KyGePoint3d& point, double param)>;
   // Hands the sample points to `visit`, in order.
   void visitSamples(double from, double to, double approximation, const VisitSample& visit) const;
@@ -95,7 +96,7 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   KgeType type() const override { return KgeType::nurbCurve3d; }
   // Fit data survives a transform that scales all axes alike; any other drops it.
   void transformBy(const KyGeMatrix3d& matrix) override;
-  KgeBox3d boundBlock() const override { return boundBlock(getInterval()); }
+  KgeBox3d boundBlock() const override { return boundBlockInRange(getInterval()); }
   // Beyond its knots, a closed curve goes round again and an open one stays at its end.
   KyGePoint3d evalPoint(double param) const override;
   void evalPointAndDerivatives(double param, std::span<KyGeVector3d> out) const override;
@@ -106,6 +107,7 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   bool setInterval(const KyGeInterval& range) override;
   bool isClosed(const KyGeTol& tol) const override;
   bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
+  using KgeCurveOf::length;
   // Of what lies between the two inside the knots, whichever comes first.
   double length(double from, double to) const override;
   // Stays within the range.

@@ -139,8 +139,8 @@ bool KgeNurbCurve3d::isClosed(const KyGeTol& tol) const {
   return isDefined() && kgePointEqual3d(startPoint(), endPoint(), tol);
 }
 
-bool KgeNurbCurve3d::isOn(const KyGePoint3d& point, double& param, const KyGeInterval* range,
-                          const KyGeTol& tol) const {
+bool KgeNurbCurve3d::isOnInRange(const KyGePoint3d& point, double& param, const KyGeInterval* range,
+                                 const KyGeTol& tol) const {
   const double start = startParam(), end = endParam(), turn = end - start;
   const KyGeInterval within = range ? *range : kgeRange(start, end);
   if (!within.isLowerBounded || !within.isUpperBounded) return false;
@@ -148,7 +148,7 @@ bool KgeNurbCurve3d::isOn(const KyGePoint3d& point, double& param, const KyGeInt
   if (!isDefined()) return false;
 
   const auto search = [&](double from, double to) {
-    return nearestPoint(definition_, from, to, point, tol.equalPoint());
+    return kgeClosestPointSearch(definition_, from, to, point, tol.equalPoint());
   };
   const bool isWhole = within.upper - within.lower >= turn;
   const double from = isWhole ? start : wrapParam(within.lower), to = isWhole ? end : wrapParam(within.upper);
@@ -167,17 +167,17 @@ bool KgeNurbCurve3d::isOn(const KyGePoint3d& point, double& param, const KyGeInt
 }
 
 bool KgeNurbCurve3d::paramOf(const KyGePoint3d& point, double& param) const {
-  isOn(point, param, nullptr, kgeTol);
+  isOnInRange(point, param, nullptr, kgeTol);
   return isDefined();
 }
 
 bool KgeNurbCurve3d::closestParam(const KyGePoint3d& point, double& param, const KyGeInterval* range) const {
   const bool hasEnds = range && range->isLowerBounded && range->isUpperBounded;
-  isOn(point, param, hasEnds ? range : &interval_, kgeTol);
+  isOnInRange(point, param, hasEnds ? range : &interval_, kgeTol);
   return isDefined();
 }
 
-KgeBox3d KgeNurbCurve3d::boundBlock(const KyGeInterval& range) const {
+KgeBox3d KgeNurbCurve3d::boundBlockInRange(const KyGeInterval& range) const {
   KyGeInterval common = interval_;
   if (!isDefined() || !intersectIntervals(interval_, range, common)) return {};
   std::vector<KgeNurbsArrays> pieces;

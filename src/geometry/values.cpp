@@ -230,7 +230,7 @@ KyGeMatrix3d KyGeMatrix3d::alignCoordSys(const KyGePoint3d& p1, const KyGePoint3
     const bool isFlat = std::abs(turned[axis]) <= KyGe::kNoLength || std::abs(to[axis]) <= KyGe::kNoLength;
     if (!isFlat) factors[axis] = to[axis] / turned[axis];
   }
-  return moved(fullProduct(factors, turn), p1, q1);
+  return moved(kgeMatrixProduct3d(factors, turn), p1, q1);
 }
 
 KyGeMatrix3d& KyGeMatrix3d::setTranslation(const KyGeVector3d& v) {

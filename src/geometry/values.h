@@ -400,6 +400,19 @@ class KyGeVector3dFloat {
 
 namespace KyGe {
 
+template <int size, class Matrix>
+constexpr Matrix multiplied(const Matrix& a, const Matrix& b) {
+  Matrix product;
+  for (int row = 0; row < size; ++row) {
+    for (int column = 0; column < size; ++column) {
+      double sum = a(row, 0) * b(0, column);
+      for (int k = 1; k < size; ++k) sum += a(row, k) * b(k, column);
+      product(row, column) = sum;
+    }
+  }
+  return product;
+}
+
 // What both matrices share. Affine ones end in the row 0 ... 0 1.
 template <class Matrix, int size>
 class SquareMatrix {
@@ -418,22 +431,11 @@ class SquareMatrix {
   friend bool operator==(const Matrix& a, const Matrix& b) { return a.isEqualTo(b, KyGeContext::gTol); }
 
   // A factor that equals the identity within `gTol` is left out. Far from the origin that can move points:
-  // use `fullProduct` where it matters.
+  // use `kgeMatrixProduct2d` or `kgeMatrixProduct3d` where it matters.
   friend Matrix operator*(const Matrix& a, const Matrix& b) {
     if (b == Matrix::kIdentity) return a;
     if (a == Matrix::kIdentity) return b;
-    return fullProduct(a, b);
-  }
-  static constexpr Matrix fullProduct(const Matrix& a, const Matrix& b) {
-    Matrix product;
-    for (int row = 0; row < size; ++row) {
-      for (int column = 0; column < size; ++column) {
-        double sum = a(row, 0) * b(0, column);
-        for (int k = 1; k < size; ++k) sum += a(row, k) * b(k, column);
-        product(row, column) = sum;
-      }
-    }
-    return product;
+    return multiplied<size>(a, b);
   }
   Matrix& operator*=(const Matrix& right) { return self() = self() * right; }
   Matrix& postMultBy(const Matrix& right) { return self() = self() * right; }
@@ -630,3 +632,11 @@ constexpr KyGeVector3d operator*(const KyGeMatrix3d& m, const KyGeVector3d& v) {
           m(2, 0) * v.x + m(2, 1) * v.y + m(2, 2) * v.z};
 }
 inline KyGeScale3d::operator KyGeMatrix3d() const { return KyGeMatrix3d::scaling(sx, sy, sz); }
+
+// Products in which no factor is left out.
+constexpr KyGeMatrix2d kgeMatrixProduct2d(const KyGeMatrix2d& a, const KyGeMatrix2d& b) {
+  return KyGe::multiplied<3>(a, b);
+}
+constexpr KyGeMatrix3d kgeMatrixProduct3d(const KyGeMatrix3d& a, const KyGeMatrix3d& b) {
+  return KyGe::multiplied<4>(a, b);
+}

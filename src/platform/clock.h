@@ -11,6 +11,8 @@ struct LocalTime {
 LocalTime localTime();
 
 // Never goes back; its start is arbitrary.
-uint64_t monotonicMilliseconds();
+uint64_t getTickMs();
 
 }  // namespace platform
+
+using platform::getTickMs;

@@ -7,7 +7,7 @@
 #include "database/drawing/system_variables.h"
 #include "database/runtime/class_list.h"
 #include "database/tables/block_record.h"
-#include "services/document_manager.h"
+#include "view/document_manager.h"
 
 namespace {
 
@@ -73,7 +73,7 @@ void QvUndo::record(QvUndoUnit unit) {
   done_.push(std::move(unit));
 }
 
-void QvUndo::added(KyDbObjectId id) { record({.kind = QvUndoUnit::kAdded, .id = id}); }
+void QvUndo::InAdd(KyDbObjectId id) { record({.kind = QvUndoUnit::kAdded, .id = id}); }
 
 void QvUndo::edited(KyDbObjectId id, QvFiledValues&& before) {
   // The older snapshot is the one that counts.
@@ -123,11 +123,11 @@ uint16_t QvUndo::getCurrentUndoCmdFlagIndex() const {
 
 void QvUndo::EnableRecordUndo(bool on) {
   if (on == recording_) return;
-  clear();
+  Clear();
   recording_ = on;
 }
 
-void QvUndo::clear() {
+void QvUndo::Clear() {
   forgetUndone();
   done_.clear();
 }
@@ -181,7 +181,7 @@ void QvUndo::RedoCmd() {
 }
 
 bool QvUndo::revert(QvUndoUnit& unit) {
-  if (unit.id == database_.GetInteriorData()->ids().sysVarUndo) {
+  if (unit.id == database_.GetInteriorData()->sysVarUndoObjectId()) {
     unit.state = KyDbSysVarUndoObject::exchangeValue(database_, std::move(unit.state));
     return !unit.state.isEmpty();
   }

@@ -52,11 +52,11 @@ class QvUndo final : public ChangeRecorder {
   // A change forgets everything. To pause, use the guards below.
   void EnableRecordUndo(bool on);
 
-  void added(KyDbObjectId id) override;
+  void InAdd(KyDbObjectId id) override;
   void edited(KyDbObjectId id, QvFiledValues&& before) override;
   void goneForGood(QvIdRecord* record, const KyDbHandle& handle, KyDbObjectId owner, QvFiledValues snapshot,
                    const KyRxClass* itsClass) override;
-  void clear() override;
+  void Clear() override;
   void restartTransactions() override { transactions_.ReInit(); }
   QvUndo* undo() override { return this; }
   QvTransactionProcess* transactions() override { return &transactions_; }
@@ -84,7 +84,7 @@ class CNoRecordUndoManager {
  public:
   explicit CNoRecordUndoManager(QvUndo* undo, bool clear = false) : undo_(undo) {
     if (!undo) return;
-    if (clear) undo->clear();
+    if (clear) undo->Clear();
     recorded_ = undo->setRecording(false);
   }
   ~CNoRecordUndoManager() {

@@ -189,7 +189,7 @@ void QvResbuf::PrintData() const {
   for (const QvResbufChain& item : items_) Qv::PrintResbufChain(item.get());
 }
 
-std::string QvResbuf::getJson() const {
+bool QvResbuf::getJson(std::string& result) const {
   rapidjson::StringBuffer text;
   JsonWriter json(text);
   json.StartArray();
@@ -207,7 +207,8 @@ std::string QvResbuf::getJson() const {
     json.EndObject();
   }
   json.EndArray();
-  return {text.GetString(), text.GetSize()};
+  result = {text.GetString(), text.GetSize()};
+  return true;
 }
 
 bool QvResbuf::setJson(std::string_view json) {

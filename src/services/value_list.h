@@ -50,7 +50,7 @@ class QvResbuf {
   void PrintData() const;
 
   // An array of objects with "type", "dxf" and "val". Objects can't be read back.
-  std::string getJson() const;
+  bool getJson(std::string& json) const;
   // False, and the list empty, when the text is no array. Elements that are no values are passed over.
   bool setJson(std::string_view json);
 

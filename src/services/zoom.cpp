@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "database/tables/block_record.h"
-#include "services/document_manager.h"
 #include "view/document.h"
+#include "view/document_manager.h"
 
 namespace {
 

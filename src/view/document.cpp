@@ -4,7 +4,7 @@
 #include "database/objects/object_pointer.h"
 #include "foundation/code_page.h"
 #include "foundation/kernel_data.h"
-#include "services/document_manager.h"
+#include "view/document_manager.h"
 #include "view/layout_viewport.h"
 #include "view/regeneration.h"
 

@@ -46,7 +46,7 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
   // Gives the view its size. Answers 0: there is no window to make.
   int32_t CreateView(int32_t width, int32_t height);
 
-  KyDbDatabase* DataBase() { return &services_.database(); }
+  KyDbDatabase* DataBase() { return services_.workingDatabase(); }
   KyDbHostApplicationServices& AppServices() { return services_; }
   KyApDocument* KyApDoc() const { return application_.get(); }
   QvViewArx* GetViewArx() const { return static_cast<QvViewArx*>(GetView()); }

@@ -9,7 +9,7 @@ class KyDbHostApplicationServices {
   // The drawing records undo when the engine's undo switch is on.
   KyDbHostApplicationServices();
 
-  KyDbDatabase& database() { return database_; }
+  KyDbDatabase* workingDatabase() { return &database_; }
   KyDbLayoutManager& layoutManager() { return layouts_; }
   KyDbExternalReferencesDatabaseManager& externalReferences() { return externalReferences_; }
 

@@ -1,11 +1,11 @@
 #include "view/layout_viewport.h"
 
-#include "services/document_manager.h"
 #include "view/document.h"
+#include "view/document_manager.h"
 
 void QvLayoutViewport::CreateDisplayHandle() {
   QvDocArx* document = this->document();
-  if (document) document->DispalyTable().GetOrCreateDisplay(GeLayoutId(), *document->GetView());
+  if (document) document->DispalyTable().GetOrCreateDisplay(GeLayoutId(), document->GetView()->surface());
 }
 
 void QvLayoutViewport::ClearDisplayHandle() {

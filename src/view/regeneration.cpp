@@ -1,8 +1,8 @@
 #include "view/regeneration.h"
 
 #include "database/objects/object_pointer.h"
-#include "services/document_manager.h"
 #include "view/document.h"
+#include "view/document_manager.h"
 
 void Qv::Regen(KyApDocument* application, KyDbObjectId layoutId) {
   QvDocArx* document = application ? application->docObject() : ActiveArxDoc();

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "display/display.h"
+
 class QvDocArx;
 
 // The surface, in pixels, on which a document is seen. No window stands behind it.
@@ -15,6 +17,8 @@ class QvViewBase {
   int32_t width() const { return width_; }
   int32_t height() const { return height_; }
   uint32_t background() const { return background_; }  // 0x00BBGGRR
+
+  QvViewSurface surface() const { return {width_, height_, background_}; }
 
   // A side that isn't positive becomes 10. Whatever is displayed follows, unless the size stays.
   void SetViewPosition(int32_t width, int32_t height);

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "services/document_manager.h"
+#include "view/document_manager.h"
 
 namespace {
 

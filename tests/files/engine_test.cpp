@@ -9,9 +9,9 @@
 #include "files/module_interfaces.h"
 #include "foundation/kernel_data.h"
 #include "services/current_space.h"
-#include "services/document_manager.h"
 #include "services/undo.h"
 #include "services/zoom.h"
+#include "view/document_manager.h"
 #include "view/renderer_objects.h"
 
 namespace {

@@ -20,11 +20,11 @@ class Opening : public testing::Test {
   ~Opening() override { uninitDrawEngine(); }
 
   // Saves a drawing that was last seen like this, and opens it.
-  void reopenWithView(const KyGePoint2d& center, double width, const stuReadFileParam& options = {}) {
+  void reopenWithView(const KyGePoint2d& center, double width, stuReadFileParam options = {}) {
     const double height = width * 1200 / 1700;
     KyDbAbstractViewTableRecordImp::SetData(drawing->getCurrentViewportId(), width, height, center, nullptr);
     ASSERT_TRUE(saveDrawingFile(path));
-    ASSERT_TRUE(QvDraw::ReadFile(path, options));
+    ASSERT_TRUE(QvDraw::ReadFile(path, nullptr, KyDbDatabase::kUsualContent, false, &options));
   }
   void expectShown(const KyGePoint3d& center, double width) {
     ASSERT_TRUE(document->DisplayHandle());
@@ -60,7 +60,7 @@ TEST_F(Opening, ShowsAViewThatWasStoredWithTheDrawing) {
   stuReadFileParam options;
   options.window = {{1000, 1000, 0}, {1170, 1120, 0}};
   reopenWithView({100, 50}, 340, options);
-  ASSERT_TRUE(saveDrawingFile(path, {}, {.storeView = true}));
+  ASSERT_TRUE(saveDrawingFile(path, nullptr, nullptr, false, true));
   ASSERT_TRUE(QvDraw::ReadFile(path));
   expectShown({1085, 1060, 0}, 170);
 }
@@ -68,17 +68,16 @@ TEST_F(Opening, ShowsAViewThatWasStoredWithTheDrawing) {
 TEST_F(Opening, MayAddToWhatIsThere) {
   addEntity(*drawing, new KyDbLine({0, 0, 0}, {10, 10, 0}));
   ASSERT_TRUE(saveDrawingFile(path));
-  stuReadFileParam options;
-  options.clearFirst = false;
-  ASSERT_TRUE(QvDraw::ReadFile(path, options));
+  ASSERT_TRUE(QvDraw::ReadFile(path, nullptr, KyDbDatabase::kUsualContent, false, nullptr, false, false));
   EXPECT_EQ(entitiesOf(*drawing).size(), 2);
-  EXPECT_FALSE(QvDraw::ReadFile(folder.file("damaged.qvweb", "x"), options));
+  EXPECT_FALSE(QvDraw::ReadFile(folder.file("damaged.qvweb", "x"), nullptr, KyDbDatabase::kUsualContent,
+                                false, nullptr, false, false));
   EXPECT_EQ(entitiesOf(*drawing).size(), 2);
 }
 
 TEST_F(Opening, WhatDoesNotFitIntoMemoryIsNotHalfThere) {
   struct TooLarge : IQvFile {
-    Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string&) override {
+    Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string&, const char*, void*) override {
       addEntity(database, new KyDbLine({0, 0, 0}, {10, 10, 0}));
       throw std::bad_alloc();
     }
@@ -101,11 +100,11 @@ TEST_F(Opening, ADescriptionTellsWhatTheDrawingNeeds) {
   const std::set<QvStringA> named = {"b.dwg", "a.dwg"};
   sutWriteFileParam param;
   param.callerText = utf8ToAnsi("一");
-  ASSERT_TRUE(saveDrawingFile(path, param, {.describeResources = true}));
+  ASSERT_TRUE(saveDrawingFile(path, nullptr, &param, true));
   EXPECT_EQ(contentOf(path + "_preloading.json"),
             R"({"tz":false,"src_file_md5":"一","images":[],"externalReference":["a.dwg","c.dwg"]})");
   param.externalReferences = &named;
-  ASSERT_TRUE(saveDrawingFile(path, param, {.describeResources = true}));
+  ASSERT_TRUE(saveDrawingFile(path, nullptr, &param, true));
   EXPECT_EQ(contentOf(path + "_preloading.json"),
             R"({"tz":false,"src_file_md5":"一","images":[],"externalReference":["a.dwg","b.dwg","c.dwg"]})");
 }

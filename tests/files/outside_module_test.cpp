@@ -76,7 +76,8 @@ TEST_F(OutsideModules, TheDrawingChoosesOne) {
     for (const auto& [file, module] : {std::pair{"a.dwg", row.dwg}, {"a.DXF", row.dxf}}) {
       KyDbDatabase drawing, copy;
       KrxDbgUtils::addToCurrentSpaceAndClose(new KyDbLine({0, 0, 0}, {10, 20, 0}), &drawing);
-      EXPECT_EQ(drawing.saveAs(folder / file, 33) == Kyad::eOk, !module.empty());
+      const auto type = std::string_view(file).ends_with("dwg") ? KyDb::kSaveDwg : KyDb::kSaveDxf;
+      EXPECT_EQ(drawing.saveAs(folder / file, nullptr, nullptr, 33, type) == Kyad::eOk, !module.empty());
       EXPECT_EQ(copy.readFile(folder / file) == Kyad::eOk, !module.empty());
       EXPECT_EQ(Qv::GetKyDbDatabaseBound(&copy).has_value(), !module.empty());
       EXPECT_EQ(called(), module.empty() ? "" : module + ' ' + module + ' ')
@@ -122,9 +123,9 @@ TEST_F(OutsideModules, MayBeLoadedWithoutRegistering) {
 
 TEST_F(OutsideModules, WithoutOneEachCallFailsInItsWay) {
   bool changed = false;
-  EXPECT_EQ(CQvDwgOpt()->PrintPdf(nullptr), -2);
-  EXPECT_FALSE(CQvDwgOpt()->ProcTzFile("a.dwg", changed));
-  EXPECT_TRUE(CQvDwgOpt()->GetOCSToWCSMatrix({1, 0, 0}).isEqualTo(KyGeMatrix3d(), KyGeTol()));
+  EXPECT_EQ(CQvDwgOpt().PrintPdf(nullptr), -2);
+  EXPECT_FALSE(CQvDwgOpt().ProcTzFile("a.dwg", changed));
+  EXPECT_TRUE(CQvDwgOpt().GetOCSToWCSMatrix({1, 0, 0}).isEqualTo(KyGeMatrix3d(), KyGeTol()));
   uninitDrawEngine();
   KyDbDatabase drawing;
   EXPECT_EQ(drawing.readQvFile("a.qvweb"), Kyad::eInvalidInput);

@@ -26,7 +26,7 @@ class Saving : public testing::Test {
     drawing->setLtscale(mark);
     sutWriteFileParam param;
     param.compression = compression;
-    return saveDrawingFile(path, param);
+    return saveDrawingFile(path, nullptr, &param);
   }
   // 0 for a file that is no drawing any more.
   static double markOf(const std::string& path) {

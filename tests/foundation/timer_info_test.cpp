@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 TEST(TimerInfo, RecordsAsOldAsTheWindowGo) {
-  const uint64_t now = platform::monotonicMilliseconds();
+  const uint64_t now = platform::getTickMs();
   QvOnTimerInfo info;
   info.window = 100'000;
   info.records = {{now - 200'000, 1}, {now - 100'000, 2}, {now - 1, 3}};

@@ -29,7 +29,7 @@ inline Kyad::ErrorStatus readAround(std::string_view body, const FuzzedHead& fuz
   file.pointsAs2d = fuzzed.pointsAs2d & 1;
   head.write(file);
   file.write(body.data(), static_cast<uint32_t>(body.size()));
-  writeIndex(file, {{.length = fuzzed.indexedLength, .word = fuzzed.indexedWord}});
+  QvFileEnd::write(file, {{.length = fuzzed.indexedLength, .word = fuzzed.indexedWord}});
   QvFileReadStream stream;
   stream.attach(file.bytes());
   return QvFileOpt::readFile(stream, "input", drawing);

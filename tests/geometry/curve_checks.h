@@ -179,7 +179,7 @@ inline void checkTransform(const TestCurve& row) {
   // Mirrored, turned and enlarged about its place.
   const KyGeMatrix2d turn(0.9, 1.2, 0, 1.2, -0.9, 0);
   const KyGeMatrix2d matrix =
-      KyGeMatrix2d::fullProduct(KyGeMatrix2d::fullProduct(row.place.asVector(), turn), -row.place.asVector());
+      kgeMatrixProduct2d(kgeMatrixProduct2d(row.place.asVector(), turn), -row.place.asVector());
   const std::unique_ptr<KyGeCurve2d> moved = row.curve->clone();
   moved->transformBy(matrix);
   for (const double t : paramsOf(row, 9)) {

@@ -13,9 +13,9 @@ TEST(KernelLine, CurvesMeetWhereBothReach) {
     const KgeLineSeg across(at({2, -1}), at({2, 1}));
     const auto meets = [&](const KgeLinear& curve) {
       KyGePoint2d point;
-      const bool meet = kgeIntersectLines(curve, across, point, KyGeTol());
+      const bool meet = intersectLines(curve, across, point, KyGeTol());
       EXPECT_LE(point.distanceTo(at({2, 0})), tolerance);
-      EXPECT_EQ(kgeIntersectLines(across, curve, point, KyGeTol()), meet);
+      EXPECT_EQ(intersectLines(across, curve, point, KyGeTol()), meet);
       return meet;
     };
     const KyGeVector2d justOff(5e-8, 0);
@@ -32,10 +32,10 @@ TEST(KernelLine, CurvesMeetWhereBothReach) {
 TEST(KernelLine, ParallelCurvesDoNotMeet) {
   const KgeLine line(KyGePoint2d(0, 0), KyGePoint2d(1, 0));
   KyGePoint2d point(7, 7);
-  EXPECT_FALSE(kgeIntersectLines(line, KgeLine({0, 1}, KyGeVector2d(-1, 1e-11)), point, kgeTol));
-  EXPECT_FALSE(kgeIntersectLines(line, KgeLineSeg({0, 0}, {0, 0}), point, kgeTol));
-  EXPECT_FALSE(kgeIntersectLines(line, KgeRay({0, kInfinity}, {1, 1}), point, kgeTol));
-  EXPECT_FALSE(kgeIntersectLines(line, KgeLine({0, std::nan("")}, KyGeVector2d(1, 1)), point, kgeTol));
+  EXPECT_FALSE(intersectLines(line, KgeLine({0, 1}, KyGeVector2d(-1, 1e-11)), point, kgeTol));
+  EXPECT_FALSE(intersectLines(line, KgeLineSeg({0, 0}, {0, 0}), point, kgeTol));
+  EXPECT_FALSE(intersectLines(line, KgeRay({0, kInfinity}, {1, 1}), point, kgeTol));
+  EXPECT_FALSE(intersectLines(line, KgeLine({0, std::nan("")}, KyGeVector2d(1, 1)), point, kgeTol));
   EXPECT_EQ(point, KyGePoint2d(7, 7));
 
   EXPECT_TRUE(line.isParallelTo(KgeLineSeg({0, 5}, {-3, 5}), kgeTol));

@@ -179,7 +179,7 @@ TEST(NurbsCurve, NothingBehindAJointIsLost) {
   EXPECT_EQ(curve.definition().points.size(), 6);
   expectSameShape(curve, joined, 0, 2);
   double param = 0;
-  EXPECT_TRUE(curve.isOn({3, -0.5, 0}, param, nullptr, kgeTol));
+  EXPECT_TRUE(curve.isOnInRange({3, -0.5, 0}, param, nullptr, kgeTol));
   EXPECT_DOUBLE_EQ(param, 1.5);
 }
 
@@ -358,17 +358,17 @@ TEST(NurbsCurve, SearchKeepsToItsRange) {
   };
   for (const auto& row : rows) {
     double param = 7;
-    EXPECT_EQ(square.isOn(row.point, param, &row.range, kgeTol), row.isOn) << row.what;
+    EXPECT_EQ(square.isOnInRange(row.point, param, &row.range, kgeTol), row.isOn) << row.what;
     EXPECT_NEAR(param, row.param, 1e-12) << row.what;
   }
 }
 
 TEST(NurbsCurve, BoxHoldsThePiece) {
   const KgeNurbCurve3d curve = makeCurve(3, kCubic);
-  EXPECT_TRUE(curve.boundBlock(kgeRange(3, 4)).isEmpty());
+  EXPECT_TRUE(curve.boundBlockInRange(kgeRange(3, 4)).isEmpty());
   EXPECT_EQ(curve.boundBlock().max, KyGePoint3d(4, 2, 0));
   // A short piece is nearly straight, and its box little more than that of its ends.
-  KgeBox3d box = curve.boundBlock(kgeRange(0.5, 0.51));
+  KgeBox3d box = curve.boundBlockInRange(kgeRange(0.5, 0.51));
   const double size = (box.max - box.min).length();
   EXPECT_NEAR(size, (curve.evalPoint(0.51) - curve.evalPoint(0.5)).length(), 1e-3);
   box.add(curve.evalPoint(0.505));
@@ -401,7 +401,7 @@ TEST(NurbsCurve, LengthIsRightInSharpTurns) {
       for (int chord = 0; chord < kChords; ++chord)
         truth +=
             (curve.evalPoint((chord + 1.0) / kChords) - curve.evalPoint(double(chord) / kChords)).length();
-      EXPECT_NEAR(curve.totalLength(), truth, 1e-7);
+      EXPECT_NEAR(curve.length(), truth, 1e-7);
     }
   }
 }
@@ -457,7 +457,7 @@ TEST(NurbsCurve, EveryQueryAnswersAnything) {
       curve->closestParam({value, 0, 0}, param, nullptr);
       const KyGeInterval range = kgeRange(value, 1);
       curve->closestParam({0, 0, 0}, param, &range);
-      curve->boundBlock(range);
+      curve->boundBlockInRange(range);
       curve->paramAtLength(value, 1, true);
       curve->paramAtLength(0, value, false);
       EXPECT_TRUE(std::isfinite(curve->length(value, 1)));
@@ -470,7 +470,7 @@ TEST(NurbsCurve, EveryQueryAnswersAnything) {
   }
   EXPECT_EQ(empty.evalPoint(1), KyGePoint3d::kOrigin);
   EXPECT_TRUE(empty.boundBlock().isEmpty());
-  EXPECT_EQ(empty.totalLength(), 0);
+  EXPECT_EQ(empty.length(), 0);
   KyArray<KyGePoint3d> points;
   empty.getSamplePoints(0, 1, 0, points, nullptr);
   EXPECT_TRUE(points.isEmpty());

@@ -144,7 +144,7 @@ TEST(Matrices, ProductsLeaveOutWhatIsNearlyTheIdentity) {
     const double left = (near * m)(0, 3), right = (m * near)(0, 0);
     EXPECT_EQ(left == 1e6, isLeftOut);
     EXPECT_EQ(right == 2, isLeftOut);
-    EXPECT_NEAR(KyGeMatrix3d::fullProduct(near, m)(0, 3), 1e6 * (1 + difference), 1e-9);
+    EXPECT_NEAR(kgeMatrixProduct3d(near, m)(0, 3), 1e6 * (1 + difference), 1e-9);
   }
   // The right factor acts first.
   const KyGeMatrix2d turn = KyGeMatrix2d::rotation(pi / 2), shift = KyGeMatrix2d::translation({1, 0});

@@ -275,7 +275,7 @@ TEST_F(Undo, StopsAtTheMarksOfCommands) {
 }
 
 TEST_F(Undo, TransactionsAreUndoneAsAWhole) {
-  QvTransactionProcess& transactions = *database->GetInteriorData()->recorder().transactions();
+  QvTransactionProcess& transactions = *database->GetInteriorData()->TransactionProcess();
   const KyDbObjectId before = addEntity(*database, new TestEntity);
   transactions.EndTransaction(true);
   EXPECT_FALSE(before.isObjectEraseSataus()) << "none has begun";
@@ -364,7 +364,7 @@ TEST_F(Undo, DeletedObjectsKeepTheirRecordWhileTheyMayComeBack) {
   EXPECT_EQ(kept.id(), entity);
   deleteIt();
   EXPECT_FALSE(kept.isGoneForGood());
-  undo->clear();
+  undo->Clear();
   EXPECT_TRUE(kept.isGoneForGood());
 }
 
@@ -396,7 +396,7 @@ TEST_F(Undo, Pauses) {
     undo->UndoCmd();
     edit<KyDbEntity>(entity, [](KyDbEntity& e) { e.erase(); });
   }
-  EXPECT_TRUE(undo->recording());
+  EXPECT_TRUE(undo->IsRecordUndo());
   undo->PopData();
   undo->UndoCmd();
   EXPECT_TRUE(undo->UndoDataIsEmpty());

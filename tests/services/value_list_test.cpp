@@ -110,7 +110,9 @@ TEST(ValueList, ReadsAndWritesJson) {
       "\u56fe"
       R"("},{"type":5020,"dxf":5020,"val":"LINE"},{"type":-8000,"dxf":-8003,"val":0},)"
       R"({"type":-8500,"dxf":-8500,"val":0}])";
-  EXPECT_EQ(list.getJson(), json);
+  std::string written;
+  EXPECT_TRUE(list.getJson(written));
+  EXPECT_EQ(written, json);
 
   QvResbuf read;
   EXPECT_TRUE(read.setJson(json));

@@ -34,11 +34,11 @@ Kyad::ErrorStatus readDrawing(KyDbDatabase* database, const char* path) {
   std::ifstream(path) >> word >> number;
   if (word == "status") return static_cast<Kyad::ErrorStatus>(number);
   if (word == "page") return KrxDbgUtils::setSysVar("DWGCODEPAGE", number, database);
-  return CQvArxFileImp()->Read(*database, path);
+  return CQvArxFileImp().Read(*database, path);
 }
 
 Kyad::ErrorStatus writeDrawing(KyDbDatabase* database, const char* path) {
-  return CQvArxFileImp()->saveAs(*database, path, nullptr, {}, 0, false);
+  return CQvArxFileImp().saveAs(*database, path, nullptr, 0, nullptr, false, nullptr, nullptr);
 }
 
 template <class Interface>

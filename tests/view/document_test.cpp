@@ -7,7 +7,7 @@
 #include "database/layouts/viewport_record.h"
 #include "database/tables/block_record.h"
 #include "foundation/kernel_data.h"
-#include "services/document_manager.h"
+#include "view/document_manager.h"
 #include "view/regeneration.h"
 #include "view/renderer_objects.h"
 

@@ -232,7 +232,7 @@ void KyDbDatabaseImp::InitOpt() {
     ids_.self = database_.objectId();
     ids_.self.record()->set(QvIdRecord::kNotOwned, true);
     buildDefaultDrawing(database_, ids_, createBackground_);
-    recorder_->clear();
+    recorder_->Clear();
     recorder_->restartTransactions();
     share_->clear();
   }

@@ -12,6 +12,7 @@
 #include "database/drawing/seams.h"
 #include "database/objects/object.h"
 #include "database/values/color.h"
+#include "foundation/path_argument.h"
 #include "geometry/values.h"
 
 class KyApDocument;
@@ -31,6 +32,16 @@ namespace Qv {
 struct stuReadDwgParam;
 }
 struct sutWriteFileParam;
+
+namespace KyDb {
+
+using KyDbDwgVersion = int32_t;
+using KyDbQvgVersion = int32_t;  // of the engine's own format, which writes only its latest
+enum SaveType : int32_t { kSaveDwg = 0, kSaveDxf = 1 };
+// Tells the module for DWG drawings under which name to look for a file that the drawing names.
+using MapName = std::function<QvStringA(const QvStringA&)>;
+
+}  // namespace KyDb
 
 // Told of variables that change and of a drawing that starts anew. Not owned by the drawing.
 class KyDbDatabaseReactor {
@@ -67,21 +78,25 @@ class KyDbDatabase : public KyDbObject {
   // Files, with the help of a later room. Paths are UTF-8. Reading replaces all that the drawing holds,
   // unless `reinit` is false: then it adds to that. A failure leaves a line in the log, and keeps the drawing
   // from being written over the file that couldn't be read, until another one was.
-  static constexpr int32_t kUsualContent = 0x301C0;
+  static constexpr int32_t kUsualContent = 0x301C0, kUsualMode = 64;
   // Of any kind, by the extension of its name. `content` says which parts of a DWG or DXF drawing are read.
   Kyad::ErrorStatus readFile(const std::string& path, int32_t content = kUsualContent, bool reinit = true,
                              Qv::stuReadDwgParam* param = nullptr);
-  Kyad::ErrorStatus readQvFile(const std::string& path, bool reinit = true);
-  Kyad::ErrorStatus readQvCoFile(const std::string& path, bool reinit = true);
-  // DXF drawings too. No path gives an empty drawing.
-  Kyad::ErrorStatus readDwgFile(const std::string& path, int32_t content = kUsualContent, bool reinit = true,
-                                Qv::stuReadDwgParam* param = nullptr);
-  Kyad::ErrorStatus readDwfFile(const std::string& path, bool reinit = true);
-  Kyad::ErrorStatus writeQvFile(const std::string& path, const sutWriteFileParam* param = nullptr,
-                                uint32_t rabinHash = 0, bool pointsAs2d = false);
-  Kyad::ErrorStatus writeQvCoFile(const std::string& path, const sutWriteFileParam* param = nullptr);
-  // Writes a DXF file when the path has that extension, else a DWG file.
-  Kyad::ErrorStatus saveAs(const std::string& path, int32_t dwgVersion);
+  // DXF drawings too. No path gives an empty drawing. All other arguments are for the module.
+  Kyad::ErrorStatus readDwgFile(const QvPathArgument& path, int32_t mode = kUsualMode, bool flag = false,
+                                const char* text = nullptr, int32_t content = kUsualContent,
+                                const KyDb::MapName& mapName = {});
+  Kyad::ErrorStatus readQvFile(const QvPathArgument& path, const char* text = nullptr, void* param = nullptr);
+  Kyad::ErrorStatus readQvCoFile(const QvPathArgument& path);
+  Kyad::ErrorStatus writeQvFile(const QvPathArgument& path, const sutWriteFileParam* param = nullptr);
+  Kyad::ErrorStatus writeQvFile(const QvPathArgument& path, KyDb::KyDbQvgVersion version, const char* text,
+                                int32_t, int32_t rabinHash, bool flag, void* data,
+                                const sutWriteFileParam* param);
+  Kyad::ErrorStatus writeQvCoFile(const QvPathArgument& path, const sutWriteFileParam* param = nullptr);
+  // As a DWG or DXF drawing. Neither `buffer` nor `size` is written; with both the document keeps its name.
+  Kyad::ErrorStatus saveAs(const QvPathArgument& path, const void* data, const char* text,
+                           KyDb::KyDbDwgVersion version, KyDb::SaveType type,
+                           unsigned char** buffer = nullptr, int32_t* size = nullptr);
 
   void addReactor(KyDbDatabaseReactor* reactor);
   void removeReactor(KyDbDatabaseReactor* reactor);
@@ -181,6 +196,19 @@ class KyDbDatabaseImp {
   void ReInit();
   Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList& list);
 
+  // See the drawing's own operations of these names.
+  Kyad::ErrorStatus readDwgFile(const QvPathArgument& path, int32_t mode, bool flag, const char* text, bool,
+                                int32_t content, bool reinit, const KyDb::MapName& mapName,
+                                Qv::stuReadDwgParam* param);
+  Kyad::ErrorStatus readDwfFile(const QvPathArgument& path, bool, uint32_t* out, bool reinit);
+  Kyad::ErrorStatus readQvFile(const QvPathArgument& path, const char* text, bool reinit, void* param);
+  Kyad::ErrorStatus readQvCoFile(const QvPathArgument& path, void* param, bool reinit);
+  Kyad::ErrorStatus saveAs(KyDbDatabase*, const QvPathArgument& path, const void* data, const char* text,
+                           KyDb::KyDbDwgVersion version, KyDb::SaveType type);
+  Kyad::ErrorStatus writeQvFile(const QvPathArgument& path, KyDb::KyDbQvgVersion, const char* text, int32_t,
+                                int32_t rabinHash, bool flag, void* data, const sutWriteFileParam* param);
+  Kyad::ErrorStatus writeQvCoFile(const QvPathArgument& path, const sutWriteFileParam* param);
+
   KyDbDatabase& database() const { return database_; }
   QvDabebaseSystemVariable* SysVar() const { return variables_.get(); }
   QvIdList* GetIdList() const { return objects_.get(); }
@@ -188,6 +216,7 @@ class KyDbDatabaseImp {
   // For the lists of all blocks.
   QvDrawingRecords& records() { return records_; }
   ChangeRecorder& recorder() const { return *recorder_; }
+  QvTransactionProcess* TransactionProcess() const { return recorder_->transactions(); }
   ChangeShare& share() const { return *share_; }
 
   // A number for the life of this drawing, never used again. `living` finds the drawing by it, or null.
@@ -210,7 +239,7 @@ class KyDbDatabaseImp {
   bool IsMainDatabase() const { return main_; }
   void SetMainDatabase(bool main) { main_ = main; }
   int32_t getIdIndex() const { return index_; }
-  bool IsEnableUndo() const { return recorder_ && recorder_->recording(); }
+  bool IsEnableUndo() const { return recorder_ && recorder_->IsRecordUndo(); }
   bool isHaveTzEntity() const { return hasTzEntity_; }
   void setHaveTzEntity(bool has) { hasTzEntity_ = has; }
   bool isHaveCustomEntity() const { return hasCustomEntity_; }
@@ -254,6 +283,9 @@ class KyDbDatabaseImp {
         background, blockEditLayout;
   };
   const FixedIds& ids() const { return ids_; }
+  KyDbObjectId getBlockEditLayoutId() const { return ids_.blockEditLayout; }
+  KyDbObjectId continuousLineTypeId() const { return ids_.continuousLinetype; }
+  KyDbObjectId sysVarUndoObjectId() const { return ids_.sysVarUndo; }
 
  private:
   void giveCurrentSettings(KyDbEntity& entity) const;

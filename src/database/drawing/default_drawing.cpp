@@ -141,7 +141,7 @@ class DefaultDrawing {
   }
   KyDbObjectId addLinetype(Handle handle, const char* name, KyDbLinetypeTableRecordImp::Kind kind) {
     auto* linetype = new KyDbLinetypeTableRecord;
-    linetype->getLinetypeTableRecordImp()->kind = kind;
+    linetype->getLinetypeTableRecordImp()->setLinetypeKind(kind);
     linetype->getLinetypeTableRecordImp()->comments = QvStringA("_______") + name;
     return enter(ids_.linetypeTable, handle, name, linetype);
   }

@@ -34,17 +34,17 @@ class ChangeRecorder {
  public:
   explicit ChangeRecorder(bool recording = false) : recording_(recording) {}
   virtual ~ChangeRecorder() = default;
-  bool recording() const { return recording_; }
+  bool IsRecordUndo() const { return recording_; }
   bool setRecording(bool on) { return std::exchange(recording_, on); }
   // Objects take one snapshot for each number.
   uint32_t mark() const { return mark_; }
-  virtual void added(KyDbObjectId) {}
+  virtual void InAdd(KyDbObjectId) {}
   virtual void edited(KyDbObjectId, QvFiledValues&&) {}
   // An erased object leaves its record for good. Whoever wants to bring it back keeps the record; the default
   // frees it at once.
   virtual void goneForGood(QvIdRecord* record, const KyDbHandle& handle, KyDbObjectId owner,
                            QvFiledValues snapshot, const KyRxClass* itsClass);
-  virtual void clear() {}
+  virtual void Clear() {}
   virtual void restartTransactions() {}
   virtual QvUndo* undo() { return nullptr; }
   virtual QvTransactionProcess* transactions() { return nullptr; }

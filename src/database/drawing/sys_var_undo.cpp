@@ -71,7 +71,7 @@ void KyDbSysVarUndoObject::keepValue(KyDbDatabase& database, const QvStringA& na
   KyDbDatabaseImp& drawing = *database.GetInteriorData();
   if (!drawing.IsEnableUndo() || isNeverUndone(name)) return;
   QvFiledValues value = presentValue(database, name);
-  if (!value.isEmpty()) drawing.recorder().edited(drawing.ids().sysVarUndo, std::move(value));
+  if (!value.isEmpty()) drawing.recorder().edited(drawing.sysVarUndoObjectId(), std::move(value));
 }
 
 QvFiledValues KyDbSysVarUndoObject::exchangeValue(KyDbDatabase& database, QvFiledValues snapshot) {

@@ -23,7 +23,7 @@ QvFiledValues takeSnapshot(QvIdRecord& record) {
 
 void tellUndo(ChangeRecorder& recorder, QvIdRecord& record) {
   if (record.has(QvIdRecord::kNew)) {
-    if (!record.has(QvIdRecord::kErased)) recorder.added(KyDbObjectId(&record));
+    if (!record.has(QvIdRecord::kErased)) recorder.InAdd(KyDbObjectId(&record));
   } else if (record.snapshot) {
     recorder.edited(KyDbObjectId(&record), takeSnapshot(record));
   }
@@ -40,7 +40,7 @@ void tellCollaborators(ChangeShare& share, const QvIdRecord& record) {
 void deleteForGood(QvIdList& list, QvIdRecord& record) {
   const KyDbObject* object = record.object;
   KyDbDatabaseImp* drawing = drawingOf(object);
-  const bool canComeBack = drawing && !record.has(QvIdRecord::kNew) && drawing->recorder().recording();
+  const bool canComeBack = drawing && !record.has(QvIdRecord::kNew) && drawing->recorder().IsRecordUndo();
   const KyDbHandle handle = object->imp()->handle();
   const KyDbObjectId owner = object->ownerId();
   const KyRxClass* itsClass = object->isA();
@@ -146,7 +146,7 @@ void idRecordEndWrite(QvIdRecord& record, QvIdList* eraseAllFrom) {
     return;
   }
   if (KyDbDatabaseImp* drawing = drawingOf(record.object)) {
-    if (drawing->recorder().recording()) tellUndo(drawing->recorder(), record);
+    if (drawing->recorder().IsRecordUndo()) tellUndo(drawing->recorder(), record);
     if (drawing->share().enabled()) tellCollaborators(drawing->share(), record);
   }
   if (record.snapshot) takeSnapshot(record);

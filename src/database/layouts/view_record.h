@@ -53,6 +53,10 @@ struct KyDbAbstractViewTableRecordImp : KyDbSymbolTableRecordImp {
 
   void fields(QvFields& f) override;
 
+  void SetIsAutoRegenWhenClose(bool on) { isAutoRegenWhenClose = on; }
+  void SetIsUpDisplay(bool show) { isUpDisplay = show; }
+  bool IsSavePrvDataing() const { return isSavePrvDataing; }
+
   // Null without a layout that is displayed.
   void* GetDisplayHandle() const;
   // eUnsupported when there is nothing to show, or nobody who could.

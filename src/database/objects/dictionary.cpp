@@ -89,9 +89,7 @@ int32_t KyDbDictionary::getSize() const {
   }));
 }
 
-std::unique_ptr<KyDbDictionaryIterator> KyDbDictionary::newIterator() const {
-  return std::make_unique<KyDbDictionaryIterator>(*this);
-}
+KyDbDictionaryIterator* KyDbDictionary::newIterator() const { return new KyDbDictionaryIterator(*this); }
 
 Kyad::ErrorStatus KyDbDictionary::setAt(const QvStringA& key, KyDbObject* object, KyDbObjectId& id) {
   assertWriteEnabled();

@@ -48,7 +48,8 @@ class KyDbDictionary : public KyDbObject {
   // Erased objects too. Hands out the first key that leads to the object.
   bool has(KyDbObjectId id, QvStringA* key = nullptr) const;
   int32_t getSize() const;  // live entries
-  std::unique_ptr<KyDbDictionaryIterator> newIterator() const;
+  // The caller deletes it.
+  [[nodiscard]] KyDbDictionaryIterator* newIterator() const;
 
   // The drawing owns the object from then on and leaves it open for write. An entry that has the key already
   // stays, and is found first. Without a key one is generated. eAlreadyInDatabase for an object that stands

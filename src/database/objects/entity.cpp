@@ -249,8 +249,12 @@ Kyad::ErrorStatus KyDbEntity::intersectWith(const KyDbEntity* other, KyDb::Inter
   return intersectWith(other, type, points, thisMarker, otherMarker, extendFlags);
 }
 
-Kyad::ErrorStatus KyDbEntity::highlight() { return setHighlighted(*this, true); }
-Kyad::ErrorStatus KyDbEntity::unhighlight() { return setHighlighted(*this, false); }
+Kyad::ErrorStatus KyDbEntity::highlight(const KyDbFullSubentPath&, bool) {
+  return setHighlighted(*this, true);
+}
+Kyad::ErrorStatus KyDbEntity::unhighlight(const KyDbFullSubentPath&, bool) {
+  return setHighlighted(*this, false);
+}
 
 void KyDbEntity::callUpdateGraphics() {
   if (!isNewObject()) coreSeams().display->refresh(*this);

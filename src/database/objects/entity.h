@@ -19,6 +19,9 @@ using KyDbIntArray = KyArray<int32_t>;
 // Entities that an operation made: in no drawing, owned by the caller.
 using KyDbVoidPtrArray = KyArray<void*>;
 
+// Would name a part of an entity; only whole ones are highlighted.
+class KyDbFullSubentPath {};
+
 // Everything that can be drawn. Curves keep linetype, scale, lineweight and thickness themselves; here these
 // are fixed answers and their setters store nothing.
 class KyDbEntity : public KyDbObject {
@@ -88,8 +91,8 @@ class KyDbEntity : public KyDbObject {
 
   // Display.
   virtual bool cloneMeForDragging() { return true; }
-  virtual Kyad::ErrorStatus highlight();
-  virtual Kyad::ErrorStatus unhighlight();
+  virtual Kyad::ErrorStatus highlight(const KyDbFullSubentPath& = {}, bool = false);
+  virtual Kyad::ErrorStatus unhighlight(const KyDbFullSubentPath& = {}, bool = false);
   virtual const std::vector<KyDbObjectId>* getPreViewEntity() const { return nullptr; }
   void callUpdateGraphics();
   void startTempDisableUpdateGraphics();

@@ -61,9 +61,7 @@ uint32_t KyDbGroup::allEntityIds(std::set<KyDbObjectId>& ids) const {
   return static_cast<uint32_t>(ids.size());
 }
 
-std::unique_ptr<KyDbGroupIterator> KyDbGroup::newIterator() const {
-  return std::make_unique<KyDbGroupIterator>(this);
-}
+KyDbGroupIterator* KyDbGroup::newIterator() const { return new KyDbGroupIterator(this); }
 
 void KyDbGroup::fields(QvFields& f) {
   f.String(description_);

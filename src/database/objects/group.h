@@ -40,7 +40,8 @@ class KyDbGroup : public KyDbObject {
   // Adds the members that are live entities to what the container holds, and answers its size.
   uint32_t allEntityIds(KyArray<KyDbObjectId>& ids) const;
   uint32_t allEntityIds(std::set<KyDbObjectId>& ids) const;
-  std::unique_ptr<KyDbGroupIterator> newIterator() const;
+  // The caller deletes it.
+  [[nodiscard]] KyDbGroupIterator* newIterator() const;
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;

@@ -39,7 +39,7 @@ Kyad::ErrorStatus copyFields(KyDbDwgFilerImplement& filer, const KyDbObject& sou
 void keepSnapshot(KyDbObjectImp& imp, QvIdRecord& record) {
   if (!imp.database()) return;
   const ChangeRecorder& recorder = imp.database()->GetInteriorData()->recorder();
-  if (!recorder.recording() || record.snapshot || imp.undoNumber() == recorder.mark()) return;
+  if (!recorder.IsRecordUndo() || record.snapshot || imp.undoNumber() == recorder.mark()) return;
   imp.setUndoNumber(recorder.mark());
   // Undo takes a new object away as a whole.
   if (record.has(QvIdRecord::kNew)) return;

@@ -9,6 +9,7 @@
 #include "database/ids/handle.h"
 #include "database/ids/id_list.h"
 #include "database/ids/object_id.h"
+#include "database/objects/extended_data_values.h"
 #include "database/runtime/runtime_class.h"
 #include "database/runtime/status.h"
 #include "database/values/filer.h"
@@ -121,6 +122,19 @@ class KyDbObject : public KyRxObject {
   bool SegmentedWritingStringxData(const QvStringA& application, const QvStringA& text);
   bool SegmentedReadStringxData(const QvStringA& application, QvStringA& text) const;
   bool isAnnotativeByXdata() const;
+  // Single values, see QvEntityxData.
+  template <class T>
+  int GetxData(const char* application, T& value, int16_t code, int32_t index) const {
+    return singleValues().GetxData(application, value, code, index);
+  }
+  template <class T>
+  bool SetxData(const char* application, const T& value, int16_t code, int32_t index) {
+    return singleValues().SetxData(application, value, code, index);
+  }
+  bool DeleteXData(const char* application, std::vector<QvStringA>& removed) {
+    return singleValues().DeleteXData(application, removed);
+  }
+  int GetAllAppName(std::vector<QvStringA>& names) const { return singleValues().GetAllAppName(names); }
 
   KyDbObjectId extensionDictionary() const;
   Kyad::ErrorStatus createExtensionDictionary();
@@ -144,6 +158,8 @@ class KyDbObject : public KyRxObject {
   }
 
  private:
+  QvEntityxData singleValues() const { return QvEntityxData(const_cast<KyDbObject*>(this)); }
+
   std::unique_ptr<KyDbObjectImp> imp_;
 };
 

@@ -2,12 +2,12 @@
 
 KyDbXrecord::KyDbXrecord() : KyDbObject(std::make_unique<KyDbXrecordImp>()) {}
 
-Kyad::ErrorStatus KyDbXrecord::rbChain(resbuf*& chain) const {
-  chain = Qv::DuplicateResBuf(GetInnerData());
+Kyad::ErrorStatus KyDbXrecord::rbChain(resbuf** chain, KyDbDatabase*) const {
+  *chain = Qv::DuplicateResBuf(GetInnerData());
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus KyDbXrecord::setFromRbChain(const resbuf& chain) {
+Kyad::ErrorStatus KyDbXrecord::setFromRbChain(const resbuf& chain, KyDbDatabase*) {
   SetInnerData(Qv::DuplicateResBuf(&chain));
   return Kyad::eOk;
 }

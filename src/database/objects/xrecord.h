@@ -13,9 +13,9 @@ class KyDbXrecord : public KyDbObject {
   KyDbXrecord();
 
   // A copy that the caller releases; null when the record holds nothing.
-  Kyad::ErrorStatus rbChain(resbuf*& chain) const;
+  Kyad::ErrorStatus rbChain(resbuf** chain, KyDbDatabase* = nullptr) const;
   // Takes a copy.
-  Kyad::ErrorStatus setFromRbChain(const resbuf& chain);
+  Kyad::ErrorStatus setFromRbChain(const resbuf& chain, KyDbDatabase* = nullptr);
   // The chain itself, which stays the record's.
   const resbuf* GetInnerData() const { return getKyDbXrecordImp()->data.get(); }
   // Takes the chain over.

@@ -11,6 +11,8 @@ struct KyDbDimStyleTableRecordImp : KyDbSymbolTableRecordImp {
 
 // A named set of all dimension variables.
 class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
+  QvDimensionVariables& variables() const { return getDimStyleTableRecordImp()->variables; }
+
  public:
   KY_RUNTIME_CLASS(KyDbDimStyleTableRecord)
   using Table = KyDbDimStyleTable;
@@ -18,8 +20,8 @@ class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
 
   // double dimasz() const, Kyad::ErrorStatus setDimasz(double), and so on. An arrowhead block has an id and
   // also a name, for when there is no block yet: getDimblk() and setDimblk("name") leave the id alone.
-#define KY_VARIABLE(name, code, Type, initial, fromDrawing) \
-  Type dim##name() const { return variables().dim##name; }  \
+#define KY_VARIABLE(name, code, Type, initial, fromDrawing)        \
+  auto dim##name() const { return qvLent(variables().dim##name); } \
   Kyad::ErrorStatus setDim##name(Type value) { return store(variables().dim##name, std::move(value)); }
 #define KY_BLOCK_NAME(name)                                                     \
   const QvStringA& getDim##name() const { return variables().dim##name##Name; } \
@@ -43,9 +45,6 @@ class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
   KyDbDimStyleTableRecordImp* getDimStyleTableRecordImp() const {
     return static_cast<KyDbDimStyleTableRecordImp*>(imp());
   }
-
- private:
-  QvDimensionVariables& variables() const { return getDimStyleTableRecordImp()->variables; }
 };
 
 class KyDbDimStyleTable : public KyDbSymbolTable {

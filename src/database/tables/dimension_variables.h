@@ -98,6 +98,13 @@ class QvDabebaseSystemVariable;
   BLOCK_NAME(ldrblk)                                 \
   VARIABLE(arcsym, 90, int32_t, 0, true)
 
+// A value as getters hand it out: texts by address, valid until they change.
+template <class T>
+T qvLent(const T& value) {
+  return value;
+}
+inline const char* qvLent(const QvStringA& text) { return text.c_str(); }
+
 // One value for each variable: `dimasz`, and `dimblkName` for the block names. A new one is what a new style
 // holds. Nothing here checks whether the style may be written.
 struct QvDimensionVariables {

@@ -99,5 +99,5 @@ void KyDbLayerTable::OnObjectCloseEvent() { noteChange(*this); }
 void KyDbLayerTable::fillDefaults(KyDbSymbolTableRecord& record) const {
   auto* layer = KyDbLayerTableRecord::cast(&record);
   if (!layer || !layer->linetypeObjectId().isNull()) return;
-  layer->setLinetypeObjectId(database()->GetInteriorData()->ids().continuousLinetype);
+  layer->setLinetypeObjectId(database()->GetInteriorData()->continuousLineTypeId());
 }

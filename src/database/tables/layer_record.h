@@ -27,7 +27,7 @@ class KyDbLayerTableRecordImp : public KyDbSymbolTableRecordImp {
   void setLinetypeObjectId(KyDbObjectId linetype) { linetype_ = linetype; }
 
   // Stays at its address as long as the record lives.
-  const QvLayerDisplay& display() const { return display_; }
+  const QvLayerDisplay* displayColorData() const { return &display_; }
 
   void fields(QvFields& f) override;
 

@@ -40,6 +40,7 @@ class KyDbLinetypeTableRecordImp : public KyDbSymbolTableRecordImp {
   QvStringA comments = "Continuous";
   QvLinetypePattern pattern;
 
+  void setLinetypeKind(int newKind) { kind = static_cast<Kind>(newKind); }
   // Null unless the linetype has a pattern.
   const QvLinetypePattern* GetDisplayPattern() const { return kind == kPattern ? &pattern : nullptr; }
   // Null for an index out of range.

@@ -67,7 +67,7 @@ Kyad::ErrorStatus KyDbSymbolTableRecord::deepClone(KyDbObject*& clone, KyDbClone
 }
 
 Kyad::ErrorStatus KyDbSymbolTableRecordImp::setName(QvStringA name) {
-  const bool isAccepted = table_ ? table_->rename(*this, name) : !name.empty();
+  const bool isAccepted = table_ ? table_->renameEntry(*this, name) : !name.empty();
   if (!isAccepted) return Kyad::eInvalidInput;
   name_ = std::move(name);
   return Kyad::eOk;
@@ -113,7 +113,7 @@ Kyad::ErrorStatus KyDbSymbolTable::add(KyDbObjectId& id, KyDbSymbolTableRecord* 
 
 Kyad::ErrorStatus KyDbSymbolTable::getAt(const QvStringA& name, KyDbObjectId& id, bool openErased) const {
   const KyDbSymbolTableImp& table = *getbSymbolTableImp();
-  const auto entry = table.find(name, !openErased);
+  const auto entry = table.findEntry(name, !openErased);
   if (entry == table.entries().end()) return Kyad::eKeyNotFound;
   id = entry->second;
   return Kyad::eOk;
@@ -169,12 +169,12 @@ KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::findNamed(const 
   return entry != entries_.end() && entry->first == name ? entry : entries_.end();
 }
 
-KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::find(const QvStringA& name,
-                                                                     bool skipErased) const {
+KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::findEntry(const QvStringA& name,
+                                                                          bool skipErased) const {
   return findNamed(name, [=](KyDbObjectId id) { return !skipErased || !id.isObjectEraseSataus(); });
 }
 
-KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::find(
+KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::findEntry(
     const KyDbSymbolTableRecordImp& record) const {
   return findNamed(record.name(), [&](KyDbObjectId id) { return id == record.objectId(); });
 }
@@ -184,18 +184,18 @@ void KyDbSymbolTableImp::enter(KyDbSymbolTableRecordImp& record) {
   record.SetSymbolTable(this);
 }
 
-bool KyDbSymbolTableImp::rename(const KyDbSymbolTableRecordImp& record, QvStringA& newName) {
+bool KyDbSymbolTableImp::renameEntry(const KyDbSymbolTableRecordImp& record, QvStringA& newName) {
   if (equalDrawingNames(record.name(), newName)) {
     moveEntry(record, newName);
     return true;
   }
   if (iterator_ || record.objectId().isObjectEraseSataus()) return false;
   if (newName.empty()) newName = createAnonymityName(nullptr, nullptr, nullptr);
-  return find(newName, true) == entries_.end() && moveEntry(record, newName);
+  return findEntry(newName, true) == entries_.end() && moveEntry(record, newName);
 }
 
 bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName) {
-  const auto entry = find(record);
+  const auto entry = findEntry(record);
   if (entry == entries_.end()) return false;
   if (entry->first == newName) return true;
   if (iterator_) iterator_->entryLeaves(entry);
@@ -206,7 +206,7 @@ bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStr
 }
 
 void KyDbSymbolTableImp::remove(const QvStringA& name) {
-  const auto entry = find(name, true);
+  const auto entry = findEntry(name, true);
   if (entry == entries_.end()) return;
   if (iterator_) iterator_->entryLeaves(entry);
   entries_.erase(entry);
@@ -290,7 +290,7 @@ Kyad::ErrorStatus KyDbSymbolTableIteratorImp::seek(KyDbObjectId id) {
   if (id.isNull()) return Kyad::eNoObject;
   if (!table_) return Kyad::eInvalidInput;
   const KyDbSymbolTableRecord* record = peekAs<KyDbSymbolTableRecord>(id);
-  place_ = record ? table_->find(*record->recordImp()) : table_->entries_.end();
+  place_ = record ? table_->findEntry(*record->recordImp()) : table_->entries_.end();
   isBehindRecord_ = false;
   settle(true, false);
   return record_.isNull() ? Kyad::eInvalidInput : Kyad::eOk;

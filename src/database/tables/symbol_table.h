@@ -152,15 +152,15 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
 
   const Entries& entries() const { return entries_; }
   // The oldest record of the name, or the oldest live one.
-  Entries::const_iterator find(const QvStringA& name, bool skipErased) const;
+  Entries::const_iterator findEntry(const QvStringA& name, bool skipErased) const;
   // The entry of exactly this record.
-  Entries::const_iterator find(const KyDbSymbolTableRecordImp& record) const;
+  Entries::const_iterator findEntry(const KyDbSymbolTableRecordImp& record) const;
 
   // Takes in a record that stands in the drawing already.
   void enter(KyDbSymbolTableRecordImp& record);
   // Before the record takes its new name; an empty one is replaced by a generated one. False when the record
   // has to keep its old name.
-  bool rename(const KyDbSymbolTableRecordImp& record, QvStringA& newName);
+  bool renameEntry(const KyDbSymbolTableRecordImp& record, QvStringA& newName);
   // The same without any conditions. False when the table doesn't hold the record.
   bool moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName);
   void remove(const QvStringA& name);

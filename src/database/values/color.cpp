@@ -1,4 +1,5 @@
 #include "database/values/color.h"
+#include "database/values/filer.h"
 
 #include <algorithm>
 #include <array>
@@ -73,11 +74,23 @@ KyCmColor::KyCmColor(const KwColor& color) : KyCmColor(color.GetIntR(), color.Ge
   setN(color.GetIntA());
 }
 
-void KyCmColor::setColorIndex(uint16_t index) {
+Kyad::ErrorStatus KyCmColor::setColorIndex(uint16_t index) {
   const uint32_t rgb = index == 0 || index == 256 ? 0xFFFFFF : Qv::kyedGetRGB(index);
   setRGB(rgb & 0xFF, rgb >> 8 & 0xFF, rgb >> 16 & 0xFF);
   if (index == 0) method_ = kByBlock;
   if (index == 256) method_ = kByLayer;
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyCmColor::dwgIn(KyDbDwgFiler* filer) {
+  QvFields(*filer, QvFields::kRead).ColorWithAlpha(*this);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyCmColor::dwgOut(KyDbDwgFiler* filer) const {
+  KyCmColor color = *this;
+  QvFields(*filer, QvFields::kWrite).ColorWithAlpha(color);
+  return Kyad::eOk;
 }
 
 uint16_t KyCmColor::colorIndex() const {

@@ -2,7 +2,10 @@
 
 #include <cstdint>
 
+#include "database/runtime/status.h"
+
 class KwColor;
+class KyDbDwgFiler;
 class KyCmColor;
 
 // Colours as 0x00BBGGRR and by their index in the 256 standard colours of drawings.
@@ -51,17 +54,18 @@ class KyCmColor {
   // Blue in the lowest byte, then green, red and method.
   constexpr uint32_t color() const { return blue_ | green_ << 8 | red_ << 16 | uint32_t{method_} << 24; }
 
-  constexpr void setRed(uint8_t red) { red_ = red; }
-  constexpr void setGreen(uint8_t green) { green_ = green; }
-  constexpr void setBlue(uint8_t blue) { blue_ = blue; }
-  constexpr void setColorMethod(ColorMethod method) { method_ = method; }
+  constexpr Kyad::ErrorStatus setRed(uint8_t red) { return red_ = red, Kyad::eOk; }
+  constexpr Kyad::ErrorStatus setGreen(uint8_t green) { return green_ = green, Kyad::eOk; }
+  constexpr Kyad::ErrorStatus setBlue(uint8_t blue) { return blue_ = blue, Kyad::eOk; }
+  constexpr Kyad::ErrorStatus setColorMethod(ColorMethod method) { return method_ = method, Kyad::eOk; }
   constexpr void setN(uint8_t alpha) { alpha_ = alpha; }
-  constexpr void setRGB(uint8_t red, uint8_t green, uint8_t blue) {
-    red_ = red, green_ = green, blue_ = blue, method_ = kByColor;
+  constexpr Kyad::ErrorStatus setRGB(uint8_t red, uint8_t green, uint8_t blue) {
+    red_ = red, green_ = green, blue_ = blue;
+    return setColorMethod(kByColor);
   }
-  constexpr void setColor(uint32_t color) {
+  constexpr Kyad::ErrorStatus setColor(uint32_t color) {
     setRGB(color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF);
-    method_ = static_cast<ColorMethod>(color >> 24);
+    return setColorMethod(static_cast<ColorMethod>(color >> 24));
   }
 
   constexpr bool isByLayer() const { return method_ == kByLayer; }
@@ -72,11 +76,14 @@ class KyCmColor {
   constexpr bool isForeground() const { return method_ == kForeground; }
 
   // 0 is by block and 256 by layer; any other index is kept as the colour it stands for. Alpha stays.
-  void setColorIndex(uint16_t index);
+  Kyad::ErrorStatus setColorIndex(uint16_t index);
   // The nearest index for a colour that has none.
   uint16_t colorIndex() const;
 
   KwColor getKwColor() const;
+  // With the alpha, which a filer's own `readColor` and `writeColor` leave out.
+  Kyad::ErrorStatus dwgIn(KyDbDwgFiler* filer);
+  Kyad::ErrorStatus dwgOut(KyDbDwgFiler* filer) const;
 
   friend constexpr bool operator==(const KyCmColor&, const KyCmColor&) = default;
 

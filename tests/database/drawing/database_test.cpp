@@ -8,7 +8,7 @@
 #include "database/objects/dictionary.h"
 #include "database/objects/group.h"
 #include "database/tables/layer_record.h"
-#include "test_entity.h"
+#include "database/test_entity.h"
 
 namespace {
 

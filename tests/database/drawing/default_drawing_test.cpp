@@ -7,7 +7,7 @@
 #include "database/objects/dictionary.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/text_style_record.h"
-#include "test_entity.h"
+#include "database/test_entity.h"
 
 namespace {
 
@@ -35,15 +35,15 @@ void expectDefaultDrawing(const KyDbDatabase& database) {
       {10, "KyDbLayout", "", database.modelSpaceLayoutId()},
       {11, "KyDbDictionary", "", database.groupDictionaryId()},
       {12, "KyDbDictionary", "", database.mLStyleDictionaryId()},
-      {13, "KyDbSysVarUndoObject", "", database.GetInteriorData()->ids().sysVarUndo},
+      {13, "KyDbSysVarUndoObject", "", database.GetInteriorData()->sysVarUndoObjectId()},
       {14, "KyDbTextStyleTableRecord", "Standard", database.textstyle()},
-      {15, "KyDbLinetypeTableRecord", "Continuous", database.GetInteriorData()->ids().continuousLinetype},
+      {15, "KyDbLinetypeTableRecord", "Continuous", database.GetInteriorData()->continuousLineTypeId()},
       {16, "KyDbLayerTableRecord", "0", database.clayer()},
       {17, "KyDbLinetypeTableRecord", "ByBlock", idOf(database, 17)},
       {21, "KyDbDimStyleTableRecord", "Standard", database.dimstyle()},
       {22, "KyDbDimStyleTable", "", database.dimStyleTableId()},
       {23, "KyDbDictionary", "", database.namedObjectsDictionaryId()},
-      {24, "KyDbLayout", "", database.GetInteriorData()->ids().blockEditLayout},
+      {24, "KyDbLayout", "", database.GetInteriorData()->getBlockEditLayoutId()},
       {25, "KyDbViewportTableRecord", "", database.getCurrentViewportId()},
       {32, "KyDbLinetypeTableRecord", "ByLayer", database.celtype()},
   };
@@ -100,5 +100,5 @@ TEST(DefaultDrawing, HasTheBackgroundThatItIsTold) {
   database.GetInteriorData()->initCreateBackgroundObject([] { return new TestEntity; });
   database.ReInit();
   EXPECT_EQ(database.getBackgroundObjectId(), idOf(database, 24));
-  EXPECT_EQ(database.GetInteriorData()->ids().blockEditLayout, idOf(database, 25));
+  EXPECT_EQ(database.GetInteriorData()->getBlockEditLayoutId(), idOf(database, 25));
 }

@@ -123,7 +123,7 @@ TEST(SystemVariables, AStyleTakesOverTheDrawingsDimensionVariables) {
   EXPECT_TRUE(style.dimclrd().isByLayer());
   EXPECT_TRUE(style.dimclre().isByBlock());
   EXPECT_TRUE(style.dimalt());
-  EXPECT_EQ(style.dimpost(), "<>");
+  EXPECT_STREQ(style.dimpost(), "<>");
   EXPECT_EQ(style.dimfit(), 3);
   EXPECT_EQ(style.dimfxl(), 1);  // the drawing's is a whole number
 }

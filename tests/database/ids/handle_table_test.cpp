@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "test_object.h"
+#include "database/test_object.h"
 
 TEST(Handle, TextForm) {
   EXPECT_EQ(KyDbHandle(0x1A2B).getString(), "1A2B");

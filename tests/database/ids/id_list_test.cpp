@@ -7,7 +7,7 @@
 #include "database/drawing/database.h"
 #include "database/ids/handle_table.h"
 #include "database/ids/id_index_table.h"
-#include "test_object.h"
+#include "database/test_object.h"
 
 namespace {
 

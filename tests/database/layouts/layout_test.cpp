@@ -5,7 +5,7 @@
 #include "database/layouts/viewport_record.h"
 #include "database/objects/dictionary.h"
 #include "database/objects/object_helpers.h"
-#include "test_object.h"
+#include "database/test_object.h"
 
 TEST(PlotSettings, ValuesAreFiledAsTheyAreGiven) {
   KyDbPlotSettings settings;

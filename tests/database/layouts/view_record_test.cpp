@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "database/layouts/viewport_record.h"
-#include "test_object.h"
+#include "database/test_object.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "database/drawing/guards.h"
 #include "database/objects/id_mapping.h"
 #include "database/tables/layer_record.h"
+#include "database/test_entity.h"
 #include "database/values/memory_filer.h"
-#include "test_entity.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "test_object.h"
+#include "database/test_object.h"
 
 namespace {
 

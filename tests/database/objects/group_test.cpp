@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "database/objects/entity.h"
-#include "test_object.h"
+#include "database/test_object.h"
 
 namespace {
 

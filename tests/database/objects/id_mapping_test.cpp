@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "test_object.h"
+#include "database/test_object.h"
 
 namespace {
 

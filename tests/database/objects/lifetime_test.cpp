@@ -8,7 +8,7 @@
 #include "database/ids/id_index_table.h"
 #include "database/objects/dictionary.h"
 #include "database/objects/group.h"
-#include "test_entity.h"
+#include "database/test_entity.h"
 
 namespace {
 
@@ -51,7 +51,7 @@ struct KeptDrawing {
     KyDbBlockTableRecordIterator* newEntities = nullptr;
     peekAs<KyDbBlockTableRecord>(block)->newIterator(newEntities);
     entities.reset(newEntities);
-    entries = peekAs<KyDbDictionary>(database.layoutDictionaryId())->newIterator();
+    entries.reset(peekAs<KyDbDictionary>(database.layoutDictionaryId())->newIterator());
   }
 
   void expectGone() const {

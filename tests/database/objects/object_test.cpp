@@ -10,8 +10,8 @@
 #include "database/drawing/guards.h"
 #include "database/ids/object_iterator.h"
 #include "database/objects/id_mapping.h"
+#include "database/test_object.h"
 #include "database/values/memory_filer.h"
-#include "test_object.h"
 
 namespace {
 
@@ -86,7 +86,7 @@ TEST(Object, UndoGetsOneSnapshotForEachMark) {
     std::string told;
     Recorder() : ChangeRecorder(true) {}
     void nextMark() { ++mark_; }
-    void added(KyDbObjectId) override { told += "added "; }
+    void InAdd(KyDbObjectId) override { told += "added "; }
     void edited(KyDbObjectId, QvFiledValues&& values) override {
       KyDbUndoFiler filer(std::move(values));
       TestObject before;

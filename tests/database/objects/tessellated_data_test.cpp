@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "database/test_entity.h"
 #include "database/values/memory_filer.h"
-#include "test_entity.h"
 
 namespace {
 

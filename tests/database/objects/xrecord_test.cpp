@@ -5,7 +5,7 @@
 #include "database/drawing/database.h"
 #include "database/objects/dictionary.h"
 #include "database/objects/object_helpers.h"
-#include "test_object.h"
+#include "database/test_object.h"
 
 namespace {
 
@@ -16,7 +16,7 @@ void setNumber(KyDbXrecord& record, int32_t number) {
 // 0 for an empty record.
 int32_t numberIn(const KyDbXrecord& record) {
   resbuf* chain = nullptr;
-  EXPECT_EQ(record.rbChain(chain), Kyad::eOk);
+  EXPECT_EQ(record.rbChain(&chain), Kyad::eOk);
   const QvResbufChain copy(chain);
   return copy ? copy->value.longValue : 0;
 }

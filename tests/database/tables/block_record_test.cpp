@@ -10,8 +10,8 @@
 #include "database/drawing/guards.h"
 #include "database/runtime/globals.h"
 #include "database/tables/layer_record.h"
+#include "database/test_entity.h"
 #include "foundation/configuration.h"
-#include "test_entity.h"
 
 namespace {
 

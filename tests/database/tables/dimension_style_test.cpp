@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "test_object.h"
+#include "database/test_object.h"
 
 TEST(DimensionStyle, AnArrowheadHasAnIdAndAName) {
   TestDrawing drawing;

@@ -3,12 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "database/objects/object_helpers.h"
+#include "database/test_object.h"
 #include "database/values/memory_filer.h"
-#include "test_object.h"
 
 TEST(Layer, TheDisplayFollowsEveryChange) {
   KyDbLayerTableRecord layer;
-  const QvLayerDisplay& display = layer.getLayerTableRecordImp()->display();
+  const QvLayerDisplay& display = *layer.getLayerTableRecordImp()->displayColorData();
   EXPECT_EQ(layer.color().colorIndex(), 7);
   EXPECT_EQ(display.isOn, 1);
   EXPECT_EQ(display.alpha, 255);
@@ -55,7 +55,7 @@ TEST(Layer, DrawingFilesKeepTheLinetypeElsewhere) {
     filer.seek(0, 0);
     read.dwgIn(&filer);
     EXPECT_EQ(read.name(), "walls");
-    EXPECT_EQ(read.getLayerTableRecordImp()->display().isOn, 0);
+    EXPECT_EQ(read.getLayerTableRecordImp()->displayColorData()->isOn, 0);
     EXPECT_EQ(read.linetypeObjectId(), type == KyDb::kFileFiler ? KyDbObjectId() : linetype);
   }
 }

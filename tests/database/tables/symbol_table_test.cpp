@@ -8,8 +8,8 @@
 #include "database/objects/id_mapping.h"
 #include "database/tables/registered_application.h"
 #include "database/tables/text_style_record.h"
+#include "database/test_object.h"
 #include "database/values/memory_filer.h"
-#include "test_object.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "services/document_manager.h"
+#include "view/document_manager.h"
 
 #include <gtest/gtest.h>
 

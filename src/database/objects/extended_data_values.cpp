@@ -1,4 +1,5 @@
-#include "services/extended_data_values.h"
+#include "database/objects/extended_data_values.h"
+#include "database/objects/object.h"
 
 namespace {
 
@@ -7,11 +8,15 @@ constexpr int32_t kMostValues = 100'000;
 
 }  // namespace
 
-bool SetxData(KyDbObject& object, const char* application, const resbuf& value, int16_t code, int32_t index) {
+QvResbufChain QvEntityxData::dataOf(const char* application) const {
+  return QvResbufChain(object_.xData(application));
+}
+
+bool QvEntityxData::SetxData(const char* application, const resbuf& value, int16_t code, int32_t index) {
   resbuf source = value;
   if (!qvSetCode(source, code) || index < 0 || index >= kMostValues) return false;
 
-  KrxDbgRbList data(object.xData(application));
+  KrxDbgRbList data(object_.xData(application));
   if (data.isEmpty()) data.adoptData(Qv::kyutBuildList(kApplicationName, application, 0));
   resbuf* target = nullptr;
   int32_t count = 0;
@@ -21,25 +26,26 @@ bool SetxData(KyDbObject& object, const char* application, const resbuf& value, 
     ++count;
   }
   for (; count <= index; ++count) data.addTail(target = Qv::kyutNewRb(code));
-  return Qv::CopyResBufNode(&source, target) && object.setXData(data) == Kyad::eOk;
+  return Qv::CopyResBufNode(&source, target) && object_.setXData(data) == Kyad::eOk;
 }
 
-void DeleteXData(KyDbObject& object, const char* application, std::vector<QvStringA>& removed) {
+bool QvEntityxData::DeleteXData(const char* application, std::vector<QvStringA>& removed) {
   removed.clear();
   std::vector<QvStringA> names;
-  GetAllAppName(object, names);
+  GetAllAppName(names);
   KrxDbgRbList bareNames;  // which remove the data of their applications
   for (const QvStringA& name : names) {
     if (application && *application && !equalDrawingNames(name, application)) continue;
     removed.push_back(name);
     bareNames.addTail(Qv::kyutBuildList(kApplicationName, name.c_str(), 0));
   }
-  object.setXData(bareNames);
+  object_.setXData(bareNames);
+  return true;
 }
 
-int GetAllAppName(const KyDbObject& object, std::vector<QvStringA>& names) {
+int QvEntityxData::GetAllAppName(std::vector<QvStringA>& names) const {
   names.clear();
-  const QvResbufChain data(object.xData());
+  const QvResbufChain data(object_.xData());
   for (const resbuf* node = data.get(); node; node = node->next) {
     if (node->type == kApplicationName) names.push_back(node->value.string);
   }
