@@ -94,6 +94,19 @@ class DrawingWindow {
   virtual Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord&) { return Kyad::eUnsupported; }
   // The drawing that a block of this one stands for, by its file name. Valid until `clear`.
   virtual KyDbDatabase* referencedDrawing(const QvStringA&) { return nullptr; }
+
+  // Whether any display may hold units. Each close asks, so that is a plain field.
+  bool isDrawn() const { return isDrawn_; }
+  // The displays are drawn anew when someone next asks. For whoever changes objects without an open or a
+  // direct write.
+  virtual void makeStale() {}
+  // While `isDrawn`: an object was added or changed, with the events that `EntityDisplay` hears or without,
+  // and one is about to be deleted.
+  virtual void written(KyDbObject&, bool /*withEvents*/) {}
+  virtual void deleting(KyDbObject&) {}
+
+ protected:
+  bool isDrawn_ = false;
 };
 
 // How a layout, which owns this, is shown: its viewport record, its two backgrounds, and its display, which

@@ -6,6 +6,7 @@
 #include "database/drawing/database.h"
 #include "database/ids/handle_table.h"
 #include "database/ids/id_index_table.h"
+#include "database/runtime/globals.h"
 #include "database/values/memory_filer.h"
 
 namespace {
@@ -13,6 +14,22 @@ namespace {
 KyDbDatabaseImp* drawingOf(const KyDbObject* object) {
   const KyDbDatabase* database = object->database();
   return database ? database->GetInteriorData() : nullptr;
+}
+
+// Null while nothing of the object's drawing is displayed.
+DrawingWindow* drawnWindowOf(const KyDbObject* object) {
+  const KyDbDatabaseImp* drawing = drawingOf(object);
+  return drawing && drawing->window() && drawing->window()->isDrawn() ? drawing->window() : nullptr;
+}
+
+void tellWindow(const QvIdRecord& record) {
+  DrawingWindow* window = drawnWindowOf(record.object);
+  if (!window) return;
+  // Without write checks nothing marks an object as modified.
+  const ArxData& switches = getArxData();
+  if (switches.assertWrite && !record.has(QvIdRecord::kNew | QvIdRecord::kModified)) return;
+  window->written(*record.object, switches.assertWrite && switches.closeOption &&
+                                      drawingOf(record.object)->IsAutoUpdateGraphics());
 }
 
 // The object as it was before its first change; empty when nothing was recorded.
@@ -95,6 +112,7 @@ void QvIdList::destroy(QvIdRecord* record) {
   const KyDbObjectId id(record);
   const bool isOwned = !record->has(QvIdRecord::kNotOwned);
   takeSnapshot(*record);
+  if (DrawingWindow* window = drawnWindowOf(object)) window->deleting(*object);
 
   // Before the object goes, so that no destructor is led to an object that is half gone.
   records_.retire(record);
@@ -149,6 +167,7 @@ void idRecordEndWrite(QvIdRecord& record, QvIdList* eraseAllFrom) {
     if (drawing->recorder().IsRecordUndo()) tellUndo(drawing->recorder(), record);
     if (drawing->share().enabled()) tellCollaborators(drawing->share(), record);
   }
+  tellWindow(record);
   if (record.snapshot) takeSnapshot(record);
   record.openMode = QvIdRecord::kClosed;
   record.set(QvIdRecord::kNew | QvIdRecord::kModified | QvIdRecord::kValidExtents, false);
@@ -165,7 +184,11 @@ QvIdListDirectWriteObject::QvIdListDirectWriteObject(KyDbObjectId id) {
 }
 
 void QvIdListDirectWriteObject::Close() {
-  if (record_) record_->set(QvIdRecord::kDirectWrite, false);
+  if (record_) {
+    record_->set(QvIdRecord::kDirectWrite, false);
+    DrawingWindow* window = record_->object ? drawnWindowOf(record_->object) : nullptr;
+    if (window) window->written(*record_->object, false);
+  }
   record_ = nullptr;
   object_ = nullptr;
 }
