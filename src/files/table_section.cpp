@@ -23,16 +23,16 @@ struct Kind {
   void (*readRest)(QvFileRead&, KyDbSymbolTableRecord&) = nullptr;
 };
 
-void loadStyleFont(const QvStringA& name) {
+void loadStyleFont(const QvStringA& name, bool isBig) {
   const size_t dot = name.bytes().rfind('.');
   const bool isShapeFont =
       dot == std::string::npos || equalDrawingNames(QvStringA::fromBytes(name.bytes().substr(dot)), ".shx");
-  if (!name.empty() && isShapeFont) coreSeams().fonts->load(name);
+  if (!name.empty() && isShapeFont) coreSeams().fonts->load(name, isBig, true);
 }
 void loadFonts(QvFileRead&, KyDbSymbolTableRecord& record) {
   const auto& style = *static_cast<KyDbTextStyleTableRecord&>(record).getTextStyleTableRecordImp();
-  loadStyleFont(style.fileName);
-  loadStyleFont(style.bigFontFileName);
+  loadStyleFont(style.fileName, false);
+  loadStyleFont(style.bigFontFileName, true);
 }
 
 void writeLinetype(QvFileWrite& file, const KyDbSymbolTableRecord& layer) {

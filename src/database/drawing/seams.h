@@ -153,8 +153,9 @@ class ShapeFonts {
   virtual ~ShapeFonts() = default;
   virtual QvStringA defaultText() const { return "txt.shx"; }
   virtual QvStringA defaultBigText() const { return "hztxt.shx"; }
-  virtual bool load(const QvStringA&) { return false; }
-  virtual int32_t shapeNumber(const QvStringA&, const QvStringA&) const { return 0; }
+  // With `substitute` the default font of its kind stands in for a file that can't be read.
+  virtual bool load(const QvStringA&, bool /*isBig*/, bool /*substitute*/) { return false; }
+  virtual int32_t shapeNumber(const QvStringA& /*font*/, const QvStringA& /*shape*/) const { return 0; }
 };
 
 // Geometry between entities of several kinds.

@@ -179,6 +179,7 @@ class KyDbObjectImp : public platform::InObjectMemory {
     kExtendedData = 0x0200,
     kExtensionDictionary = 0x0400,
     kClosedPolyline = 0x0800,
+    kUpdateFragments = 0x1000,
   };
 
   explicit KyDbObjectImp(KyDbObject* object = nullptr) : object_(object) {}

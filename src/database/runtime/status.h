@@ -25,8 +25,9 @@ enum ErrorStatus : int32_t {
   eOpenForWrite = 50,
   eMemberNotOpened = 55,  // a group's member that can't be opened
   eNoDatabase = 57,
-  eAtEnd = 59,          // an iterator past its last item
-  eNoOffset = 67,       // the curve has no side to move to
+  eAtEnd = 59,     // an iterator past its last item
+  eNoOffset = 67,  // the curve has no side to move to
+  eNoTextStyle = 68,
   eUnsupported = 69,    // the object has no such thing, or nothing was done
   eDataShort = 72,      // the data ended before the value
   eNoHash = 73,         // a file shorter than the head of a drawing
@@ -94,10 +95,16 @@ enum SnapMode : int32_t {
   kSnapMiddle = 2,
   kSnapCenter = 3,
   kSnapQuadrant = 5,
+  kSnapInsertion = 7,
   kSnapPerpendicular = 8,  // as seen from the last point
   kSnapTangent = 9,        // as seen from the last point
   kSnapNearest = 10,       // to the picked point
 };
+
+// Which point of a line of text lies at its anchor. Aligned and fit texts fill the way between two points: by
+// their height, or by their width factor.
+enum TextHorzMode : int32_t { kTextLeft, kTextCenter, kTextRight, kTextAlign, kTextMid, kTextFit };
+enum TextVertMode : int32_t { kTextBase, kTextBottom, kTextVertMid, kTextTop };
 
 // What a filer is for; objects file less or more by it.
 enum FilerType : int32_t {
@@ -106,6 +113,7 @@ enum FilerType : int32_t {
   kUndoFiler = 2,
   kDeepCloneFiler = 6,
   kSkipFiler = 10,
+  kWholeCopyFiler = 11,  // of other modules; carries what copies do
   kShareFiler = 13,
 };
 

@@ -46,7 +46,7 @@ KyDbObjectId findOrCreateShapeFileStyle(const QvStringA& file, KyDbDatabase* dat
     if (equalDrawingNames(style->getTextStyleTableRecordImp()->fileName, file)) return id;
   }
 
-  if (!coreSeams().fonts->load(file)) return {};
+  if (!coreSeams().fonts->load(file, false, false)) return {};
   KyDbObjectPointer<KyDbTextStyleTableRecord> style(new KyDbTextStyleTableRecord);
   style->setIsShapeFile(true);
   style->setFileName(file);

@@ -1,0 +1,140 @@
+#pragma once
+
+#include <vector>
+
+#include "database/objects/tessellated_data.h"
+
+class KyDbMTextImp;
+
+namespace KyDb {
+
+enum LineSpacingStyle : int32_t { kAtLeast = 1, kExactly = 2 };
+
+}  // namespace KyDb
+
+// A run of characters in one format, as the layout has placed it.
+struct KyDbMTextFragment {
+  // The last two mean nothing here; files carry them.
+  enum Flag : uint8_t { kUnderlined = 1, kOverlined = 2, kBold = 4, kItalic = 8, kKept1 = 16, kKept2 = 32 };
+
+  // Start and end of the underline, then of the overline; empty without both.
+  std::vector<KyGePoint3d> linePoints;
+  KyGePoint3d position;  // where its base line starts
+  QvStringA text, fontFileName, bigFontFileName, typeface;
+  KyGeVector3dFloat direction{1, 0, 0};  // relative to the text's own
+  float height = 1, widthFactor = 1, obliquingAngle = 0;
+  KyCmColor color;
+  uint8_t flags = 0;
+
+  bool is(Flag flag) const { return (flags & flag) != 0; }
+  void fields(QvFields& f);
+};
+
+// Paragraphs of formatted text. The contents, with their format codes, are laid out into fragments when
+// somebody needs those; every change makes them stale. All numbers but the location keep single precision.
+class KyDbMText : public KyDbEntity {
+ public:
+  KY_RUNTIME_CLASS(KyDbMText)
+  // Which point of the block lies at the location.
+  enum AttachmentPoint : int32_t {
+    kTopLeft = 1,
+    kTopCenter,
+    kTopRight,
+    kMiddleLeft,
+    kMiddleCenter,
+    kMiddleRight,
+    kBottomLeft,
+    kBottomCenter,
+    kBottomRight,
+  };
+  enum FlowDirection : int32_t { kLtoR = 1, kRtoL, kTtoB, kBtoT, kByStyle };
+
+  KyDbMText();
+
+  // Valid until they change.
+  const char* contents() const;
+  // Always 1.
+  int setContents(const QvStringA& contents);
+  KyGePoint3d location() const;
+  Kyad::ErrorStatus setLocation(const KyGePoint3d& point);
+  // Follows the rotation alone; the direction that is set is only kept for files.
+  KyGeVector3d direction() const;
+  Kyad::ErrorStatus setDirection(const KyGeVector3d& direction);
+  double rotation() const;
+  Kyad::ErrorStatus setRotation(double angle);
+  // Lines are broken at this width; 0 breaks none.
+  double width() const;
+  Kyad::ErrorStatus setWidth(double width);
+  double textHeight() const;
+  Kyad::ErrorStatus setTextHeight(double height);
+  double lineSpacingFactor() const;
+  Kyad::ErrorStatus setLineSpacingFactor(double factor);
+  AttachmentPoint attachment() const;
+  Kyad::ErrorStatus setAttachment(AttachmentPoint attachment);
+  FlowDirection flowDirection() const;
+  Kyad::ErrorStatus setFlowDirection(FlowDirection flow);
+  KyDb::LineSpacingStyle lineSpacingStyle() const;
+  Kyad::ErrorStatus setLineSpacingStyle(KyDb::LineSpacingStyle style);
+
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  // The text stays readable.
+  Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+
+  // After a read the text is fresh exactly when fragments came with it.
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
+  Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
+  void objectClose(const KyDbObject* object) override;
+  void modified(const KyDbObject* object) override;
+
+  KyDbMTextImp* getKyDbMTextImp() const;
+
+ private:
+  template <class T, class Value>
+  Kyad::ErrorStatus change(T KyDbMTextImp::*field, const Value& value);
+};
+
+class KyDbMTextImp : public KyDbEntityImpODDrawing {
+ public:
+  KyDbMTextImp() { SetIsUpTextFragment(true); }
+
+  std::vector<KyDbMTextFragment> fragments;
+  KyGePoint3d location;
+  KyGeVector3dFloat direction{1, 0, 0};
+  float rotation = 0, width = 0, lineSpacingFactor = 1, textHeight = 1;
+  KyDbObjectId style;
+  QvStringA contents;
+  uint8_t attachment = KyDbMText::kTopLeft, flowDirection = KyDbMText::kLtoR;
+  uint8_t lineSpacingStyle = KyDb::kAtLeast;
+
+  KyDbObjectId textStyle() const override { return style; }
+  Kyad::ErrorStatus setTextStyle(KyDbObjectId id) override;
+
+  void AddTextFragment(KyDbMTextFragment fragment) { fragments.push_back(std::move(fragment)); }
+  std::vector<KyDbMTextFragment> getTextFragments() const { return fragments; }
+  bool isEmptyTextFragment() const { return fragments.empty(); }
+  // Whether the fragments are stale.
+  bool isUpTextFragment() const { return has(kUpdateFragments); }
+  void SetIsUpTextFragment(bool isStale) { seUpTextFragment(isStale); }
+  // Of the first fragment; the location without one.
+  KyGePoint3d getOCSPostion() const { return fragments.empty() ? location : fragments.front().position; }
+
+  // Moves the fragments too, so that they need no new layout.
+  void InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* text);
+  void textFields(QvFields& f);
+  // Takes the colour codes out of contents; true when there were any. Empty contents leave `out` alone.
+  static bool ModifyMtextColor(const QvStringA& in, QvStringA& out);
+
+ protected:
+  void seUpTextFragment(bool isStale) { set(kUpdateFragments, isStale); }
+
+ private:
+  void fragmentFields(QvFields& f);
+};
+
+inline KyDbMTextImp* KyDbMText::getKyDbMTextImp() const { return static_cast<KyDbMTextImp*>(imp()); }

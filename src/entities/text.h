@@ -1,0 +1,98 @@
+#pragma once
+
+#include <memory>
+
+#include "database/objects/tessellated_data.h"
+
+class KyDbTextImp;
+
+// One line of text in the XY plane. Left on the base line it stands at its position; with any other modes it
+// stands at its alignment point, and the position follows when the text is closed. Height, width factor and
+// angles keep single precision.
+class KyDbText : public KyDbEntity {
+ public:
+  KY_RUNTIME_CLASS(KyDbText)
+  KyDbText();
+  KyDbText(const KyGePoint3d& position, const char* text, KyDbObjectId style = {}, double height = 1,
+           double rotation = 0);
+
+  KyGePoint3d position() const;
+  Kyad::ErrorStatus setPosition(const KyGePoint3d& point);
+  KyGePoint3d alignmentPoint() const;
+  Kyad::ErrorStatus setAlignmentPoint(const KyGePoint3d& point);
+  double height() const;
+  Kyad::ErrorStatus setHeight(double height);
+  double widthFactor() const;
+  Kyad::ErrorStatus setWidthFactor(double factor);
+  double rotation() const;
+  Kyad::ErrorStatus setRotation(double angle);
+  double oblique() const;
+  Kyad::ErrorStatus setOblique(double angle);
+  KyDb::TextHorzMode horizontalMode() const;
+  Kyad::ErrorStatus setHorizontalMode(KyDb::TextHorzMode mode);
+  KyDb::TextVertMode verticalMode() const;
+  Kyad::ErrorStatus setVerticalMode(KyDb::TextVertMode mode);
+  // Backward, and upside down.
+  bool isMirroredInX() const;
+  Kyad::ErrorStatus mirrorInX(bool mirrored);
+  bool isMirroredInY() const;
+  Kyad::ErrorStatus mirrorInY(bool mirrored);
+
+  // A copy for `Qv::kyutDelString`.
+  char* textString() const;
+  // Valid until the text changes.
+  const char* textStringConst() const;
+  Kyad::ErrorStatus setTextString(const QvStringA& text);
+
+  // Asks for a realignment at the next close, or takes the request back.
+  void recordGraphicsModified(bool modified = true);
+
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
+  // Without the ready-made drawing data, which derived classes file behind their own fields.
+  Kyad::ErrorStatus subDwgInFields(KyDbDwgFiler* filer);
+  Kyad::ErrorStatus subDwgOutFields(KyDbDwgFiler* filer) const;
+
+  KyDbTextImp* getKyDbTextImp() const;
+
+ protected:
+  static constexpr int32_t kFirstVersionWithDrawingData = 3;
+
+  explicit KyDbText(std::unique_ptr<KyDbTextImp> imp);
+
+ private:
+  KyDbTextImp& changeAndRealign();
+};
+
+class KyDbTextImp : public KyDbEntityImpODDrawing {
+ public:
+  enum TextFlag : uint8_t { kBackward = 1, kUpsideDown = 2, kRealign = 4 };
+
+  KyGePoint3d position, alignmentPoint;
+  QvStringA text;
+  float oblique = 0, rotation = 0, height = 1, widthFactor = 1;
+  KyDbObjectId style;
+  uint8_t horizontalMode = KyDb::kTextLeft, verticalMode = KyDb::kTextBottom;
+  uint8_t textFlags = 0;
+
+  bool is(TextFlag flag) const { return (textFlags & flag) != 0; }
+  void mark(TextFlag flag, bool on) {
+    textFlags = static_cast<uint8_t>(on ? textFlags | flag : textFlags & ~flag);
+  }
+  bool standsAtPosition() const {
+    return horizontalMode == KyDb::kTextLeft && verticalMode == KyDb::kTextBase;
+  }
+
+  KyDbObjectId textStyle() const override { return style; }
+  Kyad::ErrorStatus setTextStyle(KyDbObjectId id) override;
+  void textFields(QvFields& f);
+};
+
+inline KyDbTextImp* KyDbText::getKyDbTextImp() const { return static_cast<KyDbTextImp*>(imp()); }
