@@ -1,0 +1,66 @@
+#pragma once
+
+#include <span>
+
+#include "hatch/types.h"
+
+namespace QvCodeHatch {
+
+// A family of pattern lines in a frame of its own, where x runs across the lines and y along them. It refers
+// to the dashes of the definition.
+class LineFamily {
+ public:
+  // Which way x grows, looking along the lines.
+  enum Across { kToTheRight, kWithTheOffset };
+  explicit LineFamily(const HatchPatternLine& line, Across across = kToTheRight);
+
+  // Not when a value is no number or all lines lie on each other.
+  bool hasLines() const { return hasLines_; }
+  HatchPoint2d toFrame(const HatchPoint2d& p) const {
+    return {p.x * across_.x + p.y * across_.y, p.x * along_.x + p.y * along_.y};
+  }
+  HatchPoint2d fromFrame(double x, double y) const {
+    return {x * across_.x + y * along_.x, x * across_.y + y * along_.y};
+  }
+  // Of a box of this size.
+  HatchPoint2d sizeInFrame(double width, double height) const {
+    return {std::abs(width * across_.x) + std::abs(height * across_.y),
+            std::abs(width * along_.x) + std::abs(height * along_.y)};
+  }
+
+  double spacing() const { return offset_.x; }
+  // The x of a line next to the origin, however far off the base point is.
+  double nearLine() const { return std::fmod(base_.x, offset_.x); }
+  // The length after which the dashes repeat, and how many of them are no gaps.
+  double period() const { return period_; }
+  double marksPerPeriod() const { return marks_; }
+
+  // Calls `take(from, to)` for what is drawn of the line at `x` between two ordinates. A dash up to
+  // `tolerance` is a dot; where as little is left of a longer one, it is left out. False when `take` or the
+  // budget said so. Only for a period above 0.
+  template <class Take>
+  bool layDashes(double x, double from, double to, double tolerance, HatchBudget& budget, Take take) const {
+    const double first = periodStartBefore(x, from);
+    for (double periods = 0;; ++periods) {
+      double y = first + periods * period_;
+      for (const double dash : dashes_) {
+        if (y >= to) return true;
+        const double start = std::max(y, from), end = dash <= tolerance ? y : std::min(y + dash, to);
+        const bool isDrawn = dash >= 0 && (dash <= tolerance ? y >= from : end - start > tolerance);
+        if (isDrawn ? !budget.pieces.spend() || !take(start, end) : !budget.steps.spend()) return false;
+        y += std::abs(dash);
+      }
+    }
+  }
+
+ private:
+  double periodStartBefore(double x, double y) const;
+
+  HatchPoint2d across_, along_;
+  HatchPoint2d base_, offset_;  // in the frame; the offset leads towards greater x
+  std::span<const double> dashes_;
+  double period_ = 0, marks_ = 0;
+  bool hasLines_;
+};
+
+}  // namespace QvCodeHatch

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "geometry/values.h"
+#include "hatch/types.h"
+
+// A family of pattern lines as a hatch stores it: in single precision, but for the angle.
+struct KyDbHatchPatternLine {
+  double angle = 0;
+  float baseX = 0, baseY = 0, offsetX = 0, offsetY = 0;
+  std::vector<float> dashes;
+
+  static KyDbHatchPatternLine narrowed(const QvCodeHatch::HatchPatternLine& line);
+  QvCodeHatch::HatchPatternLine widened() const;
+  void scaleBy(float factor);
+  // The base point is scaled, but not turned.
+  void turnAndScale(float turn, float factor);
+  void transformBy(const KyGeMatrix2d& matrix);
+};
