@@ -6,6 +6,7 @@
 #include "database/tables/layer_record.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "entities/ellipse.h"
 #include "entities/line.h"
 
 // "BlockTableRecord": a block, through which scripts add entities to a drawing.
@@ -72,6 +73,9 @@ template <class Entity, auto... Setters>
 constexpr auto add = method<addNew<Entity, Setters...>>;
 
 constexpr auto addLine = add<KyDbLine, &KyDbLine::setStartPoint, &KyDbLine::setEndPoint>;
+template <auto... Angles>
+constexpr auto addEllipse = add<KyDbEllipse, &KyDbEllipse::setCenter, &KyDbEllipse::setMajorAxis,
+                                &KyDbEllipse::setRadiusRatio, Angles...>;
 
 // Counter-clockwise from the first point to the second, clockwise for a negative angle. Where there is no
 // such arc, it stays as it was.
@@ -89,6 +93,8 @@ constexpr MethodRow blockMethods[] = {
     {"addArc3", add<KyDbArc, setIncludedAngle>},
     {"addCircle", add<KyDbCircle, &KyDbCircle::setCenter, &KyDbCircle::setRadius>},
     {"addCustomObject", nothing},
+    {"addEllipse", addEllipse<>},
+    {"addEllipseArc", addEllipse<&KyDbEllipse::setStartAngle, &KyDbEllipse::setEndAngle>},
     {"addEntity", method<addEntity>},
     {"addImageMark", function<[] { return 0; }>},
     {"addLine", addLine},

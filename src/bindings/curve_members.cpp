@@ -1,9 +1,11 @@
 #include "bindings/object_wrapper.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "entities/ellipse.h"
 #include "entities/line.h"
+#include "entities/spline.h"
 
-// What all curves have; lines, arcs and circles.
+// What all curves have; lines, arcs, circles, ellipses and splines.
 namespace js {
 namespace {
 
@@ -135,6 +137,30 @@ constexpr Form circleForms[] = {
 
 const Definition circle{
     "Circle", {.accessors = circleAccessors, .forms = circleForms, .engineClass = KyDbCircle::desc}};
+
+constexpr AccessorRow ellipseAccessors[] = {
+    property<&KyDbEllipse::startAngle, &KyDbEllipse::setStartAngle>("startAngle"),
+    property<&KyDbEllipse::endAngle, &KyDbEllipse::setEndAngle>("endAngle"),
+    property<&KyDbEllipse::radiusRatio, &KyDbEllipse::setRadiusRatio>("radiusRatio"),
+    property<&KyDbEllipse::center, &KyDbEllipse::setCenter>("center"),
+    readOnly<&KyDbEllipse::majorAxis>("majorAxis"),
+    readOnly<&KyDbEllipse::minorAxis>("minorAxis"),
+};
+template <class Center>
+std::unique_ptr<KyDbEllipse> makeEllipse(Center center, double majorX, double majorY, double ratio) {
+  return std::make_unique<KyDbEllipse>(center, KyGeVector3d::kZAxis, KyGeVector3d(majorX, majorY, 0), ratio);
+}
+constexpr Form ellipseForms[] = {
+    form<makeEllipse<KyGePoint2d>>(5),
+    form<makeEllipse<KyGePoint3d>>(),
+};
+
+const Definition ellipse{
+    "Ellipse", {.accessors = ellipseAccessors, .forms = ellipseForms, .engineClass = KyDbEllipse::desc}};
+
+constexpr MethodRow splineMethods[] = {{"getFitData", nothing}};
+
+const Definition spline{"Spline", {.methods = splineMethods, .engineClass = KyDbSpline::desc}};
 
 }  // namespace
 }  // namespace js

@@ -9,6 +9,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/polyline_intersection.h"
 #include "geometry/line_intersection.h"
 
 using Kyad::ErrorStatus;
@@ -77,7 +78,20 @@ class LinesAndArcs : public EntityGeometry {
                         int32_t extendFlags) const override {
     const KyDbLine *line = KyDbLine::cast(&entity), *otherLine = KyDbLine::cast(&other);
     const QvCircularCurve *circular = asCircular(entity), *otherCircular = asCircular(other);
-    if (!line && !circular) return Kyad::eInvalidInput;
+    const KyDbPolyline *polyline = KyDbPolyline::cast(&entity), *otherPolyline = KyDbPolyline::cast(&other);
+    if (!line && !circular && !polyline) return Kyad::eInvalidInput;
+    if (polyline) {
+      const KyDbPolylineImp& data = *polyline->getKyDbPolylineImp();
+      if (otherPolyline)
+        return intersectPolylineWithEntity(data, *otherPolyline->getKyDbPolylineImp(), type, points,
+                                           thisMarker, otherMarker, extendFlags);
+      if (otherLine)
+        return intersectLineWithEntity(data, *otherLine, type, points, thisMarker, otherMarker, false, true,
+                                       true, extendFlags);
+      if (otherCircular)
+        return intersectArcWithEntity(data, reachOf(*otherCircular, false), type, points, thisMarker,
+                                      otherMarker, false, true, extendFlags);
+    }
     const int32_t otherFlags = Qv::ReverseExtendDirection(extendFlags);
     if (!otherLine && !otherCircular)
       return other.intersectWith(&entity, Qv::ReverseIntersectType(static_cast<KyDb::Intersect>(type)),

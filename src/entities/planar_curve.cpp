@@ -6,7 +6,10 @@
 
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "entities/ellipse.h"
 #include "entities/line.h"
+#include "entities/polyline.h"
+#include "entities/spline.h"
 
 using Kyad::ErrorStatus;
 
@@ -61,12 +64,14 @@ ErrorStatus QvPlanarCurve<PlaneCurve>::getParamAtPoint(const KyGePoint3d& point,
 
 template <class PlaneCurve>
 ErrorStatus QvPlanarCurve<PlaneCurve>::getDistAtParam(double param, double& distance) const {
+  if (!std::isfinite(param)) return Kyad::eInvalidInput;
   distance = planeCurve().distanceOfParam(param);
   return Kyad::eOk;
 }
 
 template <class PlaneCurve>
 ErrorStatus QvPlanarCurve<PlaneCurve>::getParamAtDist(double distance, double& param) const {
+  if (!std::isfinite(distance)) return Kyad::eInvalidInput;
   param = planeCurve().paramOfDis(distance);
   return Kyad::eOk;
 }
@@ -93,6 +98,7 @@ ErrorStatus QvPlanarCurve<PlaneCurve>::getFirstDeriv(const KyGePoint3d& point,
 
 template <class PlaneCurve>
 ErrorStatus QvPlanarCurve<PlaneCurve>::getFirstDeriv(double param, KyGeVector3d& derivative) const {
+  if (!std::isfinite(param)) return Kyad::eInvalidInput;
   const KyGeVector2d found = planeCurve().getFirstDeriv(param);
   derivative.set(found.x, found.y, derivative.z);
   return Kyad::eOk;
@@ -144,6 +150,8 @@ ErrorStatus QvPlanarCurve<PlaneCurve>::getOsnapPoints(int32_t mode, int64_t, con
 
 template class QvPlanarCurve<KyGeLineSeg2d>;
 template class QvPlanarCurve<KyGeCircArc2d>;
+template class QvPlanarCurve<KyGeEllipArc2d>;
+template class QvPlanarCurve<const KyGeNurbCurve2d&>;
 
 namespace KyDbEntityToGe {
 
@@ -152,6 +160,8 @@ std::unique_ptr<KyGeCurve2d> KyDbEntityToCurve2d(const KyDbEntity* entity, bool 
   if (itsClass == KyDbLine::desc()) return KyDbLineToCurve2d(static_cast<const KyDbLine*>(entity), full);
   if (itsClass == KyDbArc::desc()) return KyDbArcToCurve2d(static_cast<const KyDbArc*>(entity), full);
   if (itsClass == KyDbCircle::desc()) return KyDbCircleToCurve2d(static_cast<const KyDbCircle*>(entity));
+  if (itsClass == KyDbEllipse::desc())
+    return KyDbEllipseToCurve2d(static_cast<const KyDbEllipse*>(entity), full);
   return nullptr;
 }
 
@@ -168,9 +178,14 @@ std::unique_ptr<KyGeCurve2d> KyDbCircleToCurve2d(const KyDbCircle* circle) {
   return std::make_unique<KyGeCircArc2d>(circle->planeCurve());
 }
 
+std::unique_ptr<KyGeCurve2d> KyDbEllipseToCurve2d(const KyDbEllipse* ellipse, bool full) {
+  auto curve = std::make_unique<KyGeEllipArc2d>(ellipse->planeCurve());
+  if (full) curve->setAng(0, kgeTurn);
+  return curve;
+}
+
 bool KyDbEntitySefIntersectWith(const KyDbEntity* entity, KyDbPointArray& points) {
-  static QvLaterClass polyline("KyDbPolyline"), spline("KyDbSpline");
-  if (!polyline.includes(*entity) && !spline.includes(*entity)) return false;
+  if (!KyDbPolyline::cast(entity) && !KyDbSpline::cast(entity)) return false;
   entity->intersectWith(entity, KyDb::kOnBothOperands, points);
   return true;
 }

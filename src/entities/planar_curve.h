@@ -4,17 +4,20 @@
 
 #include "entities/curve.h"
 #include "geometry/arc2d.h"
+#include "geometry/ellipse2d.h"
 #include "geometry/line2d.h"
+#include "geometry/nurbs_curve2d.h"
 
 class KyDbArc;
 class KyDbCircle;
+class KyDbEllipse;
 class KyDbLine;
 
 // Entities as curves in the XY plane.
 
 // What curves have in common that answer every query through such a plane curve, made from their fields each
-// time. Heights don't count: points made from it lie at height 0, and where only a place in the plane is
-// written, the caller's z stays.
+// time, or lent where `PlaneCurve` is a reference. Heights don't count: points made from it lie at height 0,
+// and where only a place in the plane is written, the caller's z stays.
 template <class PlaneCurve>
 class QvPlanarCurve : public KyDbCurve {
  public:
@@ -46,18 +49,24 @@ class QvPlanarCurve : public KyDbCurve {
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
                                    KyDbIntArray& geometryIds) const override;
+
+ protected:
+  using KyDbCurve::KyDbCurve;
 };
 extern template class QvPlanarCurve<KyGeLineSeg2d>;
 extern template class QvPlanarCurve<KyGeCircArc2d>;
+extern template class QvPlanarCurve<KyGeEllipArc2d>;
+extern template class QvPlanarCurve<const KyGeNurbCurve2d&>;
 
 namespace KyDbEntityToGe {
 
-// Null for any class but line, arc and circle themselves. A `full` curve has no ends: a line without end, or
-// the whole circle.
+// Null for any class but line, arc, circle and ellipse themselves. A `full` curve has no ends: a line without
+// end, or the whole circle or ellipse.
 std::unique_ptr<KyGeCurve2d> KyDbEntityToCurve2d(const KyDbEntity* entity, bool full);
 std::unique_ptr<KyGeCurve2d> KyDbLineToCurve2d(const KyDbLine* line, bool full);
 std::unique_ptr<KyGeCurve2d> KyDbArcToCurve2d(const KyDbArc* arc, bool full);
 std::unique_ptr<KyGeCurve2d> KyDbCircleToCurve2d(const KyDbCircle* circle);
+std::unique_ptr<KyGeCurve2d> KyDbEllipseToCurve2d(const KyDbEllipse* ellipse, bool full);
 
 // Appends where a polyline or spline crosses itself. False for all other entities, which can't.
 bool KyDbEntitySefIntersectWith(const KyDbEntity* entity, KyDbPointArray& points);

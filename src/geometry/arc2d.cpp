@@ -1,6 +1,7 @@
 #include "geometry/arc2d.h"
 
 #include <limits>
+#include <numbers>
 
 // Next to `coordinate`, but another number however large it is.
 static double nextTo(double coordinate) {
@@ -66,5 +67,18 @@ bool getBulgeArcMidPoint(const KyGePoint2d& start, const KyGePoint2d& end, doubl
                          KyGePoint2d& middle) {
   const KyGeVector2d half = (end - start) / 2;
   middle = start == end ? start : start + half - half.perpVector() * bulge;
+  return true;
+}
+
+bool calcBulgeFrom3Points(const KyGePoint2d& start, const KyGePoint2d& middle, const KyGePoint2d& end,
+                          double& bulge) {
+  bulge = 0;
+  if (start == middle || start == end || middle == end) return false;
+  // At the middle point the way turns by half the angle of the arc.
+  const KyGeVector2d in = middle - start, out = end - middle;
+  const double turn = std::atan2(in.crossProduct(out), in.dotProduct(out));
+  // No arc leads over a point that lies on the line beyond one of the ends.
+  if (QvT::IsEqual(std::abs(turn), std::numbers::pi, 1e-10)) return false;
+  bulge = std::tan(turn / 2);
   return true;
 }

@@ -51,3 +51,6 @@ class KyGeCircArc2d : public KyGeCurve2dOver<KyGeCircArc2d, KgeCircArc> {
 
 // The middle of the arc with this bulge; `start` when both points are equal. Always true.
 bool getBulgeArcMidPoint(const KyGePoint2d& start, const KyGePoint2d& end, double bulge, KyGePoint2d& middle);
+// The bulge of the arc through three points, 0 for a straight line. False, with 0, when there is no such arc.
+bool calcBulgeFrom3Points(const KyGePoint2d& start, const KyGePoint2d& middle, const KyGePoint2d& end,
+                          double& bulge);

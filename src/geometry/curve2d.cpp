@@ -1,7 +1,5 @@
 #include "geometry/curve2d.h"
 
-#include "geometry/seams.h"
-
 namespace {
 
 void report(bool* ok, bool value) {
@@ -29,11 +27,7 @@ double KyGeCurve2d::paramOf(const KyGePoint2d& point, const KyGeTol&, bool* ok) 
 
 KyGePoint2d KyGeCurve2d::closestPointTo(const KyGePoint2d& point, const KyGeTol&, bool* ok) const {
   report(ok, true);
-  const KgeCurve& curve = kernelCurve();
-  KyGePoint2d closest;
-  if (curve.type() == KgeType::nurbCurve && curveAlgorithms->closestPointTo(*this, point, closest))
-    return closest;
-  return curve.closestPointTo(point);
+  return kernelCurve().closestPointTo(point);
 }
 
 bool KyGeCurve2d::isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
@@ -54,10 +48,12 @@ double KyGeCurve2d::distanceOfParam(double param, bool* ok) const {
 }
 
 double KyGeCurve2d::distanceTo(const KyGePoint2d& point, const KyGeTol&, bool* ok) const {
-  double distance = 0;
-  const bool found = curveAlgorithms->distanceTo(*this, point, distance);
-  report(ok, found);
-  return found ? distance : 0;
+  const bool hasStart = kernelCurve().getInterval().isLowerBounded;
+  report(ok, hasStart);
+  if (!hasStart) return 0;
+  double param = 0;
+  kernelCurve().closestParam(point, param, nullptr);
+  return distanceOfParam(param);
 }
 
 bool KyGeCurve2d::hasStartPoint(KyGePoint2d& point) const {

@@ -37,7 +37,7 @@ class KyGeCurve2d {
   // The length along the curve from the start of its interval.
   double distanceOfParam(double param, bool* ok = nullptr) const;
   // The same for the curve point nearest to `point`: a length along the curve, not the distance between the
-  // two.
+  // two. Lines and rays have none.
   double distanceTo(const KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol,
                     bool* ok = nullptr) const;
 

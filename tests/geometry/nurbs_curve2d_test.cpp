@@ -15,14 +15,6 @@ class TestAlgorithms : public CurveAlgorithms {
   TestAlgorithms() { curveAlgorithms = this; }
   ~TestAlgorithms() { curveAlgorithms = &noCurveAlgorithms; }
 
-  bool closestPointTo(const KyGeCurve2d&, const KyGePoint2d&, KyGePoint2d& closest) override {
-    closest = {7, 8};
-    return true;
-  }
-  bool distanceTo(const KyGeCurve2d&, const KyGePoint2d&, double& distance) override {
-    distance = 9;
-    return true;
-  }
   // The first and the last point get a straight cubic between them.
   bool fitSpline(const KyArray<KyGePoint3d>& points, double, const KyGeVector3d&, const KyGeVector3d&,
                  KyArray<KyGePoint3d>& controlPoints, KyArray<double>& knots) override {
@@ -165,17 +157,13 @@ TEST(NurbsCurve2d, FitsThroughTheCurveAlgorithms) {
   EXPECT_EQ(curve.numControlPoints(), 0);
 }
 
-TEST(CurveAlgorithms, AnswerWhatTheCurvesLeaveToThem) {
-  const KyGeNurbCurve2d spline = circle({0, 0}, 1);
-  const KyGeLineSeg2d segment({0, 0}, {1, 0});
-  TestAlgorithms algorithms;
-  EXPECT_EQ(spline.closestPointTo({2, 0}), KyGePoint2d(7, 8));
-  EXPECT_EQ(segment.closestPointTo({2, 0}), KyGePoint2d(1, 0));
-  for (const KyGeCurve2d* curve : std::initializer_list<const KyGeCurve2d*>{&spline, &segment}) {
-    bool ok = false;
-    EXPECT_EQ(curve->distanceTo({2, 0}, KyGeContext::gTol, &ok), 9);
-    EXPECT_TRUE(ok);
-  }
+TEST(NurbsCurve2d, DistanceToAPointIsCountedAlongTheCurve) {
+  bool ok = false;
+  EXPECT_NEAR(circle({0, 0}, 1).distanceTo({0, 2}, KyGeContext::gTol, &ok), kgeTurn / 4, 1e-7);
+  EXPECT_TRUE(ok);
+  EXPECT_NEAR(KyGeCircArc2d({0, 0}, 2, 0, 3, {1, 0}, true).distanceTo({0, -5}), kgeTurn / 2, 1e-12);
+  EXPECT_EQ(KyGeLine2d(KyGePoint2d(0, 0), {1, 0}).distanceTo({2, 0}, KyGeContext::gTol, &ok), 0);
+  EXPECT_FALSE(ok);
 }
 
 }  // namespace

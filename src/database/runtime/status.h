@@ -13,11 +13,11 @@ enum ErrorStatus : int32_t {
   eInvalidInput = 3,
   eOutOfMemory = 4,
   eInvalidOpenState = 5,
-  eNotInList = 9,          // a close of an object that stands in no drawing; a handle that nobody has
-  eNothingOpened = 10,     // an object pointer that never had anything to open
-  eNoObject = 11,          // a null id, or one whose object is gone
-  eKeyNotFound = 15,       // no entry of that name or key
-  eNotSupportedText = 17,  // updating a shared text in place
+  eNotInList = 9,       // a close of an object that stands in no drawing; a handle that nobody has
+  eNothingOpened = 10,  // an object pointer that never had anything to open
+  eNoObject = 11,       // a null id, or one whose object is gone
+  eKeyNotFound = 15,    // no entry of that name or key
+  eInvalidIndex = 17,   // also for updating a shared text in place
   eAlreadyInDatabase = 19,
   eBlockNotOpened = 33,  // for the entities that a file has
   eWrongClass = 34,
@@ -99,6 +99,7 @@ enum SnapMode : int32_t {
   kSnapPerpendicular = 8,  // as seen from the last point
   kSnapTangent = 9,        // as seen from the last point
   kSnapNearest = 10,       // to the picked point
+  kSnapCentroid = 12,
 };
 
 // Which point of a line of text lies at its anchor. Aligned and fit texts fill the way between two points: by

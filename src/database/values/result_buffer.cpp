@@ -7,11 +7,11 @@
 #include <cstdlib>
 #include <cstring>
 #include <new>
-#include <numbers>
 #include <utility>
 
 #include "foundation/file.h"
 #include "foundation/text.h"
+#include "geometry/arc2d.h"
 #include "platform/numbers.h"
 
 namespace {
@@ -282,18 +282,10 @@ Kyad::ErrorStatus kyutNewBuffer(char*& buffer, uint64_t size) {
   return buffer ? Kyad::eOk : Kyad::eOutOfMemory;
 }
 
-Kyad::ErrorStatus kyutUpdString(const char*, char*&) { return Kyad::eNotSupportedText; }
+Kyad::ErrorStatus kyutUpdString(const char*, char*&) { return Kyad::eInvalidIndex; }
 
 bool kyutCalcBulge(KyGePoint2d start, KyGePoint2d middle, KyGePoint2d end, double& bulge) {
-  bulge = 0;
-  if (start == middle || start == end || middle == end) return false;
-  // At the middle point the way turns by half the angle of the arc.
-  const KyGeVector2d in = middle - start, out = end - middle;
-  const double turn = std::atan2(in.crossProduct(out), in.dotProduct(out));
-  // No arc leads over a point that lies on the line beyond one of the ends.
-  if (QvT::IsEqual(std::abs(turn), std::numbers::pi, 1e-10)) return false;
-  bulge = std::tan(turn / 2);
-  return true;
+  return calcBulgeFrom3Points(start, middle, end, bulge);
 }
 
 int kyutPrintf(const char* format, ...) {

@@ -1,0 +1,68 @@
+#include "bindings/enumerations.h"
+#include "bindings/object_wrapper.h"
+#include "entities/polyline.h"
+#include "geometry/bulge_polygon.h"
+
+// "Polyline": made empty, and filled vertex by vertex.
+namespace js {
+namespace {
+
+// Bulge and widths of a new vertex: all three, or else none of them.
+struct NewSegment {
+  std::tuple<double, double, double> values{0, KyDbPolyline::kNoOwnWidth, KyDbPolyline::kNoOwnWidth};
+};
+bool take(Args& args, NewSegment& segment) {
+  if (!takeAll(args, segment.values)) segment = {};
+  return !args.threw;
+}
+
+Kyad::ErrorStatus addVertex(KyDbPolyline& self, KyGePoint3d point, NewSegment segment) {
+  const auto [bulge, startWidth, endWidth] = segment.values;
+  return self.addVertexAt(point, bulge, startWidth, endWidth);
+}
+
+// An open polyline counts as closed by a straight line.
+bool pointInPolygon(const KyDbPolyline& self, KyGePoint3d point) {
+  std::vector<KyGePoint2d> vertices;
+  std::vector<double> bulges;
+  const KyDbPolylineImp& data = *self.getKyDbPolylineImp();
+  return data.isFinite() && data.collectPointsAndBulgesLimited(vertices, bulges, INT32_MAX) &&
+         isPointInBulgePolygon(vertices, bulges, point.convertXYPlanar2d(), KyGeContext::gTol);
+}
+
+constexpr MethodRow polylineMethods[] = {
+    {"addVertexAt", method<addVertex, Kyad::eInvalidInput>},
+    {"getBulgeAt", method<[](const KyDbPolyline& self, uint32_t index) {
+       double bulge = 0;
+       self.getBulgeAt(index, bulge);
+       return bulge;
+     }>},
+    {"setBulgeAt", method<&KyDbPolyline::setBulgeAt>},
+    {"getPointAt", method<[](const KyDbPolyline& self, uint32_t index) {
+       KyGePoint3d point;
+       self.getPointAt(index, point);
+       return point;
+     }>},
+    {"setPointAt", method<&KyDbPolyline::setPointAt>},
+    {"getWidthsAt", method<[](const KyDbPolyline& self, uint32_t index) {
+       std::tuple<double, double> widths;
+       self.getWidthsAt(index, std::get<0>(widths), std::get<1>(widths));
+       return widths;
+     }>},
+    {"setWidthsAt", method<&KyDbPolyline::setWidthsAt>},
+    {"removeVertexAt", method<&KyDbPolyline::removeVertexAt>},
+    {"pointInPolygon", method<pointInPolygon>},
+};
+constexpr AccessorRow polylineAccessors[] = {
+    property<[](const KyDbPolyline& self) { return double{self.getKyDbPolylineImp()->constantWidth()}; },
+             &KyDbPolyline::setConstantWidth>("constantWidth"),
+    property<&KyDbPolyline::isClosed, &KyDbPolyline::setClosed>("isClosed"),
+    readOnly<&KyDbPolyline::numVerts>("numVerts"),
+};
+
+const Definition polyline{
+    "Polyline",
+    {.methods = polylineMethods, .accessors = polylineAccessors, .engineClass = KyDbPolyline::desc}};
+
+}  // namespace
+}  // namespace js
