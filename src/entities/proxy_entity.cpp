@@ -1,74 +1,135 @@
 #include "entities/proxy_entity.h"
 
 #include "database/drawing/database.h"
+#include "database/ids/handle_table.h"
+#include "database/objects/id_mapping.h"
+#include "database/runtime/globals.h"
+#include "database/tables/box_measurement.h"
+
+using Kyad::ErrorStatus;
 
 namespace {
 
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithDrawingData = 12;
 constexpr int32_t kDrawingDataVersion = 3;
 
+ErrorStatus measure(const QvOwnedEntities& entities, KyDbExtents& extents) {
+  std::optional<KyDbExtents> all;
+  entities.each([&all](const KyDbEntity& entity) {
+    KyDbExtents own;
+    if (entity.getGeomExtents(own, true) == Kyad::eOk) qvJoin(all, own);
+  });
+  if (all) extents = *all;
+  return all ? Kyad::eOk : Kyad::eUnsupported;
+}
+
 }  // namespace
 
-KyDbProxyEntity::KyDbProxyEntity() : KyDbEntity(std::make_unique<KyDbProxyEntityImp>()) {}
+KyDbProxyEntity::KyDbProxyEntity() : QvWithFields(std::make_unique<KyDbProxyEntityImp>()) {}
 
 KyDbProxyEntityImp* KyDbProxyEntity::getProxyEntityImp() const {
   return static_cast<KyDbProxyEntityImp*>(imp());
 }
 
+ErrorStatus KyDbProxyEntity::getGeomExtents(KyDbExtents& extents, bool useCache) const {
+  KyDbProxyEntityImp& proxy = *getProxyEntityImp();
+  const uint32_t edits = database() ? database()->GetInteriorData()->editsSeenBy(objectId()) : 0;
+  if (std::exchange(proxy.editsOfBox_, edits) != edits || !database()) proxy.box_.dropExtents();
+  const bool wasCutShort = std::exchange(QvBoxMeasurement::isCutShort, false);
+  const ErrorStatus status = proxy.box_.ExtentsCache_getGeomExtents(
+      extents, useCache, [&proxy](KyDbExtents& box, bool) { return measure(proxy.entities_, box); });
+  if (QvBoxMeasurement::isCutShort || status != Kyad::eOk) proxy.box_.dropExtents();
+  QvBoxMeasurement::isCutShort |= wasCutShort;
+  return status;
+}
+
+ErrorStatus KyDbProxyEntity::transformBy(const KyGeMatrix3d& transform) {
+  assertWriteEnabled();
+  getProxyEntityImp()->entities_.change(
+      [&](KyDbEntity& entity) { qvTransformWithPreview(entity, transform); });
+  getProxyEntityImp()->box_.dropExtents();
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbProxyEntity::explode(KyDbVoidPtrArray& entities) const {
+  getProxyEntityImp()->entities_.each([&entities](const KyDbEntity& entity) {
+    if (std::unique_ptr<KyDbEntity> copy = qvCloneWithOwned(entity)) entities.append(copy.release());
+  });
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbProxyEntity::setSubEntityColor(const KyCmColor& color) {
+  assertWriteEnabled();
+  getProxyEntityImp()->entities_.change([&color](KyDbEntity& entity) { entity.setColor(color); });
+  return Kyad::eOk;
+}
+
 std::vector<KyDbObjectId> KyDbProxyEntity::GetInnerListId() const {
-  const KyDbProxyEntityImp& imp = *getProxyEntityImp();
-  return imp.GetProxyType() == KyDbProxyEntityImp::kEntities ? imp.GetEnttityIds()
-                                                             : std::vector<KyDbObjectId>();
+  const KyDbProxyEntityImp& proxy = *getProxyEntityImp();
+  return proxy.type_ == KyDbProxyEntityImp::kEntities ? proxy.GetEnttityIds() : std::vector<KyDbObjectId>();
 }
 
 void KyDbProxyEntity::SetInnerListId(std::vector<KyDbObjectId> ids) {
-  KyDbProxyEntityImp& imp = *getProxyEntityImp();
-  if (imp.GetProxyType() == KyDbProxyEntityImp::kEntities) imp.setEntityIds(std::move(ids));
+  KyDbProxyEntityImp& proxy = *getProxyEntityImp();
+  if (proxy.type_ == KyDbProxyEntityImp::kEntities) proxy.setEntities(std::move(ids));
 }
 
-Kyad::ErrorStatus KyDbProxyEntity::dwgInFields(KyDbDwgFiler* filer) {
-  QvFields fields(*filer, QvFields::kRead, KyDbEntity::dwgInFields(filer));
-  getProxyEntityImp()->fields(fields);
-  if (fields.status() != Kyad::eOk || filer->getEntityFileVersion() < kFirstVersionWithDrawingData) {
-    return fields.status();
+void KyDbProxyEntity::copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll) {
+  const KyDbProxyEntityImp& from = *static_cast<const KyDbProxyEntity&>(source).getProxyEntityImp();
+  KyDbProxyEntityImp& proxy = *getProxyEntityImp();
+  proxy.class_ = from.class_;
+  proxy.record_ = from.record_;
+  proxy.data_.reset(Qv::DuplicateResBuf(from.GetEntData()));
+  proxy.setEntities(copyAll(from.entities_.ids()));
+  proxy.ownedByRecord_.assign(copyAll(from.ownedByRecord_.ids()));
+}
+
+void KyDbProxyEntity::finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) {
+  if (!mapping) return;
+  const KyDbHandleTable& handles = *source.database()->GetInteriorData()->getHandleTable();
+  for (KyDbHandle& handle : getProxyEntityImp()->record_.handles) {
+    const KyDbObject* target = mapping->translated(handles.findObjectId(handle)).peek();
+    handle = target ? target->imp()->handle() : KyDbHandle();
   }
-  return dwgInFieldsForExDrawingEntity(filer, kDrawingDataVersion);
 }
 
-Kyad::ErrorStatus KyDbProxyEntity::dwgOutFields(KyDbDwgFiler* filer) const {
-  QvFields fields(*filer, QvFields::kWrite, KyDbEntity::dwgOutFields(filer));
-  getProxyEntityImp()->fields(fields);
-  if (fields.status() != Kyad::eOk || filer->getEntityFileVersion() < kFirstVersionWithDrawingData) {
-    return fields.status();
-  }
-  return dwgOutFieldsForExDrawingEntity(filer, kDrawingDataVersion);
+void KyDbProxyEntity::joinedDrawing() {
+  getProxyEntityImp()->entities_.claim();
+  getProxyEntityImp()->ownedByRecord_.claim();
 }
 
-void KyDbProxyEntityImp::fields(QvFields& f) {
-  f.Enum<&QvFields::Int16>(type_);
-  if (type_ == kEntities) f.StringVar(originalClassName_);
+void KyDbProxyEntity::fields(QvFields& f) {
+  KyDbProxyEntityImp& proxy = *getProxyEntityImp();
+  f.Enum<&QvFields::Int16>(proxy.type_);
+  if (proxy.type_ == KyDbProxyEntityImp::kEntities) f.StringVar(proxy.originalClassName_);
+  proxy.entities_.fields(f);
+  proxy.ownedByRecord_.fields(f);
+  if (f.reading()) proxy.box_.dropExtents();
+  if (f.status() != Kyad::eOk || f.filer().getEntityFileVersion() < kFirstVersionWithDrawingData) return;
+  f.fail(f.reading() ? dwgInFieldsForExDrawingEntity(&f.filer(), kDrawingDataVersion)
+                     : dwgOutFieldsForExDrawingEntity(&f.filer(), kDrawingDataVersion));
 }
 
-void KyDbProxyEntityImp::SetQvCustomEntityData(Record record, std::vector<KyDbObjectId> entities) {
+void KyDbProxyEntityImp::GetProxyClass(QvStringA& name, int16_t& number) const {
+  name = class_.name;
+  number = class_.number != 0 ? class_.number : KyDbProxyEntity::desc()->GetFileId();
+}
+
+ErrorStatus KyDbProxyEntityImp::SetQvCustomEntityData(Record record, std::vector<KyDbObjectId> entities) {
   type_ = kRecordOfExtension;
   record_ = std::move(record);
-  setEntityIds(std::move(entities));
-}
-
-void KyDbProxyEntityImp::setEntityIds(std::vector<KyDbObjectId> entities) {
-  entities_ = std::move(entities);
-  for (const KyDbObjectId id : entities_) {
-    const QvIdListDirectWriteObject entity(id);
-    if (entity.GetObjectA()) entity.GetObjectA()->imp()->setOwnerId(objectId(), database());
-  }
-}
-
-Kyad::ErrorStatus KyDbProxyEntityImp::AddEnt(KyDbEntity* entity) {
-  if (!database()) return Kyad::eNoDatabase;
-  KyDbObjectId id;
-  const Kyad::ErrorStatus status = database()->addKyDbObject(id, entity);
-  if (status != Kyad::eOk) return status;
-  entity->imp()->setOwnerId(objectId(), database());
-  entities_.push_back(id);
+  setEntities(std::move(entities));
   return Kyad::eOk;
+}
+
+void KyDbProxyEntityImp::setEntities(std::vector<KyDbObjectId> ids) {
+  entities_.assign(std::move(ids));
+  box_.dropExtents();
+}
+
+ErrorStatus KyDbProxyEntityImp::AddEnt(KyDbEntity* entity) {
+  if (!database()) return Kyad::eNoDatabase;
+  if (object()->isWriteEnabled()) assertWriteEnabledEx(KyDb::kChangeUndoes | KyDb::kChangeShared, true);
+  box_.dropExtents();
+  return entities_.add(entity);
 }

@@ -3,25 +3,36 @@
 #include <utility>
 #include <vector>
 
+#include "database/objects/owned_entities.h"
 #include "database/objects/tessellated_data.h"
+#include "database/objects/with_fields.h"
 
 class KyDbProxyEntityImp;
 
 // Stands in for an object whose class this program can't make. It has no geometry of its own, only entities
-// that show what the object looks like.
-class KyDbProxyEntity : public KyDbEntity {
+// that show what the object looks like: these are drawn, measured, moved and exploded in its place.
+class KyDbProxyEntity : public QvWithFields<KyDbEntity> {
  public:
   KY_RUNTIME_CLASS(KyDbProxyEntity)
   KyDbProxyEntity();
 
+  // eUnsupported when none of its entities has a box.
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus setSubEntityColor(const KyCmColor& color);
+
   // Only of proxies that came with nothing but these.
   std::vector<KyDbObjectId> GetInnerListId() const override;
   void SetInnerListId(std::vector<KyDbObjectId> ids) override;
-
-  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
-  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
+  void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll) override;
+  void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
+  void joinedDrawing() override;
 
   KyDbProxyEntityImp* getProxyEntityImp() const;
+
+ protected:
+  void fields(QvFields& f) override;
 };
 
 class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
@@ -44,18 +55,24 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
 
   ProxyType GetProxyType() const { return type_; }
   const ItsClass& GetProxyClass() const { return class_; }
+  void GetProxyClass(QvStringA& name, int16_t& number) const;
   void SetProxyClass(ItsClass itsClass) { class_ = std::move(itsClass); }
+  void SetProxyClass(const QvStringA& name, int16_t number) { SetProxyClass({name, number}); }
 
-  void SetQvSystemEntityData() { type_ = kUnknownObject; }
+  Kyad::ErrorStatus SetQvSystemEntityData() { return type_ = kUnknownObject, Kyad::eOk; }
   // The proxy owns the entities from then on.
-  void SetQvCustomEntityData(Record record, std::vector<KyDbObjectId> entities);
-  // Null when there is none, as in a copy.
+  Kyad::ErrorStatus SetQvCustomEntityData(Record record, std::vector<KyDbObjectId> entities);
+  // Null when there is none, as in a plain clone.
   const Record* GetQvCustomEntityData() const {
     return type_ == kRecordOfExtension && class_.number != 0 ? &record_ : nullptr;
   }
-  const std::vector<KyDbObjectId>& GetEnttityIds() const { return entities_; }
-  void setEntityIds(std::vector<KyDbObjectId> entities);
-  // eNoDatabase for a proxy in no drawing.
+  // What the object of a kept record owns. It isn't shown, only written back.
+  QvOwnedEntities& ownedByRecord() { return ownedByRecord_; }
+  const QvOwnedEntities& ownedByRecord() const { return ownedByRecord_; }
+
+  const std::vector<KyDbObjectId>& GetEnttityIds() const { return entities_.ids(); }
+  void GetEnttityIds(std::vector<KyDbObjectId>& ids) const { ids = entities_.ids(); }
+  // See `QvOwnedEntities::add`.
   Kyad::ErrorStatus AddEnt(KyDbEntity* entity);
 
   // As the program called the class that made the drawing.
@@ -64,13 +81,16 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   const resbuf* GetEntData() const { return data_.get(); }
   void SetEntData(resbuf* chain) { data_.reset(chain); }
 
-  void fields(QvFields& f);
-
  private:
+  friend class KyDbProxyEntity;
+  void setEntities(std::vector<KyDbObjectId> ids);
+
   ProxyType type_ = kEntities;
   ItsClass class_;
   Record record_;
-  std::vector<KyDbObjectId> entities_;
+  QvOwnedEntities entities_{*this}, ownedByRecord_{*this};
+  KyDbEntityImpExtentsCache box_;
+  uint32_t editsOfBox_ = 0;  // see `editsSeenBy`: its entities change without it
   QvStringA originalClassName_;
   QvResbufChain data_;
 };

@@ -189,7 +189,8 @@ class ObjectWriter {
     const std::vector<KyDbObjectId> referred = entity_->GetInnerFileListId();
     if (!writeCount<uint8_t>(referred.size(), "further references")) return;
     for (const KyDbObjectId id : referred) file_.writeId(id);
-    writeOwned(entity_->GetInnerListId(), [this](const KyDbObject& owned) { writeObject(file_, owned); });
+    writeOwned(kept_ ? proxy_->ownedByRecord().ids() : entity_->GetInnerListId(),
+               [this](const KyDbObject& owned) { writeObject(file_, owned); });
   }
 
   QvFileWrite& file_;
@@ -414,7 +415,11 @@ class ObjectReader {
     std::vector<KyDbObjectId> owned;
     const QvFilePlace place = entity_->isNewObject() ? nullptr : toDrawing(owned);
     for (; count > 0 && isFine(); --count) readRecord(file_, nullptr, KyDbObject::desc(), place, 0);
-    entity_->SetInnerListId(std::move(owned));
+    if (proxy_) {
+      proxy_->ownedByRecord().assign(std::move(owned));
+    } else {
+      entity_->SetInnerListId(std::move(owned));
+    }
   }
 
   void readExtensionDictionary() {

@@ -279,6 +279,7 @@ Kyad::ErrorStatus KyDbDatabaseImp::addKyDbObject(KyDbObjectId& id, KyDbObject* o
     return status;
   }
   id = object->objectId();
+  if (entity) entity->joinedDrawing();
   static QvLaterClass customEntity("KyDbCustomEntity");
   if (entity && customEntity.includes(*entity)) hasCustomEntity_ = true;
   return Kyad::eOk;

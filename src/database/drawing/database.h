@@ -31,6 +31,7 @@ class QvDabebaseSystemVariable;
 namespace Qv {
 struct stuReadDwgParam;
 }
+struct KyDbDatabaseInsertResult;
 struct sutWriteFileParam;
 
 namespace KyDb {
@@ -97,6 +98,21 @@ class KyDbDatabase : public KyDbObject {
   Kyad::ErrorStatus saveAs(const QvPathArgument& path, const void* data, const char* text,
                            KyDb::KyDbDwgVersion version, KyDb::SaveType type,
                            unsigned char** buffer = nullptr, int32_t* size = nullptr);
+
+  // Copying between drawings, see drawing_copy.h. None of it can be undone. eInvalidInput, and nothing
+  // copied, for every failure; so it is when both drawings are one. The source's model space becomes a block,
+  // with its INSBASE for a base point; without a name it gets a new one. Blocks that are there under their
+  // names stay as they are, unless they are to be redefined.
+  Kyad::ErrorStatus insert(KyDbObjectId& blockId, const char* blockName, KyDbDatabase* source,
+                           bool redefine = false, KyDbDatabaseInsertResult* result = nullptr);
+  // The source's model space joins this one's. With names, only what shows on these layers does.
+  Kyad::ErrorStatus Marge(KyDbDatabase* source, const KyGeMatrix3d* transform = nullptr,
+                          const std::vector<QvStringA>* layerNames = nullptr);
+  // Entities of this drawing, or all of a block, join the model space of the target. A null target becomes a
+  // new drawing, which the caller owns, also after a failure. `base` becomes its INSBASE.
+  Kyad::ErrorStatus wblock(KyDbDatabase*& target, const KyArray<KyDbObjectId>& ids, const KyGePoint3d& base,
+                           bool cloneObjectDictionary = false);
+  Kyad::ErrorStatus wblock(KyDbDatabase*& target, KyDbObjectId blockId, bool cloneObjectDictionary = false);
 
   void addReactor(KyDbDatabaseReactor* reactor);
   void removeReactor(KyDbDatabaseReactor* reactor);

@@ -92,6 +92,8 @@ class DrawingWindow {
   virtual void clear() {}
   virtual Kyad::ErrorStatus showLayout(KyDbObjectId, bool) { return Kyad::eUnsupported; }
   virtual Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord&) { return Kyad::eUnsupported; }
+  // Blocks have come that are drawn once for all their references.
+  virtual void RebuildBlockRecordSpaces() {}
   // The drawing that a block of this one stands for, by its file name. Valid until `clear`.
   virtual KyDbDatabase* referencedDrawing(const QvStringA&) { return nullptr; }
 

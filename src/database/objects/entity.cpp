@@ -347,9 +347,14 @@ Kyad::ErrorStatus KyDbEntity::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& 
   if (mapping.destinationBlock->appendAcDbEntity(id, static_cast<KyDbEntity*>(copy.get())) == Kyad::eOk) {
     clone = copy.release();
   }
-  mapping.add({objectId(), id, {}});
-  mapping.cloneReferences(filer);
+  mapping.add({objectId(), id, {}, !id.isNull()});
+  mapping.cloneReferences(*this, filer);
   return Kyad::eOk;
+}
+
+void KyDbEntity::copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll) {
+  const std::vector<KyDbObjectId> owned = source.GetInnerListId();
+  if (!owned.empty()) SetInnerListId(copyAll(owned));
 }
 
 Kyad::ErrorStatus KyDbEntity::clear() {

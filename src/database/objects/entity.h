@@ -107,6 +107,15 @@ class KyDbEntity : public KyDbObject {
   virtual std::vector<KyDbObjectId> GetInnerFileListId() const { return {}; }
   virtual void SetInnerFileListId(std::vector<KyDbObjectId>) {}
 
+  // What a copy needs besides the fields, from a source of its own class; see `qvCopyOwned`. `copyAll` makes
+  // copies of entities that the source owns. `finishCopy` comes when the copy stands in its drawing, and so
+  // does all else that the mapping, if any, copies.
+  using CopyAll = std::function<std::vector<KyDbObjectId>(const std::vector<KyDbObjectId>&)>;
+  virtual void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll);
+  virtual void finishCopy(const KyDbEntity& /*source*/, const KyDbCloneIdMapping*) {}
+  // It has an id from now on.
+  virtual void joinedDrawing() {}
+
   bool isPropertiesWindowCustom() const;
   void setPropertiesWindowCustom(bool custom);
 

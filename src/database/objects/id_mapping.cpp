@@ -4,6 +4,10 @@
 #include <utility>
 
 #include "database/drawing/database.h"
+#include "database/objects/dictionary.h"
+#include "database/objects/entity.h"
+#include "database/objects/writable.h"
+#include "database/objects/xrecord.h"
 #include "database/runtime/globals.h"
 #include "database/values/memory_filer.h"
 
@@ -22,21 +26,64 @@ bool translateReferences(KyDbObjectId copy, const Mapping& mapping) {
   return true;
 }
 
+// Calls `change` with each id of a chain, be it an entity name or an id under a group code.
+template <class Change>
+void eachId(const resbuf* chain, Change change) {
+  for (auto* node = const_cast<resbuf*>(chain); node; node = node->next) {
+    const QvNodeValue kind = qvNodeValue(node->type);
+    KyDbObjectId id;
+    if (kind == QvNodeValue::kName) Qv::kydbGetObjectId(id, node->value.name);
+    if (kind == QvNodeValue::kId) id.setFromOldId(node->value.id.word);
+    const KyDbObjectId before = id;
+    if (!id.isNull()) change(id);
+    if (id == before) continue;
+    if (kind == QvNodeValue::kName) Qv::kydbGetAdsName(node->value.name, id);
+    if (kind == QvNodeValue::kId) node->value.id = {id.asOldId(), 0};
+  }
+}
+
+// Those of its extended data, and the values of an xrecord.
+template <class Change>
+void eachIdInChains(const KyDbObject& object, Change change) {
+  if (const QvExtendedData* data = object.GetInnerExData()) {
+    for (const auto& [application, chain] : *data) eachId(chain.get(), change);
+  }
+  if (const auto* xrecord = KyDbXrecord::cast(&object)) eachId(xrecord->GetInnerData(), change);
+}
+
 }  // namespace
 
-const KyDbCloneIdEntry* KyDbCloneIdMapping::find(KyDbObjectId source) const {
-  const auto entry = entries_.find(source);
-  return entry == entries_.end() ? nullptr : &entry->second;
+KyDbCloneIdEntry* KyDbCloneIdMapping::find(KyDbObjectId source) const {
+  const auto entry = index_.find(source);
+  return entry == index_.end() ? nullptr : entry->second;
 }
 
 void KyDbCloneIdMapping::add(KyDbCloneIdEntry entry) {
-  const KyDbObjectId source = entry.source;
-  entries_.try_emplace(source, std::move(entry));
+  const auto [place, isNew] = index_.try_emplace(entry.source);
+  if (isNew) place->second = &entries_.emplace_back(std::move(entry));
 }
 
-void KyDbCloneIdMapping::cloneReferences(KyDbDwgFilerImplement& filer) {
+void KyDbCloneIdMapping::reserve(size_t count) {
+  if (count > index_.size()) index_.reserve(index_.size() + count);
+}
+
+KyDbCloneIdEntry* KyDbCloneIdMapping::cloneAnew(const KyDbObject& source) {
+  forget(source.objectId());
+  KyDbObject* copy = nullptr;
+  source.KyDbObject::deepClone(copy, *this);
+  return find(source.objectId());
+}
+
+bool KyDbCloneIdMapping::isForeign(const KyDbObject* object) const {
+  return !object || (object != context.destination && object->database() != context.destination);
+}
+
+void KyDbCloneIdMapping::cloneReferences(const KyDbObject& object, KyDbDwgFilerImplement& filer) {
   const size_t known = waiting_.size();
-  for (KyDbObjectId id; filer.getNextDeepCloneObject(id);) waiting_.push_back(id);
+  for (KyDbObjectId id; filer.getNextDeepCloneObject(id);) {
+    if (!id.isNull()) waiting_.push_back(id);
+  }
+  eachIdInChains(object, [this](KyDbObjectId id) { waiting_.push_back(id); });
   std::reverse(waiting_.begin() + known, waiting_.end());
   if (working_) return;
 
@@ -44,9 +91,9 @@ void KyDbCloneIdMapping::cloneReferences(KyDbDwgFilerImplement& filer) {
   while (!waiting_.empty()) {
     const KyDbObjectId id = waiting_.back();
     waiting_.pop_back();
-    if (contains(id)) continue;
-    const KyDbObjectPointer<KyDbObject> source(id);
-    if (!source) continue;
+    const KyDbObject* source = contains(id) ? nullptr : peekLive<KyDbObject>(id);
+    if (!source || KyDbEntity::cast(source)) continue;
+    if (context.source != context.destination && !isForeign(source)) continue;
     KyDbObject* clone = nullptr;
     source->deepClone(clone, *this);
     // One that stands in no drawing yet stays in its entry.
@@ -54,7 +101,32 @@ void KyDbCloneIdMapping::cloneReferences(KyDbDwgFilerImplement& filer) {
   }
 }
 
-bool KyDbCloneIdMapping::translate(KyDbObjectId copy) const { return translateReferences(copy, *this); }
+KyDbObjectId KyDbCloneIdMapping::translated(KyDbObjectId id) const {
+  // Filers can't tell an id from any other 64-bit number.
+  if (!id.record()) return id;
+  if (const KyDbCloneIdEntry* entry = find(id)) return entry->clone;
+  return context.source != context.destination && isForeign(id.peek()) ? KyDbObjectId() : id;
+}
+
+bool KyDbCloneIdMapping::translate(KyDbObjectId copy) const {
+  bool changed = translateReferences(copy, *this);
+  std::vector<KyDbObjectId> inDictionary;
+  for (const KyDbObject* object = copy.peek(); object;) {
+    eachIdInChains(*object, [&](KyDbObjectId& id) {
+      const KyDbObjectId before = std::exchange(id, translated(id));
+      changed |= id != before;
+    });
+    if (object->extensionDictionary().isValid()) inDictionary.push_back(object->extensionDictionary());
+    if (const auto* dictionary = KyDbDictionary::cast(object)) {
+      for (KyDbDictionaryIterator entry(*dictionary); !entry.done(); entry.next())
+        inDictionary.push_back(entry.objectId());
+    }
+    if (inDictionary.empty()) break;
+    object = inDictionary.back().peek();
+    inDictionary.pop_back();
+  }
+  return changed;
+}
 
 KyDbIdMapping::~KyDbIdMapping() {
   if (!destination_) return;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <set>
+#include <unordered_map>
 #include <vector>
 
 #include "database/ids/object_id.h"
@@ -35,6 +37,17 @@ struct KyDbCloneIdEntry {
   KyDbObjectId source;
   KyDbObjectId clone;  // null until the copy stands in a drawing; then references to the source go here
   KyDbObjectPointerBase<KyDbObject> object;  // the copy, while it stands in none
+  bool isCopy = false;                       // `clone` was made for the source, and wasn't there before
+
+  void placeAt(KyDbObjectId copy) {
+    clone = copy;
+    isCopy = !copy.isNull();
+  }
+  // The destination has an object that serves as well.
+  void replaceBy(KyDbObjectId present) {
+    object.reset();
+    clone = present;
+  }
 };
 
 // What was copied to where, while objects copy themselves and all that they refer to. Copies that never got
@@ -44,17 +57,28 @@ class KyDbCloneIdMapping {
   explicit KyDbCloneIdMapping(const KyDbCloneContext& context) : context(context) {}
 
   const KyDbCloneContext context;
-  bool contains(KyDbObjectId source) const { return entries_.contains(source); }
-  const KyDbCloneIdEntry* find(KyDbObjectId source) const;
-  std::map<KyDbObjectId, KyDbCloneIdEntry>& entries() { return entries_; }
+  bool contains(KyDbObjectId source) const { return index_.contains(source); }
+  KyDbCloneIdEntry* find(KyDbObjectId source) const;
+  // In the order in which they came. They never move.
+  std::deque<KyDbCloneIdEntry>& entries() { return entries_; }
   // Leaves an entry alone that is there already.
   void add(KyDbCloneIdEntry entry);
+  // Room for so many more.
+  void reserve(size_t count);
+  // The source can be copied again. Its entry stays, but isn't found any more.
+  void forget(KyDbObjectId source) { index_.erase(source); }
+  // One more copy of any object, which waits in its entry; null for a class that makes none.
+  KyDbCloneIdEntry* cloneAnew(const KyDbObject& source);
 
-  // The last step of every `deepClone`: copies what the filed values refer to and isn't copied yet. Only the
+  // The last step of every `deepClone`: copies what the filed values and the extended data of an object refer
+  // to and isn't copied yet; no entity, since those come with their block, and nothing erased. Only the
   // outermost call works, so that long chains of references need no deep recursion; the order is the same.
-  void cloneReferences(KyDbDwgFilerImplement& filer);
+  void cloneReferences(const KyDbObject& object, KyDbDwgFilerImplement& filer);
 
-  // Makes the references of a copy lead to other copies. False when none changed.
+  // What stands for an id in a copy: that of its copy, else null for one that leads out of the destination.
+  KyDbObjectId translated(KyDbObjectId id) const;
+  // Makes the references of a copy lead to other copies, those in its extended data and its extension
+  // dictionary too. False when none changed.
   bool translate(KyDbObjectId copy) const;
 
   // Where copied entities go, open for write, and the block that they come from.
@@ -65,7 +89,10 @@ class KyDbCloneIdMapping {
   std::set<KyDbObjectId> reachedBlocks;
 
  private:
-  std::map<KyDbObjectId, KyDbCloneIdEntry> entries_;
+  bool isForeign(const KyDbObject* object) const;
+
+  std::deque<KyDbCloneIdEntry> entries_;
+  std::unordered_map<KyDbObjectId, KyDbCloneIdEntry*> index_;
   std::vector<KyDbObjectId> waiting_;  // references, the next one last
   bool working_ = false;
 };

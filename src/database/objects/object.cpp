@@ -207,7 +207,7 @@ Kyad::ErrorStatus KyDbObject::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& 
   if (!copy) return Kyad::eOutOfMemory;
   clone = copy.get();
   mapping.add({objectId(), {}, KyDbObjectPointerBase<KyDbObject>(copy.release())});
-  mapping.cloneReferences(filer);
+  mapping.cloneReferences(*this, filer);
   return Kyad::eOk;
 }
 

@@ -7,6 +7,7 @@
 #include "database/objects/entity.h"
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
+#include "database/tables/box_measurement.h"
 #include "database/tables/layer_record.h"
 #include "foundation/configuration.h"
 #include "foundation/file_type.h"
@@ -14,28 +15,6 @@
 namespace {
 
 constexpr uint32_t kMostWholeDrawOrders = 10240;
-
-// References ask for the box of their block, which may hold references again. All that one question leads to
-// is one measurement: what it found counts until it ends, however many references lead there.
-class BoxMeasurement {
- public:
-  BoxMeasurement() {
-    if (depth_++ == 0) ++number_;
-  }
-  ~BoxMeasurement() { --depth_; }
-  BoxMeasurement(const BoxMeasurement&) = delete;
-  BoxMeasurement& operator=(const BoxMeasurement&) = delete;
-
-  static uint64_t number() { return number_; }
-  static bool isTooDeep() { return depth_ >= 1000; }
-
-  // A block was left out, because it was being measured already or lay too deep.
-  static inline bool isCutShort = false;
-
- private:
-  static inline uint64_t number_ = 0;
-  static inline int depth_ = 0;
-};
 
 template <class Use>
 void eachEntity(const KyDbBlockTableRecordImp& block, Use use) {
@@ -62,6 +41,10 @@ bool isMeasurable(const KyDbExtents& box) {
 }
 
 }  // namespace
+
+bool QvBoxMeasurement::isCutShort = false;
+uint64_t QvBoxMeasurement::number_ = 0;
+int QvBoxMeasurement::depth_ = 0;
 
 KyDbBlockTableRecord::KyDbBlockTableRecord()
     : KyDbSymbolTableRecord(std::make_unique<KyDbBlockTableRecordImp>()) {}
@@ -115,6 +98,11 @@ Kyad::ErrorStatus KyDbBlockTableRecord::setOrigin(const KyGePoint3d& origin) {
   return Kyad::eOk;
 }
 
+// The boxes around its references depend on it.
+void KyDbBlockTableRecord::erased(const KyDbObject*, bool) {
+  if (database()) database()->GetInteriorData()->noteEdit();
+}
+
 Kyad::ErrorStatus KyDbBlockTableRecord::pathName(const char*& path) const {
   path = blockImp()->pathName().c_str();
   return Kyad::eOk;
@@ -162,21 +150,21 @@ int32_t KyDbBlockTableRecordImp::Count() const {
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, bool useCache) const {
-  if (isMeasuring_ || BoxMeasurement::isTooDeep()) {
-    BoxMeasurement::isCutShort = true;
+  if (isMeasuring_ || QvBoxMeasurement::isTooDeep()) {
+    QvBoxMeasurement::isCutShort = true;
     return Kyad::eUnsupported;
   }
-  const BoxMeasurement measurement;
+  const QvBoxMeasurement measurement;
   std::optional<KyDbExtents> found = box_.extents;
   if (box_.measurement != measurement.number() && !(useCache && box_.keptAt == blockEdits())) {
     const Scoped measuring(isMeasuring_, true);
-    const bool wasCutShort = std::exchange(BoxMeasurement::isCutShort, false);
+    const bool wasCutShort = std::exchange(QvBoxMeasurement::isCutShort, false);
     found = measure(useCache);
     box_ = {found ? std::optional(found->atHeightZero()) : std::nullopt, blockEdits(), measurement.number()};
-    if (BoxMeasurement::isCutShort) box_.keptAt.reset();
-    BoxMeasurement::isCutShort |= wasCutShort;
+    if (QvBoxMeasurement::isCutShort) box_.keptAt.reset();
+    QvBoxMeasurement::isCutShort |= wasCutShort;
   } else if (!box_.keptAt) {
-    BoxMeasurement::isCutShort = true;
+    QvBoxMeasurement::isCutShort = true;
   }
   if (!found) return Kyad::eUnsupported;
   extents = *found;
@@ -187,12 +175,8 @@ std::optional<KyDbExtents> KyDbBlockTableRecordImp::measure(bool useCache) const
   std::optional<KyDbExtents> all;
   eachEntity(*this, [&](const KyDbEntity& entity) {
     KyDbExtents own;
-    if (!isShown(entity) || entity.getGeomExtents(own, useCache) != Kyad::eOk || !isMeasurable(own)) return;
-    if (all) {
-      all->addExt(own);
-    } else {
-      all = own;
-    }
+    if (isShown(entity) && entity.getGeomExtents(own, useCache) == Kyad::eOk && isMeasurable(own))
+      qvJoin(all, own);
   });
   return all;
 }
@@ -235,8 +219,16 @@ void KyDbBlockTableRecordImp::reconstructionOrderDraw() {
   drawOrders_ = static_cast<uint32_t>(next) + 1;
 }
 
+void KyDbBlockTableRecordImp::setOrigin(const KyGePoint3d& origin) {
+  const bool moves = origin.x != origin_.x || origin.y != origin_.y || origin.z != origin_.z;
+  origin_ = origin;
+  if (moves && database()) database()->GetInteriorData()->noteEdit();
+}
+
 void KyDbBlockTableRecordImp::fields(QvFields& f) {
-  f.Point3d(origin_);
+  KyGePoint3d origin = origin_;
+  f.Point3d(origin);
+  if (f.reading()) setOrigin(origin);
   f.StringVar(comments_);
   f.StringVar(pathName_);
   f.Enum<&QvFields::Int8>(properties_);

@@ -19,7 +19,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   Kyad::ErrorStatus appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity);
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache) const;
   const KyGePoint3d& origin() const { return origin_; }
-  void setOrigin(const KyGePoint3d& origin) { origin_ = origin; }
+  void setOrigin(const KyGePoint3d& origin);
   const QvStringA& pathName() const { return pathName_; }
   void setPathName(const QvStringA& path) { pathName_ = path; }
 
@@ -128,6 +128,7 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
   bool isAnonymous() const { return false; }
 
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
+  void erased(const KyDbObject* object, bool erasing) override;
 
   KyDbBlockTableRecordImp* blockImp() const { return static_cast<KyDbBlockTableRecordImp*>(imp()); }
 };

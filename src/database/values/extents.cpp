@@ -1,6 +1,7 @@
 #include "database/values/extents.h"
 
 #include <algorithm>
+#include <cmath>
 
 Kyad::ErrorStatus KyDbExtents::set(const KyGePoint3d& a, const KyGePoint3d& b) {
   min_ = max_ = a;
@@ -16,4 +17,22 @@ void KyDbExtents::addPoint(const KyGePoint3d& point) {
 void KyDbExtents::addExt(const KyDbExtents& other) {
   addPoint(other.min_);
   addPoint(other.max_);
+}
+
+// Each coordinate is a sum, so it is least where each of its terms is.
+bool KyDbExtents::transformBy(const KyGeMatrix3d& transform) {
+  KyGePoint3d min, max;
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      const double a = transform(row, column) * min_[column], b = transform(row, column) * max_[column];
+      min[row] += a < b ? a : b;
+      max[row] += a < b ? b : a;
+    }
+    min[row] += transform(row, 3);
+    max[row] += transform(row, 3);
+    if (!std::isfinite(min[row]) || !std::isfinite(max[row])) return false;
+  }
+  min_ = min;
+  max_ = max;
+  return true;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "database/runtime/status.h"
 #include "geometry/values.h"
 
@@ -12,6 +14,8 @@ class KyDbExtents {
   Kyad::ErrorStatus set(const KyGePoint3d& a, const KyGePoint3d& b);
   void addPoint(const KyGePoint3d& point);
   void addExt(const KyDbExtents& other);
+  // Becomes the box around its eight corners. False, and nothing changed, when that isn't finite.
+  bool transformBy(const KyGeMatrix3d& transform);
   KyDbExtents atHeightZero() const { return {{min_.x, min_.y, 0}, {max_.x, max_.y, 0}}; }
   KyGePoint3d minPoint() const { return min_; }
   KyGePoint3d maxPoint() const { return max_; }
@@ -19,3 +23,12 @@ class KyDbExtents {
  private:
   KyGePoint3d min_, max_;
 };
+
+// Grows a box that may be none so far.
+inline void qvJoin(std::optional<KyDbExtents>& all, const KyDbExtents& box) {
+  if (all) {
+    all->addExt(box);
+  } else {
+    all = box;
+  }
+}

@@ -154,6 +154,7 @@ class QvFields {
   KY_FIELD(Int8, int8_t)
   KY_FIELD(Bool, bool)
   KY_FIELD(Boolean, bool)
+  KY_FIELD(BChunk, kds_binary)
 #undef KY_FIELD
 
   // A colour with its alpha, which `Color` leaves out.
@@ -192,6 +193,10 @@ class QvFields {
   bool reading() const { return reading_; }
   KyDbDwgFiler& filer() { return filer_; }
   Kyad::ErrorStatus status() const { return status_; }
+  // What came of something that was filed by other means.
+  void fail(Kyad::ErrorStatus status) {
+    if (status_ == Kyad::eOk) status_ = status;
+  }
 
  private:
   bool isNext(KyDbDwgFiler::Value kind) const {

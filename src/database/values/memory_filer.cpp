@@ -446,19 +446,14 @@ bool KyDbDwgFilerImplement::replaceId(const KyArray<KyDbObjectId>& ids) {
   return count == ids.length();
 }
 
-template <class Find>
-bool KyDbDwgFilerImplement::translateIds(const KyDbDatabase* source, const KyDbDatabase* destination,
-                                         Find findCopy) {
+template <class Translate>
+bool KyDbDwgFilerImplement::translateIds(Translate translate) {
   bool changed = false;
   size_t place = 0;
   while (uint8_t* bytes = nextId(place)) {
     KyDbObjectId id;
     load(bytes, id);
-    KyDbObjectId copy = id;
-    if (!findCopy(copy) && source != destination) {
-      const KyDbObject* object = id.peek();
-      if (object && object->database() == source) copy.setNull();
-    }
+    const KyDbObjectId copy = translate(id);
     changed |= copy != id;
     store(bytes, copy);
   }
@@ -466,22 +461,18 @@ bool KyDbDwgFilerImplement::translateIds(const KyDbDatabase* source, const KyDbD
 }
 
 bool KyDbDwgFilerImplement::replaceId(const KyDbCloneIdMapping& mapping) {
-  return translateIds(mapping.context.source, mapping.context.destination, [&](KyDbObjectId& id) {
-    const KyDbCloneIdEntry* entry = mapping.find(id);
-    if (entry) id = entry->clone;
-    return entry != nullptr;
-  });
+  return translateIds([&mapping](KyDbObjectId id) { return mapping.translated(id); });
 }
 
 bool KyDbDwgFilerImplement::replaceId(const KyDbIdMapping& mapping) {
   KyDbDatabase *source, *destination;
   mapping.origDb(source);
   mapping.destDb(destination);
-  return translateIds(source, destination, [&](KyDbObjectId& id) {
+  return translateIds([&](KyDbObjectId id) {
     KyDbIdPair pair;
     pair.setKey(id);
-    if (!mapping.compute(pair)) return false;
-    id = pair.value();
-    return true;
+    if (mapping.compute(pair)) return pair.value();
+    const bool staysBehind = source != destination && id.isValid() && id.peek()->database() == source;
+    return staysBehind ? KyDbObjectId() : id;
   });
 }

@@ -99,8 +99,8 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
 
   // The next id of a type in the range, with `place` moved behind it; null at the end.
   uint8_t* nextId(size_t& place, int16_t firstType = RTOBJECTID, int16_t lastType = RTSOFTPOINTER);
-  template <class Find>
-  bool translateIds(const KyDbDatabase* source, const KyDbDatabase* destination, Find findCopy);
+  template <class Translate>
+  bool translateIds(Translate translate);
 
   QvFiledValues values_;
   size_t end_ = 0;   // behind it the block has room

@@ -1,0 +1,434 @@
+#include "database/drawing/drawing_copy.h"
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "database/drawing/database.h"
+#include "database/drawing/guards.h"
+#include "database/layouts/layout.h"
+#include "database/objects/dictionary_entry.h"
+#include "database/objects/image_definition.h"
+#include "database/objects/multiline_style.h"
+#include "database/objects/owned_entities.h"
+#include "database/tables/block_record.h"
+#include "database/tables/dimension_style.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/text_style_record.h"
+#include "database/values/memory_filer.h"
+#include "foundation/log.h"
+#include "foundation/text.h"
+
+using Kyad::ErrorStatus;
+
+namespace {
+
+using Block = KyDbBlockTableRecord;
+
+// A live record goes before an erased one, so that bringing it back never makes two of a name.
+KyDbObjectId findRecord(KyDbObjectId table, const QvStringA& name) {
+  KyDbObjectId id;
+  const auto& records = *peekAs<KyDbSymbolTable>(table);
+  if (records.getAt(name, id) != Kyad::eOk) records.getAt(name, id, true);
+  return id;
+}
+
+KyDbObjectId addRecord(KyDbObjectId table, KyDbObjectPointerBase<KyDbObject> record) {
+  KyDbObjectId id;
+  QvWritable<KyDbSymbolTable>(table)->add(id, KyDbSymbolTableRecord::cast(record.object()));
+  return id;
+}
+
+// Null for what stands in no table, and for kinds of records that don't travel.
+KyDbObjectId tableFor(const KyDbObject& record, const KyDbDatabase& drawing) {
+  if (record.isA() == KyDbLayerTableRecord::desc()) return drawing.layerTableId();
+  if (record.isA() == KyDbTextStyleTableRecord::desc()) return drawing.textStyleTableId();
+  if (record.isA() == KyDbLinetypeTableRecord::desc()) return drawing.linetypeTableId();
+  if (record.isA() == KyDbDimStyleTableRecord::desc()) return drawing.dimStyleTableId();
+  return {};
+}
+
+bool isMadeUp(const QvStringA& name) { return name.bytes().starts_with('*'); }
+
+// Newest first, as they are now.
+std::vector<KyDbObjectId> entitiesOf(const Block& block) {
+  std::vector<KyDbObjectId> ids;
+  for (const QvIdRecord* record = block.blockImp()->firstEntity(); record; record = record->next) {
+    if (!record->has(QvIdRecord::kErased)) ids.emplace_back(record);
+  }
+  return ids;
+}
+
+bool takesEntities(KyDbObjectId space) {
+  const auto* block = peekLive<Block>(space);
+  return block && !block->isWriteEnabled();
+}
+
+// One operation. Entities are copied first and reach what they refer to; `finish` finds all of that a place.
+// Nothing here fails, so no copy is left half done.
+class DrawingCopy {
+ public:
+  struct Options {
+    bool redefinesBlocks = false, copiesDictionaries = false;
+    std::unordered_set<KyDbObjectId> layers = {};  // of the source; all when it is empty
+  };
+
+  DrawingCopy(const KyDbCloneContext& context, Options options)
+      : mapping_(context), destination_(*context.destination), options_(std::move(options)) {
+    collectLayoutBlockRecords(&destination_, reservedBlocks_);
+    reservedBlocks_.insert(destination_.modelSpace());
+  }
+
+  // References to an object of the source lead to one that the destination has, or nowhere.
+  void lead(KyDbObjectId source, KyDbObjectId target) { mapping_.add({source, target, {}}); }
+
+  // Model space stands for `target`, paper spaces stay behind, and all other blocks come along.
+  void reachAllBlocks(KyDbObjectId target) {
+    const KyDbDatabase& source = *mapping_.context.source;
+    lead(source.modelSpace(), target);
+    std::set<KyDbObjectId> layouts;
+    collectLayoutBlockRecords(&source, layouts);
+    for (const KyDbObjectId block : layouts) lead(block, {});
+    for (const auto& [name, id] :
+         peekAs<KyDbSymbolTable>(source.blockTableId())->getbSymbolTableImp()->entries()) {
+      KyDbObject* copy = nullptr;
+      if (const auto* block = peekLive<Block>(id)) block->deepClone(copy, mapping_);
+    }
+  }
+
+  // A new block with the fields of `source`, which references to that one lead to.
+  KyDbObjectId addBlockLike(const Block& source, const QvStringA& name) {
+    KyDbCloneIdEntry& entry = *mapping_.cloneAnew(source);
+    static_cast<Block&>(*entry.object).setName(name);
+    entry.placeAt(addRecord(destination_.blockTableId(), std::move(entry.object)));
+    return entry.clone;
+  }
+
+  void empty(KyDbObjectId block) {
+    for (const KyDbObjectId id : entitiesOf(*peekAs<Block>(qvRevive(block)))) {
+      QvWritable<KyDbObject>(id)->erase();
+    }
+  }
+
+  void copyBlock(const Block& source, KyDbObjectId target) {
+    mapping_.sourceOwnerId = source.objectId();
+    copyEntities(entitiesOf(source), target);
+  }
+
+  void copyEntities(const std::vector<KyDbObjectId>& ids, KyDbObjectId target) {
+    const QvWritable<Block> block(target);
+    if (!block) return;
+    reservedBlocks_.insert(target);
+    isInstanceDrawn_ |= block->isInstanceworldDraw();
+    mapping_.destinationBlock = &*block;
+    mapping_.destinationBlockId = target;
+    mapping_.reserve(ids.size());
+    for (const KyDbObjectId id : ids) {
+      const auto* entity = peekLive<KyDbEntity>(id);
+      if (entity && passesFilter(*entity)) copyEntity(*entity);
+    }
+    mapping_.destinationBlock = nullptr;
+    mapping_.destinationBlockId = mapping_.sourceOwnerId = {};
+  }
+
+  // Takes an entity in that somebody else has put into the destination.
+  void adopt(KyDbEntity& entity, const KyDbEntity* original) {
+    static QvLaterClass blockReference("KyDbBlockReference");
+    KyDbDeepCloneFiler filer;
+    entity.dwgOut(&filer);
+    mapping_.cloneReferences(entity, filer);
+    mapping_.add({original ? original->objectId() : KyDbObjectId(), entity.objectId(), {}, true});
+    mapping_.forget({});
+    if (original && !blockReference.includes(*original))
+      qvCopyOwned(*original, entity, destination_, &mapping_);
+  }
+
+  // The copied entities stay open until this ends, so that whoever hears of them sees no id of the source.
+  void finish() {
+    while (!mapping_.reachedBlocks.empty()) {
+      placeBlock(*mapping_.find(mapping_.reachedBlocks.extract(mapping_.reachedBlocks.begin()).value()));
+    }
+    for (KyDbCloneIdEntry& entry : mapping_.entries()) {
+      if (entry.object) place(entry);
+    }
+    for (const KyDbCloneIdEntry& entry : mapping_.entries()) {
+      if (entry.isCopy) translate(entry);
+    }
+    destination_.GetInteriorData()->noteEdit();
+  }
+
+  // After `finish`.
+  void transformCopies(KyDbObjectId block, const KyGeMatrix3d& transform) {
+    size_t refused = 0;
+    for (const auto& copy : copies_) {
+      if (copy->ownerId() == block && qvTransformWithPreview(*copy, transform) != Kyad::eOk) ++refused;
+    }
+    if (refused == 0) return;
+    Qv::writeLog(
+        "Marge: " + std::to_string(refused) + " entities can't be transformed and stay where they were",
+        Qv::kLogError);
+  }
+
+  void showInstances() {
+    KyDbDatabaseInsertResult* result = mapping_.context.result;
+    DrawingWindow* window = destination_.GetInteriorData()->window();
+    copies_.clear();
+    if (!isInstanceDrawn_) return;
+    if (result) result->isInstanceWorldDraw = true;
+    if (window && (!result || result->rebuildsDisplay)) window->RebuildBlockRecordSpaces();
+  }
+
+ private:
+  // What a block holds on layer "0" shows on the layer of its reference.
+  bool passesFilter(const KyDbEntity& entity) const {
+    if (options_.layers.empty() || options_.layers.contains(entity.layerId())) return true;
+    const KyDbDatabase& source = *entity.database();
+    return entity.ownerId() != source.modelSpace() && entity.layerId() == source.zeroLayerId();
+  }
+
+  void copyEntity(const KyDbEntity& entity) {
+    // One that was chosen by itself is still part of its block.
+    if (!mapping_.sourceOwnerId.isNull()) mapping_.forget(entity.objectId());
+    KyDbObject* copy = nullptr;
+    entity.deepClone(copy, mapping_);
+    if (!copy) return;
+    copies_.emplace_back(static_cast<KyDbEntity*>(copy));
+    qvCopyOwned(entity, *copies_.back(), destination_, &mapping_);
+  }
+
+  void placeBlock(KyDbCloneIdEntry& entry) {
+    if (!entry.object) return;
+    auto& copy = static_cast<Block&>(*entry.object);
+    const KyDbObjectId namesake = findRecord(destination_.blockTableId(), copy.name());
+    if (namesake.isNull() || isMadeUp(copy.name()) || reservedBlocks_.contains(namesake)) {
+      if (!namesake.isNull()) copy.setName(freshBlockName(copy.name()));
+      entry.placeAt(addRecord(destination_.blockTableId(), std::move(entry.object)));
+    } else {
+      entry.replaceBy(qvRevive(namesake));
+      isInstanceDrawn_ |= peekAs<Block>(namesake)->isInstanceworldDraw();
+      if (!options_.redefinesBlocks) return;
+      empty(namesake);
+      QvWritable<Block>(namesake)->setOrigin(peekAs<Block>(entry.source)->origin());
+    }
+    copyBlock(*peekAs<Block>(entry.source), entry.clone);
+  }
+
+  QvStringA freshBlockName(const QvStringA& taken) {
+    constexpr const char* kAnonymous = "*U";
+    auto& table = *peekAs<KyDbSymbolTable>(destination_.blockTableId());
+    if (!isMadeUp(taken)) return table.createAnonymityName();
+    if (!nextAnonymous_) nextAnonymous_ = table.getbSymbolTableImp()->nextAnonymityNumber(kAnonymous);
+    return table.createAnonymityName(kAnonymous, &*nextAnonymous_);
+  }
+
+  // What has no place in the destination is deleted with the mapping.
+  void place(KyDbCloneIdEntry& entry) {
+    if (entry.object->isA() == KyDbRasterImageDef::desc()) return placeImageDefinition(entry);
+    if (entry.object->isA() == KyDbMlineStyle::desc()) return placeMultilineStyle(entry);
+    const KyDbObjectId table = tableFor(*entry.object, destination_);
+    if (table.isNull()) return;
+    auto& record = static_cast<KyDbSymbolTableRecord&>(*entry.object);
+    const KyDbObjectId namesake = findRecord(table, record.name());
+    if (!namesake.isNull()) {
+      if (!isMadeUp(record.name())) return entry.replaceBy(qvRevive(namesake));
+      record.setName(peekAs<KyDbSymbolTable>(table)->createAnonymityName());
+    }
+    entry.placeAt(addRecord(table, std::move(entry.object)));
+  }
+
+  void placeImageDefinition(KyDbCloneIdEntry& entry) {
+    if (!images_) images_.emplace(destination_);
+    std::unique_ptr<KyDbRasterImageDef> copy(static_cast<KyDbRasterImageDef*>(entry.object.release()));
+    const KyDbObjectId same = images_->find(*copy);
+    if (!same.isNull()) return entry.replaceBy(same);
+    entry.placeAt(images_->add(keyOf(entry.source), std::move(copy)));
+    if (entry.isCopy && mapping_.context.result)
+      mapping_.context.result->imageDefinitions.push_back(entry.clone);
+  }
+
+  void placeMultilineStyle(KyDbCloneIdEntry& entry) {
+    QvStringA key = keyOf(entry.source);
+    if (key.empty()) key = static_cast<KyDbMlineStyle&>(*entry.object).name();
+    const KyDbObjectId styles = qvRevive(destination_.mLStyleDictionaryId());
+    const KyDbObjectId namesake = qvFindEntry(styles, key);
+    if (peekAs<KyDbMlineStyle>(namesake)) return entry.replaceBy(qvRevive(namesake));
+    entry.placeAt(qvAddEntry(styles, namesake.isNull() ? key : QvStringA(),
+                             std::unique_ptr<KyDbObject>(entry.object.release())));
+  }
+
+  // In the dictionary that owns the object; empty without one. Each dictionary is read once.
+  const QvStringA& keyOf(KyDbObjectId id) {
+    const auto* dictionary = peekAs<KyDbDictionary>(id.peek()->ownerId());
+    if (dictionary && !keys_.contains(id)) {
+      for (const auto& [place, entry] : dictionary->getDictionaryImp()->entries)
+        keys_.emplace(entry.id, entry.key);
+    }
+    return keys_[id];
+  }
+
+  void translate(const KyDbCloneIdEntry& entry) {
+    auto* entity = peekAs<KyDbEntity>(entry.clone);
+    if (const auto* source = entity ? peekAs<KyDbEntity>(entry.source) : nullptr) {
+      const QvIdListDirectWriteObject writable(entry.clone);
+      if (options_.copiesDictionaries) entity->imp()->copyDictionary(*source->imp());
+      entity->finishCopy(*source, &mapping_);
+    }
+    ChangeShare& share = destination_.GetInteriorData()->share();
+    if (mapping_.translate(entry.clone) && share.enabled()) share.edited(entry.clone);
+    if (entity && entity->layerId().isNull()) entity->entityImp()->setLayer(destination_.clayer());
+  }
+
+  const CDisableSetDefValForAddObject asTheyAre_;
+  const QvTempForbiddenAutoKyDbTextAdjustAlignment whereTheyAre_;
+  KyDbCloneIdMapping mapping_;
+  KyDbDatabase& destination_;
+  const Options options_;
+  std::vector<KyDbObjectPointerBase<KyDbEntity>> copies_;
+  // Those of layouts, and those filled by now: no block of the source is one of these for its name.
+  std::set<KyDbObjectId> reservedBlocks_;
+  std::optional<int32_t> nextAnonymous_;
+  std::optional<QvImageDefinitions> images_;
+  std::unordered_map<KyDbObjectId, QvStringA> keys_;
+  bool isInstanceDrawn_ = false;
+};
+
+// Combining drawings can't be undone. Collaborators still hear of it.
+class Unrecorded {
+ public:
+  explicit Unrecorded(KyDbDatabase& drawing)
+      : recorder_(drawing.GetInteriorData()->recorder()), recorded_(recorder_.setRecording(false)) {}
+  ~Unrecorded() { recorder_.setRecording(recorded_); }
+
+ private:
+  ChangeRecorder& recorder_;
+  bool recorded_;
+};
+
+ErrorStatus writeBlock(KyDbDatabase& source, KyDbDatabase& target, const std::vector<KyDbObjectId>& ids,
+                       KyDbObjectId block, bool copiesDictionaries) {
+  if (&source == &target || !takesEntities(target.modelSpace())) return Kyad::eInvalidInput;
+  const Unrecorded unrecorded(target);
+  DrawingCopy copy({&target, &source, KyDb::kWblockClone}, {.copiesDictionaries = copiesDictionaries});
+  if (!block.isNull()) copy.lead(block, {});
+  copy.copyEntities(ids, target.modelSpace());
+  copy.finish();
+  return Kyad::eOk;
+}
+
+}  // namespace
+
+bool collectLayoutBlockRecords(const KyDbDatabase* database, std::set<KyDbObjectId>& blocks) {
+  const auto* layouts = database ? peekLive<KyDbDictionary>(database->layoutDictionaryId()) : nullptr;
+  if (!layouts) return false;
+  for (const auto& [place, entry] : layouts->getDictionaryImp()->entries) {
+    const auto* layout = peekLive<KyDbLayout>(entry.id);
+    if (layout && !layout->getBlockTableRecordId().isNull()) blocks.insert(layout->getBlockTableRecordId());
+  }
+  return true;
+}
+
+ErrorStatus KyDbDatabase::insert(KyDbObjectId& blockId, const char* blockName, KyDbDatabase* source,
+                                 bool redefine, KyDbDatabaseInsertResult* result) {
+  if (!source || source == this) return Kyad::eInvalidInput;
+  const bool isNamed = blockName && *blockName;
+  const QvStringA name = isNamed ? QvStringA(blockName) : utf8ToAnsi(QvT::CreateGUID());
+  KyDbObjectId block = findRecord(blockTableId(), name);
+  const Unrecorded unrecorded(*this);
+  if (!block.isNull() && !redefine) {
+    blockId = qvRevive(block);
+    return Kyad::eOk;
+  }
+
+  std::set<KyDbObjectId> layouts{modelSpace()}, sourceLayouts;
+  const auto* model = peekLive<Block>(source->modelSpace());
+  const bool isReady =
+      collectLayoutBlockRecords(this, layouts) && collectLayoutBlockRecords(source, sourceLayouts);
+  if (!isReady || !model || layouts.contains(block)) return Kyad::eInvalidInput;
+
+  DrawingCopy copy({this, source, KyDb::kInsertClone, result}, {.redefinesBlocks = redefine && isNamed});
+  if (block.isNull()) {
+    block = copy.addBlockLike(*model, name);
+    if (block.isNull()) return Kyad::eInvalidInput;
+  } else {
+    copy.empty(block);
+  }
+  QvWritable<Block>(block)->setOrigin(source->insbase());
+  copy.reachAllBlocks(block);
+  copy.copyBlock(*model, block);
+  copy.finish();
+  copy.showInstances();
+  blockId = block;
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbDatabase::Marge(KyDbDatabase* source, const KyGeMatrix3d* transform,
+                                const std::vector<QvStringA>* layerNames) {
+  if (!source || source == this) return Kyad::eInvalidInput;
+  DrawingCopy::Options options;
+  if (layerNames && !layerNames->empty()) {
+    for (const QvStringA& name : *layerNames) {
+      const KyDbObjectId layer = findRecord(source->layerTableId(), name);
+      if (!layer.isObjectEraseSataus()) options.layers.insert(layer);
+    }
+    if (options.layers.empty()) {
+      Qv::writeLog("get marge layer empty", Qv::kLogInfo);
+      return Kyad::eOk;
+    }
+  }
+  std::set<KyDbObjectId> layouts;
+  if (!collectLayoutBlockRecords(this, layouts) || !collectLayoutBlockRecords(source, layouts)) {
+    Qv::writeLog("GetAllLayoutBlockRecordId failed", Qv::kLogError);
+    return Kyad::eInvalidInput;
+  }
+  const auto* model = peekLive<Block>(source->modelSpace());
+  if (!model || !takesEntities(modelSpace())) return Kyad::eInvalidInput;
+
+  const Unrecorded unrecorded(*this);
+  DrawingCopy copy({this, source, KyDb::kMergeClone}, std::move(options));
+  copy.reachAllBlocks(modelSpace());
+  copy.copyBlock(*model, modelSpace());
+  copy.finish();
+  if (transform) copy.transformCopies(modelSpace(), *transform);
+  copy.showInstances();
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbDatabase::wblock(KyDbDatabase*& target, const KyArray<KyDbObjectId>& ids,
+                                 const KyGePoint3d& base, bool cloneObjectDictionary) {
+  if (!target) target = new KyDbDatabase;
+  if (target != this) target->setInsbase(base);
+  return writeBlock(*this, *target, {ids.begin(), ids.end()}, {}, cloneObjectDictionary);
+}
+
+ErrorStatus KyDbDatabase::wblock(KyDbDatabase*& target, KyDbObjectId blockId, bool cloneObjectDictionary) {
+  if (!target) target = new KyDbDatabase;
+  const auto* block = peekLive<Block>(blockId);
+  const std::vector<KyDbObjectId> ids = block ? entitiesOf(*block) : std::vector<KyDbObjectId>();
+  return ids.empty() ? Kyad::eInvalidInput : writeBlock(*this, *target, ids, blockId, cloneObjectDictionary);
+}
+
+// Without a source drawing, whatever stands outside the destination is foreign.
+void qvBringAlong(KyDbEntity& entity, const KyDbEntity* original) {
+  if (!entity.database()) return;
+  DrawingCopy copy({entity.database(), nullptr, KyDb::kWblockClone}, {});
+  copy.adopt(entity, original);
+  copy.finish();
+}
+
+KyDbObjectId KrxDbgUtils::cloneBlockRecord(KyDbObjectId record, const char* name) {
+  const auto* source = peekLive<Block>(record);
+  KyDbDatabase* drawing = source ? source->database() : nullptr;
+  if (!drawing) return {};
+  const QvStringA wanted = name && *name ? name : "*U";
+  if (!findRecord(drawing->blockTableId(), wanted).isObjectEraseSataus()) return {};
+
+  KyDbObjectPointerBase<KyDbObject> fields(source->clone());
+  static_cast<Block&>(*fields).setName(wanted);
+  const KyDbObjectId block = addRecord(drawing->blockTableId(), std::move(fields));
+  DrawingCopy copy({drawing, nullptr, KyDb::kWblockClone}, {});
+  copy.copyBlock(*source, block);
+  copy.finish();
+  return block;
+}

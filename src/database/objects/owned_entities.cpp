@@ -1,0 +1,136 @@
+#include "database/objects/owned_entities.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "database/drawing/database.h"
+#include "database/drawing/guards.h"
+#include "database/objects/id_mapping.h"
+#include "database/values/filed_list.h"
+
+namespace {
+
+const KyDbObject* path[QvDescent::kDeepest];
+size_t depth = 0;
+
+// Null for an entity that is erased, or can't be copied.
+KyDbObjectId copyOwned(KyDbObjectId id, KyDbDatabase& drawing, KyDbCloneIdMapping* mapping) {
+  const auto* source = peekLive<KyDbEntity>(id);
+  if (!source) return {};
+  KyDbCloneIdEntry* entry = mapping ? mapping->cloneAnew(*source) : nullptr;
+  const KyDbObjectPointerBase<KyDbObject> copy(entry ? entry->object.release() : source->clone());
+  if (!copy || drawing.addKyDbObject(copy.object()) != Kyad::eOk) return {};
+  auto& entity = static_cast<KyDbEntity&>(*copy);
+  entity.imp()->setOwner({});
+  qvCopyOwned(*source, entity, drawing, mapping);
+  if (entry) {
+    entry->placeAt(entity.objectId());
+  } else {
+    entity.finishCopy(*source, nullptr);
+  }
+  return entity.objectId();
+}
+
+}  // namespace
+
+QvDescent::QvDescent(const KyDbObject& into) {
+  const bool isInside = std::find(path, path + depth, &into) != path + depth;
+  state_ = isInside ? kInCircle : depth == kDeepest ? kTooDeep : kEntered;
+  if (state_ == kEntered) path[depth++] = &into;
+}
+
+QvDescent::~QvDescent() {
+  if (state_ == kEntered) --depth;
+}
+
+QvOwnedEntities::~QvOwnedEntities() {
+  for (const KyDbObjectId id : ids()) {
+    KyDbObject* object = id.peek();
+    if (object && object->ownerId().isNull()) object->imp()->erase(true);
+  }
+}
+
+const std::vector<KyDbObjectId>& QvOwnedEntities::ids() const {
+  static const auto& none = *new std::vector<KyDbObjectId>;
+  return drawing_.isGoneForGood() ? none : ids_;
+}
+
+void QvOwnedEntities::assign(std::vector<KyDbObjectId> ids, const KyRxClass* itsClass) {
+  std::erase_if(ids, [&](KyDbObjectId id) {
+    const KyDbObject* object = id.peek();
+    if (!object || object == owner_.object() || !object->isKindOf(itsClass)) return true;
+    return owner_.database() && object->database() != owner_.database();
+  });
+  ids_ = std::move(ids);
+  noteDrawing();
+  claim();
+}
+
+Kyad::ErrorStatus QvOwnedEntities::add(KyDbEntity* entity) {
+  if (ids().empty()) clear();
+  if (!entity || entity == owner_.object() || ids_.size() >= kMost) return Kyad::eInvalidInput;
+  KyDbDatabase* drawing = owner_.database();
+  if (entity->isNewObject()) {
+    const Kyad::ErrorStatus status = drawing ? drawing->addKyDbObject(entity) : Kyad::eNoDatabase;
+    if (status != Kyad::eOk) return status;
+  } else {
+    if (std::find(ids_.begin(), ids_.end(), entity->objectId()) != ids_.end()) return Kyad::eOk;
+    const KyDbObjectId owner = entity->ownerId();
+    const bool isFree = owner.isNull() || owner == owner_.objectId() || peekAs<KyDbDatabase>(owner);
+    if (!isFree || (drawing && entity->database() != drawing)) return Kyad::eInvalidInput;
+  }
+  entity->imp()->setOwner(owner_.objectId());
+  ids_.push_back(entity->objectId());
+  noteDrawing();
+  return Kyad::eOk;
+}
+
+void QvOwnedEntities::claim() const {
+  for (const KyDbObjectId id : ids()) {
+    if (KyDbObject* object = id.peek()) object->imp()->setOwner(owner_.objectId());
+  }
+}
+
+void QvOwnedEntities::fields(QvFields& f) {
+  if (f.filer().filerType() != KyDb::kUndoFiler) return;
+  if (ids().empty()) clear();
+  fileList(f, ids_, KyDbDwgFiler::Value::kObjectId, [&f](KyDbObjectId& id) { f.ObjectId(id); });
+  if (f.reading()) noteDrawing();
+}
+
+// The records of a drawing go to no other one while it lasts, so one kept id vouches for all.
+void QvOwnedEntities::noteDrawing() {
+  const KyDbObject* newest = ids_.empty() ? nullptr : ids_.back().peek();
+  const KyDbDatabase* drawing = owner_.database() || !newest ? owner_.database() : newest->database();
+  drawing_ = QvKeptId(drawing ? drawing->objectId() : KyDbObjectId());
+}
+
+void qvCopyOwned(const KyDbEntity& source, KyDbEntity& copy, KyDbDatabase& drawing,
+                 KyDbCloneIdMapping* mapping) {
+  copy.copyOwnedFrom(source, [&](const std::vector<KyDbObjectId>& ids) {
+    const QvDescent descent(source);
+    const CDisableSetDefValForAddObject asTheyAre;
+    const QvTempForbiddenAutoKyDbTextAdjustAlignment whereTheyAre;
+    const CDisableCloseOption unannounced;
+    std::vector<KyDbObjectId> copies;
+    for (size_t i = 0; descent && i < ids.size(); ++i) copies.push_back(copyOwned(ids[i], drawing, mapping));
+    std::erase(copies, KyDbObjectId());
+    return copies;
+  });
+}
+
+std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity) {
+  std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
+  if (copy && entity.database()) qvCopyOwned(entity, *copy, *entity.database());
+  return copy;
+}
+
+Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& entity, const KyGeMatrix3d& transform) {
+  if (const std::vector<KyDbObjectId>* preview = entity.getPreViewEntity()) {
+    const QvDescent descent(entity);
+    for (const KyDbObjectId id : *preview) {
+      if (descent && peekLive<KyDbEntity>(id)) qvTransformWithPreview(*QvWritable<KyDbEntity>(id), transform);
+    }
+  }
+  return entity.transformBy(transform);
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "database/objects/entity.h"
+#include "database/objects/writable.h"
+
+// Blocks may contain each other, and entities may own each other. Whoever descends into a block, or into what
+// an entity owns, holds one of these for it, and passes over it when that is false.
+class QvDescent {
+ public:
+  static constexpr size_t kDeepest = 256;
+
+  explicit QvDescent(const KyDbObject& into);
+  ~QvDescent();
+  QvDescent(const QvDescent&) = delete;
+  QvDescent& operator=(const QvDescent&) = delete;
+
+  // False when the walk is inside the object already, or too deep.
+  explicit operator bool() const { return state_ == kEntered; }
+  bool isTooDeep() const { return state_ == kTooDeep; }
+
+ private:
+  enum { kEntered, kInCircle, kTooDeep } state_;
+};
+
+// Entities that belong to another one, in their order: attributes, or what shows an object without a shape of
+// its own. They stand in a drawing but in no block. While their owner is in no drawing they have no owner id,
+// and they are erased when it is deleted there.
+class QvOwnedEntities {
+ public:
+  static constexpr size_t kMost = 65535;  // that files hold
+
+  explicit QvOwnedEntities(const KyDbObjectImp& owner) : owner_(owner) {}
+  ~QvOwnedEntities();
+  QvOwnedEntities(const QvOwnedEntities&) = delete;
+  QvOwnedEntities& operator=(const QvOwnedEntities&) = delete;
+
+  // Erased ones too. None once their drawing is gone.
+  const std::vector<KyDbObjectId>& ids() const;
+
+  // Keeps those of the class that stand in the owner's drawing, and makes them the owner's.
+  void assign(std::vector<KyDbObjectId> ids, const KyRxClass* itsClass = KyDbEntity::desc());
+  // An entity in no drawing joins the owner's and stays open; eNoDatabase when the owner has none.
+  // eInvalidInput for null, for an entity of another drawing or owner, and when the list is full.
+  Kyad::ErrorStatus add(KyDbEntity* entity);
+  void clear() { ids_.clear(); }
+  // The owner has an id now.
+  void claim() const;
+
+  // Calls `use` with each live entity, without an open. Does nothing inside another visit of the same owner.
+  template <class Use>
+  void each(Use use) const {
+    if (ids().empty()) return;
+    const QvDescent descent(*owner_.object());
+    for (size_t i = 0; descent && i < ids_.size(); ++i) {
+      if (auto* entity = peekLive<KyDbEntity>(ids_[i])) use(*entity);
+    }
+  }
+  // The same with each one open for write.
+  template <class Use>
+  void change(Use use) const {
+    each([&use](KyDbEntity& entity) { use(*QvWritable<KyDbEntity>(entity.objectId())); });
+  }
+
+  // Only undo files the list.
+  void fields(QvFields& f);
+
+ private:
+  void noteDrawing();
+
+  const KyDbObjectImp& owner_;
+  std::vector<KyDbObjectId> ids_;
+  QvKeptId drawing_;
+};
+
+// Gives `copy` copies of all that `source` owns, however deep, and of what else its fields don't hold. They
+// stand in `drawing`. With a mapping they are entered there, and what they refer to is copied too.
+void qvCopyOwned(const KyDbEntity& source, KyDbEntity& copy, KyDbDatabase& drawing,
+                 KyDbCloneIdMapping* mapping = nullptr);
+
+// A copy in no drawing, with all that the entity owns. Null for a class that makes none.
+std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity);
+
+// `transformBy`, which also moves what shows an entity that can't move itself.
+Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& entity, const KyGeMatrix3d& transform);

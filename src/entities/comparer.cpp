@@ -1,0 +1,166 @@
+#include "entities/comparer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "database/objects/writable.h"
+#include "database/tables/symbol_table.h"
+#include "entities/arc.h"
+#include "entities/block_reference.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/line.h"
+#include "entities/point.h"
+#include "entities/polyline.h"
+#include "entities/spline.h"
+
+namespace {
+
+constexpr double kTolerance = 1e-7;
+
+bool same(double a, double b) { return std::abs(a - b) < kTolerance; }
+// Of vectors it is the square of the difference that counts.
+template <class Value>
+requires requires(Value value) { value.x; }
+bool same(const Value& a, const Value& b) { return a.isEqualTo(b, KyGeTol(kTolerance)); }
+
+template <class List>
+bool sameItems(const List& a, const List& b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](const auto& x, const auto& y) { return same(x, y); });
+}
+
+// Whether both answer the same to each of the getters.
+template <class T, class... Getter>
+bool sameIn(const T& a, const T& b, Getter... get) {
+  return (same((a.*get)(), (b.*get)()) && ...);
+}
+
+QvDifference geometry(bool isSame) { return isSame ? kNoDifference : kOtherGeometry; }
+
+QvStringA nameOf(KyDbObjectId id) {
+  const auto* record = peekLive<KyDbSymbolTableRecord>(id);
+  return record ? record->name() : QvStringA();
+}
+
+bool isGenerated(const QvStringA& name) {
+  const std::string start = foldDrawingText(name).bytes().substr(0, 2);
+  return start.empty() || (start.size() == 2 && start[0] == '*') || start == "A$" || start == "$D";
+}
+
+// One `compare` for each kind, and a row for it below.
+
+QvDifference compare(const KyDbLine& a, const KyDbLine& b) {
+  const bool isSame = (a.startPoint() == b.startPoint() && a.endPoint() == b.endPoint()) ||
+                      (a.startPoint() == b.endPoint() && a.endPoint() == b.startPoint());
+  return isSame ? kNoDifference : kOtherShape;
+}
+
+QvDifference compare(const KyDbPolyline& a, const KyDbPolyline& b) {
+  std::vector<KyGePoint3d> points[2];
+  std::vector<double> numbers[2];
+  for (const int i : {0, 1}) {
+    (i == 0 ? a : b).getAllData(points[i], numbers[i], numbers[i], numbers[i]);
+    for (KyGePoint3d& point : points[i]) point.z = 0;
+  }
+  const bool isSame = sameItems(points[0], points[1]) && sameItems(numbers[0], numbers[1]) &&
+                      (a.numVerts() == 0 || a.isClosed() == b.isClosed());
+  return isSame ? kNoDifference : kOtherShape;
+}
+
+QvDifference compare(const KyDbEllipse& a, const KyDbEllipse& b) {
+  return geometry(sameIn(a, b, &KyDbEllipse::center, &KyDbEllipse::majorAxis, &KyDbEllipse::minorAxis,
+                         &KyDbEllipse::radiusRatio, &KyDbEllipse::startAngle, &KyDbEllipse::endAngle));
+}
+
+QvDifference compare(const KyDbSpline& first, const KyDbSpline& second) {
+  struct Nurbs {
+    explicit Nurbs(const KyDbSpline& spline) {
+      spline.getNurbsData(degree, rational, closed, periodic, points, knots, weights, pointTolerance,
+                          knotTolerance);
+    }
+    int32_t degree = 0;
+    bool rational = false, closed = false, periodic = false;
+    KyDbPointArray points;
+    KyArray<double> knots, weights;
+    double pointTolerance = 0, knotTolerance = 0;
+  } const a(first), b(second);
+  return geometry(a.degree == b.degree && a.rational == b.rational && a.closed == b.closed &&
+                  a.periodic == b.periodic && same(a.pointTolerance, b.pointTolerance) &&
+                  same(a.knotTolerance, b.knotTolerance) && sameItems(a.points, b.points) &&
+                  sameItems(a.knots, b.knots) && sameItems(a.weights, b.weights));
+}
+
+QvDifference compare(const KyDbArc& a, const KyDbArc& b) {
+  return geometry(sameIn(a, b, &KyDbArc::center, &KyDbArc::radius, &KyDbArc::startAngle, &KyDbArc::endAngle));
+}
+
+QvDifference compare(const KyDbCircle& a, const KyDbCircle& b) {
+  return geometry(sameIn(a, b, &KyDbCircle::center, &KyDbCircle::radius));
+}
+
+QvDifference compare(const KyDbPoint& a, const KyDbPoint& b) {
+  return geometry(same(a.position(), b.position()));
+}
+
+QvDifference compare(const KyDbBlockReference& a, const KyDbBlockReference& b) {
+  const QvStringA name = nameOf(a.blockTableRecord()), otherName = nameOf(b.blockTableRecord());
+  return geometry(sameIn(a, b, &KyDbBlockReference::position, &KyDbBlockReference::rotation) &&
+                  same(a.scaleFactors().sx, b.scaleFactors().sx) &&
+                  same(a.scaleFactors().sy, b.scaleFactors().sy) &&
+                  (name == otherName || (isGenerated(name) && isGenerated(otherName))));
+}
+
+struct Kind {
+  KyRxClass* (*itsClass)();
+  QvDifference (*compare)(const KyDbEntity&, const KyDbEntity&);
+};
+template <class T>
+constexpr Kind kind{&T::desc, [](const KyDbEntity& a, const KyDbEntity& b) {
+                      return compare(static_cast<const T&>(a), static_cast<const T&>(b));
+                    }};
+
+// Exactly these classes count, not those derived from them.
+constexpr Kind kKinds[] = {
+    kind<KyDbLine>,            //
+    kind<KyDbPolyline>,        //
+    kind<KyDbEllipse>,         //
+    kind<KyDbSpline>,          //
+    kind<KyDbArc>,             //
+    kind<KyDbCircle>,          //
+    kind<KyDbBlockReference>,  //
+    kind<KyDbPoint>,           //
+};
+
+QvDifference compareKinds(const KyDbEntity& a, const KyDbEntity& b) {
+  if (a.isA() != b.isA()) return kOtherClass;
+  for (const Kind& row : kKinds) {
+    if (a.isA() == row.itsClass()) return row.compare(a, b);
+  }
+  return kNotCompared;
+}
+
+QvDifference compareProperties(const KyDbEntity& a, const KyDbEntity& b) {
+  if (a.colorIndex() != b.colorIndex()) return kOtherColor;
+  if (nameOf(a.layerId()) != nameOf(b.layerId())) return kOtherLayer;
+  if (nameOf(a.linetypeId()) != nameOf(b.linetypeId())) return kOtherLinetype;
+  return same(a.normal(), b.normal()) ? kNoDifference : kOtherShape;
+}
+
+const KyDbEntity* readable(KyDbObjectId id) {
+  const auto* entity = peekLive<KyDbEntity>(id);
+  return entity && !entity->isWriteEnabled() ? entity : nullptr;
+}
+
+}  // namespace
+
+QvDifference compareEntitiesById(KyDbObjectId first, KyDbObjectId second) {
+  static QvLaterClass viewport("KyDbViewport");
+  const KyDbEntity *a = readable(first), *b = readable(second);
+  if (a && viewport.includes(*a)) return kNoDifference;
+  if (!a || !b) return kNoEntity;
+  const QvDifference ofProperties = compareProperties(*a, *b), ofKind = compareKinds(*a, *b);
+  if (ofProperties != kNoDifference) return ofKind == kNoDifference ? ofProperties : kOtherShape;
+  return ofKind == kNotCompared ? kNoDifference : ofKind;
+}

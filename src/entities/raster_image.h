@@ -1,0 +1,91 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "database/objects/entity.h"
+#include "database/objects/with_fields.h"
+
+class KyDbRasterImageImp;
+
+// Shows the picture of an image definition in a parallelogram: from the lower left corner, u is the whole
+// bottom edge and v the whole left one. The centre of the upper left pixel is (0, 0), and rows go downwards.
+class KyDbRasterImage : public QvWithFields<KyDbEntity> {
+ public:
+  KY_RUNTIME_CLASS(KyDbRasterImage)
+  KyDbRasterImage();
+
+  // Only kClip does anything.
+  enum ImageDisplayOpt : int32_t { kShow = 1, kShowUnAligned = 2, kClip = 4, kTransparent = 8 };
+  // A rectangle is given by two opposite corners.
+  enum ClipBoundaryType : int32_t { kInvalid = 0, kRect = 1, kPoly = 2 };
+
+  // All are stored as they are given.
+  KyDbObjectId imageDefId() const;
+  Kyad::ErrorStatus setImageDefId(KyDbObjectId definition);
+  void getOrientation(KyGePoint3d& origin, KyGeVector3d& u, KyGeVector3d& v) const;
+  bool setOrientation(const KyGePoint3d& origin, const KyGeVector3d& u, const KyGeVector3d& v);
+  // In pixels.
+  KyGeVector2d getImageSize() const;
+  Kyad::ErrorStatus setImageSize(const KyGeVector2d& size);
+  int32_t brightness() const;
+  Kyad::ErrorStatus setBrightness(int32_t value);
+  int32_t contrast() const;
+  Kyad::ErrorStatus setContrast(int32_t value);
+  int32_t fade() const;
+  Kyad::ErrorStatus setFade(int32_t value);
+  bool isSetDisplayOpt(ImageDisplayOpt option) const;
+  void setDisplayOpt(ImageDisplayOpt option, bool on);
+
+  // In pixels; with `convert` they are given in the coordinates of the drawing.
+  virtual const KyArray<KyGePoint2d>& clipBoundary() const;
+  virtual Kyad::ErrorStatus setClipBoundary(ClipBoundaryType type, const KyArray<KyGePoint2d>& points,
+                                            bool convert = false);
+  virtual ClipBoundaryType clipBoundaryType() const;
+  Kyad::ErrorStatus setClipBoundaryType(ClipBoundaryType type);
+  bool isClipped() const { return clipBoundaryType() != kInvalid; }
+  // The outline of a wipeout. Replaces what the array holds.
+  void getVertices(KyArray<KyGePoint3d>& vertices) const;
+  Kyad::ErrorStatus setVertices(const KyArray<KyGePoint3d>& vertices);
+
+  // eInvalidInput unless the file of its picture exists.
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  // Its corners, counter-clockwise from the lower left. They move it, set its width, scale it, set its
+  // height.
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+
+  KyDbRasterImageImp* getKyDbRasterImageImp() const;
+
+ protected:
+  void fields(QvFields& f) override;
+  KyDbRasterImageImp& data() const { return *getKyDbRasterImageImp(); }
+};
+
+class KyDbRasterImageImp : public KyDbEntityImp {
+ public:
+  KyArray<KyGePoint3d>& vertices() { return vertices_; }
+  KyGeMatrix3d getPixelToModelTransform() const;
+  // Only asks whether the file exists, and not even that for one on the network.
+  bool isHaveImage() const;
+
+ private:
+  friend class KyDbRasterImage;
+  std::array<KyGePoint3d, 4> corners() const {
+    return {origin_, origin_ + u_, origin_ + u_ + v_, origin_ + v_};
+  }
+  void moveCorner(int32_t corner, const KyGeVector3d& offset);
+
+  KyGePoint3d origin_;
+  KyGeVector3d u_, v_;
+  KyArray<KyGePoint2d> clip_;
+  KyArray<KyGePoint3d> vertices_;
+  KyGeVector2d size_{1, 1};
+  KyDbObjectId definition_;
+  int32_t options_ = KyDbRasterImage::kShow, brightness_ = 50, contrast_ = 50, fade_ = 0;
+  KyDbRasterImage::ClipBoundaryType clipType_ = KyDbRasterImage::kInvalid;
+};

@@ -1,0 +1,45 @@
+#include "entities/spatial_filter.h"
+
+#include <algorithm>
+
+#include "database/values/filed_list.h"
+
+namespace {
+
+constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithInversion = 8;
+
+void fileMatrix(QvFields& f, KyGeMatrix3d& matrix) {
+  for (int row = 0; row < 4; ++row) {
+    for (int column = 0; column < 4; ++column) f.Double(matrix(row, column));
+  }
+}
+
+}  // namespace
+
+KyArray<KyGePoint2d> KyDbSpatialFilterImp::outline() const {
+  if (boundary.length() != 2) return boundary;
+  const auto [left, right] = std::minmax(boundary[0].x, boundary[1].x);
+  const auto [bottom, top] = std::minmax(boundary[0].y, boundary[1].y);
+  return {{left, bottom}, {left, top}, {right, top}, {right, bottom}};
+}
+
+Kyad::ErrorStatus KyDbSpatialFilter::transformBy(const KyGeMatrix3d& transform) {
+  data().origin.transformBy(transform);
+  for (KyGePoint2d& point : data().boundary) point.transformBy(transform.convertToLocalXYPlane());
+  return Kyad::eOk;
+}
+
+void KyDbSpatialFilter::fields(QvFields& f) {
+  KyDbSpatialFilterImp& filter = data();
+  f.Vector3d(filter.normal);
+  f.Bool(filter.frontClipEnabled);
+  f.Bool(filter.backClipDistEnabled);
+  f.Double(filter.frontClipDist);
+  f.Double(filter.backClipDist);
+  f.Point3d(filter.origin);
+  f.Bool(filter.isEnabled);
+  fileList(f, filter.boundary);
+  fileMatrix(f, filter.inverseblockmat);
+  fileMatrix(f, filter.clipboundmat);
+  if (f.filer().getEntityFileVersion() >= kFirstVersionWithInversion) f.Bool(filter.isFilterInverted);
+}
