@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <vector>
+
+#include "display/extents.h"
+
+struct QvGraphUnit;
+
+// Finds units by their boxes, wherever they lie. Units arrive in bulk, so they are packed into trees that
+// never change, once somebody asks. Later ones wait in a short list, which becomes a tree of its own; trees
+// of like size are merged.
+//
+// Nothing is taken out: a removed unit has no kind, and must keep its memory until `clear`.
+class QvBoxTree {
+ public:
+  QvBoxTree();
+  ~QvBoxTree();
+
+  void add(QvGraphUnit& unit) { waiting_.push_back(&unit); }
+  void clear();
+
+  // Append the units whose boxes overlap a rectangle, or come near a segment. Removed ones can be among them.
+  void find(const QvRect& rect, std::vector<QvGraphUnit*>& found);
+  void findAlong(const KyGePoint2d& a, const KyGePoint2d& b, double distance,
+                 std::vector<QvGraphUnit*>& found);
+
+ private:
+  class Packed;
+  void packWaiting();
+  template <class Test>
+  void find(const Test& test, std::vector<QvGraphUnit*>& found);
+
+  std::vector<Packed> trees_;  // the largest first
+  std::vector<QvGraphUnit*> waiting_;
+};

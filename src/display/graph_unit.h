@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cfloat>
+#include <optional>
+
+#include "display/display_parameters.h"
+#include "display/vertex_containers.h"
+
+// One primitive in a display: where it lies, whose it is, and what it shows. The units of an entity form a
+// chain, in the order of their making. Also known as `SpaceData::stuGraphUnit`.
+struct QvGraphUnit {
+  enum Flag : uint32_t {
+    kCutToGrid = 0x20,
+    kVirtual = 0x40,
+    kKindBits = 0xFF00,  // 0 for a unit that has no data yet, or was removed
+    kSelectionOnly = 0x2800,
+    kDrawn = 0x2900,
+    kDataKindBits = 0x30000,  // 0 for a chain of containers
+    kPooledLine = 0x10000,
+    kStatic = 0x80000,       // lies outside the logic square
+    kArea = 0x200000,        // images, fills, hatches
+    kNeverSmall = 0x400000,  // lines without ends
+  };
+
+  uint32_t kind() const { return flags & kKindBits; }
+  uint32_t dataKind() const { return flags & kDataKindBits; }
+  bool has(Flag flag) const { return (flags & flag) != 0; }
+  bool isHidden() const { return *layerOn == 0; }
+  // The entity that a selection names for it: the outermost reference, or else the owner.
+  KyDbObjectId entityId() const { return path ? path->outermost : owner; }
+
+  // In logic coordinates. A line without ends has no box: its rectangle holds everything.
+  QvRect box() const { return {x, y, x + width, y + height}; }
+  bool hasBox() const { return x > -DBL_MAX; }
+  // Never smaller than the one given.
+  void setBox(const QvRect& box);
+
+  // Null for units of other kinds.
+  QvVBOObject* containers() const {
+    return kind() == kDrawn && dataKind() == 0 ? static_cast<QvVBOObject*>(data) : nullptr;
+  }
+  QvVBO::Range* pooledLine() const {
+    return kind() == kDrawn && dataKind() == kPooledLine ? static_cast<QvVBO::Range*>(data) : nullptr;
+  }
+
+  // What a query reads comes first.
+  double x = 0, y = 0;
+  float width = 0, height = 0;
+  uint32_t flags = 0;
+  uint32_t stamp = 0;  // in the first of a chain: the last query that has decided on the entity
+  QvGraphUnit* first = this;
+  const int32_t* layerOn = &kLayerAlwaysOn;
+  KyDbObjectId owner;  // the innermost entity
+  QvShared<QvSubEntityPath> path;
+  QvGraphUnit *previous = nullptr, *next = nullptr;
+  void* data = nullptr;  // by the data kind; a selection-only unit may name the instance of a block here
+  QvShared<QvClipPoints> clip;
+};
+
+// Nothing unless the unit is a pooled line.
+std::optional<QvGraphUnitBaseSimplify_Line> createSimplifiedLine(const QvGraphUnit& unit);
+
+void releaseGraphUnitData(QvGraphUnit& unit);
+void updateGraphUnitDrawLists(const QvGraphUnit& unit, bool onlyIfChanged, QvVBO::Pass pass, uint32_t clipId);
+// Tells the unit's pools that it looks different.
+void setGraphUnitDataVirtual(const QvGraphUnit& unit);
+
+// Tests of a drawn unit's vertices, whether it is hidden or not. The rectangle is in logic coordinates, or in
+// those to which the matrix leads from there.
+bool GraphUnitCrossingTest(const QvViewData& view, const QvGraphUnit& unit, const QvRect& rect,
+                           const KyGeMatrix2d* matrix = nullptr);
+bool GraphUnitWindowTest(const QvViewData& view, const QvGraphUnit& unit, const QvRect& rect,
+                         const KyGeMatrix2d* matrix = nullptr);
+// An open fence in small coordinates, or in those to which the matrix leads from there.
+bool GraphUnitPolygonTest(const QvGraphUnit& unit, std::span<const KyGePoint2d> fence,
+                          const KyGeMatrix2d* matrix = nullptr);
