@@ -7,6 +7,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
+#include "entities/hatch.h"
 #include "entities/line.h"
 
 // "BlockTableRecord": a block, through which scripts add entities to a drawing.
@@ -96,6 +97,10 @@ constexpr MethodRow blockMethods[] = {
     {"addEllipse", addEllipse<>},
     {"addEllipseArc", addEllipse<&KyDbEllipse::setStartAngle, &KyDbEllipse::setEndAngle>},
     {"addEntity", method<addEntity>},
+    {"addHatch", add<KyDbHatch,
+                     [](KyDbHatch& hatch, int32_t type, QvStringA name) {
+                       hatch.setPattern(static_cast<KyDbHatch::HatchPatternType>(type), name.c_str());
+                     }>},
     {"addImageMark", function<[] { return 0; }>},
     {"addLine", addLine},
     {"addLines", nothing},

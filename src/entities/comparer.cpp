@@ -10,6 +10,7 @@
 #include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
+#include "entities/hatch.h"
 #include "entities/line.h"
 #include "entities/point.h"
 #include "entities/polyline.h"
@@ -112,6 +113,46 @@ QvDifference compare(const KyDbBlockReference& a, const KyDbBlockReference& b) {
                   (name == otherName || (isGenerated(name) && isGenerated(otherName))));
 }
 
+bool sameEdge(const KyGeLineSeg2d& a, const KyGeLineSeg2d& b) {
+  return sameIn(a, b, &KyGeLineSeg2d::startPoint, &KyGeLineSeg2d::endPoint);
+}
+bool sameEdge(const KyGeCircArc2d& first, const KyGeCircArc2d& second) {
+  const KyGeCircArc2d a = countedFromXAxis(first), b = countedFromXAxis(second);
+  const auto sameAngle = [](double x, double y) {
+    return QvT::IsEqual(std::fmod(x, kgeTurn), std::fmod(y, kgeTurn), 0.009);
+  };
+  return sameIn(a, b, &KyGeCircArc2d::center, &KyGeCircArc2d::radius, &KyGeCircArc2d::isClockWise) &&
+         sameAngle(a.startAng(), b.startAng()) && sameAngle(a.endAng(), b.endAng());
+}
+bool sameEdge(const KyGeEllipArc2d& a, const KyGeEllipArc2d& b) {
+  using Arc = KyGeEllipArc2d;
+  return sameIn(a, b, &Arc::center, &Arc::minorRadius, &Arc::majorRadius, &Arc::isClockWise, &Arc::startAng,
+                &Arc::endAng, &Arc::minorAxis, &Arc::majorAxis);
+}
+bool sameEdge(const KyGeNurbCurve2d&, const KyGeNurbCurve2d&) { return true; }
+
+bool sameLoop(const KyDbHatchLoopRecord& a, const KyDbHatchLoopRecord& b) {
+  const auto sameVertices = [](const auto& x, const auto& y) {
+    return same(x.point, y.point) && same(x.bulge, y.bulge);
+  };
+  const auto sameEdges = [](const KyDbHatchEdge& x, const KyDbHatchEdge& y) {
+    bool isSame = x.type() == y.type();
+    if (isSame)
+      x.visit([&](const auto& curve) { isSame = sameEdge(curve, static_cast<decltype(curve)>(*y.curve())); });
+    return isSame;
+  };
+  return std::ranges::equal(a.vertices, b.vertices, sameVertices) &&
+         std::ranges::equal(a.edges, b.edges, sameEdges);
+}
+
+QvDifference compare(const KyDbHatch& a, const KyDbHatch& b) {
+  return geometry(std::ranges::equal(a.getKyDbHatchImp()->loops, b.getKyDbHatchImp()->loops, sameLoop) &&
+                  QvStringA(a.patternName()) == b.patternName() &&
+                  sameIn(a, b, &KyDbHatch::patternType, &KyDbHatch::patternAngle, &KyDbHatch::patternScale,
+                         &KyDbHatch::numPatternDefinitions, &KyDbHatch::hatchObjectType,
+                         &KyDbHatch::gradientType));
+}
+
 struct Kind {
   KyRxClass* (*itsClass)();
   QvDifference (*compare)(const KyDbEntity&, const KyDbEntity&);
@@ -131,6 +172,7 @@ constexpr Kind kKinds[] = {
     kind<KyDbCircle>,          //
     kind<KyDbBlockReference>,  //
     kind<KyDbPoint>,           //
+    kind<KyDbHatch>,           //
 };
 
 QvDifference compareKinds(const KyDbEntity& a, const KyDbEntity& b) {

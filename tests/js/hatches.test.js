@@ -1,0 +1,86 @@
+'use strict';
+const assert = require('node:assert');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
+const test = require('node:test');
+const { BackstageConvert, Database, Draw, Hatch, Point, QvEntity } = require('Qv2DNode');
+const { checkMethods, checkProperties, checkState } = require('./cases.js');
+const { saveHatch } = require(path.join(path.dirname(require.resolve('Qv2DNode')), '../addons/hatch_file.node'));
+
+const objectOf = (id) => new Draw().objectIdToObject(id);
+
+test('a hatch has these members and no others', () => {
+  const namesOf = (object) => [...Object.getOwnPropertyNames(Object.getPrototypeOf(object)), ...Object.getOwnPropertyNames(object)];
+  const inherited = namesOf(new QvEntity());
+  assert.deepStrictEqual(namesOf(new Hatch()).filter((name) => !inherited.includes(name)).sort(),
+    `addPatternDefinition addPatternDefinitionEx appendLoop clearPatternDefinition evaluateHatch getGradientColors
+    getLoopAt getPatternDefinitionAt getPolylines isGradient isHatch isSolid loadPatternDefinition loopTypeAt
+    loopTypeIsPolyline numPatternDefinitions removeAllLoop removeLoopAt scalePattern setGradientColors setLoopAt
+    elevation gradientAngle gradientName gradientOneColorMode gradientType hatchObjectType hatchStyle numLoops
+    patternAngle patternDouble patternName patternScale atternSpace patternType shadeTintValue`.split(/\s+/).sort());
+});
+
+test('pattern, gradient and settings of a new hatch', () => {
+  const hatch = new Hatch(1, 2);
+  checkMethods(hatch, [
+    ['isSolid', [], true],
+    ['getLoopAt', [0], [0, [], []]],
+    ['getLoopAt', [], undefined],
+    ['getPatternDefinitionAt', [0], [0, 0, 0, 0, 0, []]],
+    ['addPatternDefinition', [0, 0, 0, 0, 1], undefined],
+    ['addPatternDefinition', [0.1, 0.1, 0, 0, 1, []], 'eOk'],
+    ['addPatternDefinition', [1, 2, 3, 4, 5, 0.5, -0.25], 'eOk'],
+    ['getPatternDefinitionAt', [0], [0.1, 0.100000001, 0, 0, 1, []]],
+    ['scalePattern', [2], true],
+    ['getPatternDefinitionAt', [1], [1, 4, 6, 8, 10, [1, -0.5]]],
+    ['addPatternDefinitionEx', ['NET', 1], undefined],
+    ['numPatternDefinitions', [], 2],
+    ['clearPatternDefinition', [], 'eOk'],
+    ['numPatternDefinitions', [], 0],
+    ['setGradientColors', [['#010203', [4, 5, 6]], 0, 0.5], 'eOk'],
+    ['setGradientColors', ['#010203', [0]], undefined],
+    ['getGradientColors', [], [['1,2,3', '4,5,6'], [0, 0.5]]],
+    ['evaluateHatch', [true], false],
+    ['evaluateHatch', [], undefined],
+  ]);
+  checkProperties(hatch, [
+    ['patternName', '砖', '砖'], ['patternType', -1, 'kCustomDefined'], ['patternType', 0.9, 'kUserDefined'],
+    ['gradientName', 'CURVED', 'CURVED'], ['gradientType', 3, 'kUserDefinedGradient'],
+    ['gradientOneColorMode', true, false], ['gradientOneColorMode', 1, true], ['patternDouble', 7, 1],
+    ['hatchStyle', 1, 'kOuter'], ['hatchObjectType', 1, 'kGradientObject'], ['numLoops', 3, 0],
+    ['elevation', 2, 2], ['elevation', new Point(1, 2, 3), 3], ['elevation', 'x', 3],
+  ]);
+  checkState(hatch, { patternName: '砖', gradientName: 'CURVED' });
+  checkMethods(hatch, [['isGradient', [], true], ['isHatch', [], false], ['isSolid', [], false]]);
+});
+
+test('a block adds a hatch without loops', () => {
+  const block = new Database().modelSpace();
+  assert.strictEqual(block.addHatch('SOLID'), 0);
+  const hatch = objectOf(block.addHatch(2, 'NET'));
+  checkState(hatch, { objtype: 'Hatch', patternType: 'kCustomDefined', patternName: 'NET', numLoops: 0 });
+  hatch.erase();
+  checkState(hatch, { patternType: 'kPreDefined', hatchStyle: 'kNormal', hatchObjectType: undefined, patternName: '' });
+  checkMethods(hatch, [['isSolid', [], undefined]]);
+});
+
+test('the loops of a hatch from a file can be read and removed', (t) => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'hatches-'));
+  t.after(() => fs.rmSync(folder, { recursive: true }));
+  const file = path.join(folder, 'hatch.qvweb');
+  assert.ok(saveHatch(file) && new BackstageConvert().openFile(file));
+  const hatch = objectOf(new Draw().currentDatabase().modelSpace().getAllEntity()[0]);
+  checkState(hatch, { numLoops: 3, elevation: 5, patternAngle: 0.25, patternScale: 2, atternSpace: 3,
+    gradientAngle: 0.75, shadeTintValue: 0.125 });
+  checkMethods(hatch, [
+    ['getLoopAt', [0], [0, [], []]],
+    ['getLoopAt', [1], [18, [[4, 2, 0], [7, 2, 0], [6, 5, 0]], [0.5, 0, -0.25]]],
+    ['loopTypeIsPolyline', [1], false],
+    ['removeLoopAt', [3], 'eNotApplicable'],
+    ['removeLoopAt', [0], 'eOk'],
+    ['loopTypeAt', [1], 16],
+    ['removeAllLoop', [], 'eOk'],
+    ['loopTypeAt', [0], 0],
+  ]);
+});
