@@ -12,13 +12,14 @@ struct QvGraphUnit;
 // never change, once somebody asks. Later ones wait in a short list, which becomes a tree of its own; trees
 // of like size are merged.
 //
-// Nothing is taken out: a removed unit has no kind, and must keep its memory until `clear`.
+// Nothing is taken out: a removed unit has no kind, and must keep its memory until `dropRemoved` or `clear`.
 class QvBoxTree {
  public:
   QvBoxTree();
   ~QvBoxTree();
 
   void add(QvGraphUnit& unit) { waiting_.push_back(&unit); }
+  void dropRemoved();
   void clear();
 
   // Append the units whose boxes overlap a rectangle, or come near a segment. Removed ones can be among them.

@@ -15,6 +15,7 @@ class QvClipPoints final : public QvCounted {
     // In the drawing's coordinates: the closed outline, and then the two corners of its box.
     std::vector<KyGePoint2d> points;
     bool isInverted = false;  // what lies outside is shown
+    QvRect box;
 
     std::span<const KyGePoint2d> outline() const;
   };

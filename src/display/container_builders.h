@@ -1,10 +1,10 @@
 #pragma once
 
-#include <array>
 #include <span>
 #include <vector>
 
 #include "display/linetype_patterns.h"
+#include "display/triangulation.h"
 #include "display/vertex_containers.h"
 
 class GraphUnitOpt;
@@ -37,7 +37,8 @@ struct QvDashBatches {
 QvVBOChain buildLineRunContainer(const QvDashBatches& batches, double z, GraphUnitOpt& options);
 QvVBOChain buildIndexedLinesContainer(std::span<const KyGePoint2d> run, double z, GraphUnitOpt& options);
 QvVBOChain buildIndexedPolylineContainer(std::span<const KyGePoint3d> run, GraphUnitOpt& options);
-QvVBOChain buildArcContainer(const QvDisplayArc& arc, int16_t stepDegrees, GraphUnitOpt& options);
+QvVBOChain buildArcContainer(const QvDisplayArc& arc, int16_t stepDegrees, bool isCircle,
+                             GraphUnitOpt& options);
 QvVBOChain buildPointContainer(double x, double y, double z, GraphUnitOpt& options);
 QvVBOChain buildXlineContainer(const KyGePoint3d& base, const KyGeVector3d& direction, GraphUnitOpt& options,
                                bool isRay);
@@ -72,6 +73,9 @@ struct FillLoopRecord {
   uint32_t kind = kOuter;
 };
 
+// Nothing for a ring with holes.
+std::optional<QvTriangulation> rendererTessellatePolygon(std::span<const KyGePoint2d> outer,
+                                                         std::span<const std::span<const KyGePoint2d>> holes);
 // Fills and outlines. Rings that can't be filled, those with holes among them, have their outlines alone.
 QvVBOChain buildSolidContainer(std::span<const FillLoopRecord> loops, GraphUnitOpt& options);
 QvVBOChain buildWipeoutContainer(std::span<const KyGePoint2d> boundary, GraphUnitOpt& options, uint32_t color,

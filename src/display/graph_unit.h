@@ -65,12 +65,27 @@ void updateGraphUnitDrawLists(const QvGraphUnit& unit, bool onlyIfChanged, QvVBO
 // Tells the unit's pools that it looks different.
 void setGraphUnitDataVirtual(const QvGraphUnit& unit);
 
-// Tests of a drawn unit's vertices, whether it is hidden or not. The rectangle is in logic coordinates, or in
-// those to which the matrix leads from there.
-bool GraphUnitCrossingTest(const QvViewData& view, const QvGraphUnit& unit, const QvRect& rect,
-                           const KyGeMatrix2d* matrix = nullptr);
-bool GraphUnitWindowTest(const QvViewData& view, const QvGraphUnit& unit, const QvRect& rect,
-                         const KyGeMatrix2d* matrix = nullptr);
+// A rectangle, made ready for tests of the vertices of drawn units, hidden or not. It is given in logic
+// coordinates, or in those to which the matrix leads from there.
+class QvVertexRect {
+ public:
+  QvVertexRect(const QvViewData& view, const QvRect& given, const KyGeMatrix2d* toGiven);
+  bool isCrossedBy(const QvGraphUnit& unit) const;
+  bool holds(const QvGraphUnit& unit) const;
+
+ private:
+  QvRect rect_;
+  std::optional<KyGeMatrix2d> matrix_;
+};
+
+inline bool GraphUnitCrossingTest(const QvViewData& view, const QvGraphUnit& unit, const QvRect& rect,
+                                  const KyGeMatrix2d* matrix = nullptr) {
+  return QvVertexRect(view, rect, matrix).isCrossedBy(unit);
+}
+inline bool GraphUnitWindowTest(const QvViewData& view, const QvGraphUnit& unit, const QvRect& rect,
+                                const KyGeMatrix2d* matrix = nullptr) {
+  return QvVertexRect(view, rect, matrix).holds(unit);
+}
 // An open fence in small coordinates, or in those to which the matrix leads from there.
 bool GraphUnitPolygonTest(const QvGraphUnit& unit, std::span<const KyGePoint2d> fence,
                           const KyGeMatrix2d* matrix = nullptr);

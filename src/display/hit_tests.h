@@ -23,6 +23,9 @@ bool segmentCrossesRect(const KyGePoint2d& a, const KyGePoint2d& b, const QvRect
 // Up to rounding. The second may reach very far.
 bool segmentsMeet(const KyGePoint2d& a, const KyGePoint2d& b, const KyGePoint2d& c, const KyGePoint2d& d);
 
+// 0, 1, 1, 2, 2, 3 and so on.
+std::vector<uint16_t> makeSegmentIndexBuffer(size_t segments);
+
 // Vertices, and how they are joined.
 struct QvVertexShape {
   enum Kind : uint8_t { kPoints, kPairs, kRun, kIndexedPairs, kTriangles };

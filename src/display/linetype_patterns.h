@@ -12,6 +12,7 @@
 struct LinetypeSegment {
   KyGePoint2d start, end;
 };
+inline bool hasNoLength(const LinetypeSegment& s) { return s.start.x == s.end.x && s.start.y == s.end.y; }
 using LinetypeSegments = std::vector<LinetypeSegment>;
 // One open run of points.
 using StrokeRun = std::vector<KyGePoint2d>;
@@ -19,6 +20,24 @@ using StrokeRuns = std::vector<StrokeRun>;
 
 using LinetypeDashes = std::span<const double>;
 using LinetypeElements = std::span<const LinetypePatternElement>;
+
+// Both kinds of pattern, for code that takes either.
+inline double lengthOf(double dash) { return dash; }
+inline double lengthOf(const LinetypePatternElement& element) { return element.length; }
+inline const LinetypePatternElement* embedded(double) { return nullptr; }
+inline const LinetypePatternElement* embedded(const LinetypePatternElement& element) {
+  return element.isEmbedded() ? &element : nullptr;
+}
+inline bool isSpacer(double) { return false; }
+inline bool isSpacer(const LinetypePatternElement& element) {
+  return element.shapeNumber == LinetypePatternElement::kSpacerShapeNumber;
+}
+template <class Element>
+double patternLength(std::span<const Element> pattern) {
+  double sum = 0;
+  for (const Element& element : pattern) sum += std::abs(lengthOf(element));
+  return sum;
+}
 
 // How far a path has got in its pattern.
 struct LinetypeState {

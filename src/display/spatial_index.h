@@ -162,7 +162,10 @@ class SpaceData {
 
   stuGraphUnit* takeSlot();
   void reclaimRemoved();
-  void refile();
+  void sweepClips();
+  // No range of theirs may be in use.
+  void releasePools() { pools_ = {}; }
+  Area areaOf(double x0, double y0, double x1, double y1, double angle) const;
   template <class Visit>
   bool forEachUnit(const Visit& visit) const;
   template <class Visit>

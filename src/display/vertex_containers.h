@@ -1,11 +1,12 @@
 #pragma once
 
 #include <memory>
-#include <optional>
+
 #include <span>
 #include <unordered_set>
 #include <vector>
 
+#include "display/build_limits.h"
 #include "display/chords.h"
 #include "display/hit_tests.h"
 #include "display/vertex_pools.h"
@@ -16,6 +17,11 @@ class SpaceData;
 class QvVBOObject;
 // The first container of a chain, which owns the others.
 using QvVBOChain = std::unique_ptr<QvVBOObject>;
+
+// The draw order, unless the space is built in three dimensions.
+inline float vertexDepth(float drawOrder, double z) {
+  return unitInsertionMode == QvUnitInsertion::kStaticOnly ? static_cast<float>(z) : drawOrder;
+}
 
 // What all containers of a class have in common.
 struct QvContainerKind {
@@ -44,8 +50,7 @@ class QvVBOObject : public platform::InObjectMemory {
   // lineweight are those of the context.
   QvVBO::Vertices ReserveInPool(size_t count, SpaceData& index, uint32_t colorWord, uint64_t key,
                                 QvVBO::QvGLVBOMemPools*& set);
-  // From the drawing's coordinates, and from logic ones, by the view data of the context. The context's depth
-  // takes the place of z, unless the space is built in three dimensions.
+  // From the drawing's coordinates, and from logic ones, by the view data of the context.
   static void WriteVertexD(const QvVBO::Vertices& memory, size_t i, double x, double y, double z);
   static void WriteIndexVertexD(const QvVBO::Vertices& memory, size_t i, double x, double y, double z);
   static void WriteVertexF(const QvVBO::Vertices& memory, size_t i, float x, float y, float z) {
@@ -179,8 +184,8 @@ class QvVBOV3F_XLINE final : public QvVBOObject {
 // it.
 class QvVBOV3F_ARC final : public QvVBOObject {
  public:
-  QvVBOV3F_ARC(const QvDisplayArc& arc, int16_t stepDegrees, QvVBO::QvGLVBOMemPools& set, uint8_t bucket,
-               float depth);
+  QvVBOV3F_ARC(const QvDisplayArc& arc, int16_t stepDegrees, bool isCircle, QvVBO::QvGLVBOMemPools& set,
+               uint8_t bucket, float depth);
   const QvContainerKind& kind() const override;
   const QvDisplayArc& arc() const { return arc_; }
 
@@ -200,6 +205,7 @@ class QvVBOV3F_ARC final : public QvVBOObject {
   float depth_;
   int16_t stepDegrees_;
   uint8_t bucket_;
+  bool isCircle_;  // unlike an arc it may have fewer than ten chords
 };
 
 // Says for a scope how the vertices of one container are reserved and written.

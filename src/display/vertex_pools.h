@@ -126,7 +126,7 @@ class QvGLVBOMemPool {
   void AddStatistics(PoolStatistics& totals) const;
   uint32_t AddUsedBytes(uint64_t& total) const;
   uint32_t capacityBytes() const { return capacity_ * format().stride; }
-  uint32_t usedBytes() const { return used() * format().stride; }
+  uint32_t usedBytes() const { return used_ * format().stride; }
   uint32_t freeBytes() const { return free_ * format().stride; }
   uint32_t smallestFailedBytes() const { return smallestFailed_ * format().stride; }
   uint32_t failureCount() const { return failures_; }
@@ -139,18 +139,17 @@ class QvGLVBOMemPool {
   std::array<uint16_t, 3> frameStamps{};  // normal, small, stroke
 
  private:
-  uint32_t used() const { return static_cast<uint32_t>(places_.size()); }
   bool grow(uint32_t count);
   Range* newRange(uint32_t first, uint32_t count);
   Range* reuse(uint32_t count);
-  void resize(uint32_t count);
-  void drawList(Frame& frame, const QvGLVAO& list, uint32_t word) const;
+  void provide();
+  void draw(Frame& frame, Pass pass, uint32_t clipId);
   void drawOwn(Frame& frame, Pass pass, uint32_t layerColor);
 
   std::vector<KyGePoint2d> places_;
   std::vector<float> others_;
   const uint32_t othersEach_;
-  uint32_t capacity_ = 0, free_ = 0, smallestFailed_ = kPoolVertices, failures_ = 0;
+  uint32_t capacity_ = 0, used_ = 0, free_ = 0, smallestFailed_ = kPoolVertices, failures_ = 0;
   std::vector<Range*> ranges_, released_;  // the second are among the first
   std::array<QvGLVAO, 4> lists_;
   std::unordered_map<uint32_t, std::array<QvGLVAO, 4>> clipLists_;

@@ -36,6 +36,20 @@ void QvViewData::GetViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const {
   max = VToD({camera_.viewportWidth, 0, 0});
 }
 
+void QvViewData::GetVisibleDocOrthRect(double& left, double& bottom, double& right, double& top,
+                                       bool logic) const {
+  KyGePoint3d min, max;
+  GetViewDocBound(min, max);
+  if (logic) {
+    min = DToL(min);
+    max = DToL(max);
+  }
+  left = min.x;
+  bottom = min.y;
+  right = max.x;
+  top = max.y;
+}
+
 void QvViewData::GetBakViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const {
   min = keptMin_;
   max = keptMax_;

@@ -44,6 +44,13 @@ class QvViewData {
   KyGeMatrix3d getDocToSmallCoordinates() const { return documentToSmall_.matrix(); }
   KyGeMatrix3d getSmallCoordinatesToDoc() const { return documentToSmall_.inverse().matrix(); }
 
+  KyGeMatrix2d getMatrixSmallCoordinatesToLogic() const {
+    return kgeMatrixProduct3d(GetMatDToL(), getSmallCoordinatesToDoc()).convertToLocalXYPlane();
+  }
+  KyGeMatrix2d getMatrixLogicToSmallCoordinates() const {
+    return kgeMatrixProduct3d(getDocToSmallCoordinates(), GetMatLToD()).convertToLocalXYPlane();
+  }
+
   // Lengths.
   double DlongToLlong(double length) const { return length * documentToLogic_.xFactor; }
   double LlongToDlong(double length) const { return length / documentToLogic_.xFactor; }
@@ -74,6 +81,8 @@ class QvViewData {
   double GetVylong() const { return camera_.viewportHeight; }
   // The rectangle of the document that is seen.
   void GetViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
+  // The same as four numbers, in logic coordinates if that is asked.
+  void GetVisibleDocOrthRect(double& left, double& bottom, double& right, double& top, bool logic) const;
   // The one that was seen when someone last asked to keep it; the origin before.
   void BakViewDocBound() { GetViewDocBound(keptMin_, keptMax_); }
   void GetBakViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;

@@ -16,6 +16,7 @@ struct GraphUnitCounts {
   static constexpr uint32_t kPolylineLinetypeLimit = 700'000;  // for each of the two polyline counts
   static constexpr uint32_t kTextLimit = 700'000;
   static constexpr uint32_t kLineLimit = 3'500'000;
+  static constexpr uint32_t kDashLimit = 20'000'000;
 
   bool counting = false;
   uint32_t linetypeUnits = 0;
@@ -23,6 +24,7 @@ struct GraphUnitCounts {
   uint32_t polylineLinetypes2 = 0;
   uint32_t texts = 0;
   uint32_t lines = 0;
+  uint32_t dashes = 0;
 };
 
 // What every part of the engine shares and what belongs to no drawing. Colours are 0xAABBGGRR.

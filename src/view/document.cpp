@@ -41,7 +41,10 @@ int32_t QvDocArx::CreateView(int32_t width, int32_t height) {
   return 0;
 }
 
-QvDisplayHandle* QvDocArx::DisplayHandle() { return DispalyTable().FindDisplay(GetCurLayoutId()); }
+QvDisplayHandle* QvDocArx::DisplayHandle() {
+  QvDisplayHandle* chosen = DispalyTable().currentDisplay();
+  return chosen ? chosen : DispalyTable().FindDisplay(GetCurLayoutId());
+}
 
 bool QvDocArx::IsModelSpace() {
   const auto* layout = peekAs<KyDbLayout>(GetCurLayoutId());
