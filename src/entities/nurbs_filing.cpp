@@ -77,7 +77,8 @@ Kyad::ErrorStatus dwgInNurbCurve2d(KyDbDwgFiler* filer, KyGeNurbCurve2d& curve) 
   if (record.fitPoints.length() < 2) return Kyad::eOk;
 
   const KyGeTol tol(record.vectorTol, record.pointTol);
-  if (curve.setFitData(record.fitPoints, record.startTangent, record.endTangent, tol, true).hasFitData())
+  if (curve.setFitData(record.fitPoints, record.startTangent, record.endTangent, tol, false, true)
+          .hasFitData())
     return Kyad::eOk;
   KgeNurbCurve stored = curve.kernelCurve();
   stored.curve3d().setFitData(

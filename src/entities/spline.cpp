@@ -70,7 +70,7 @@ ErrorStatus KyDbSpline::setFitData(const KyDbPointArray& fitPoints, int32_t, dou
                                    const KyGeVector3d& startTangent, const KyGeVector3d& endTangent, bool,
                                    bool) {
   change().setFitData(inPlane(fitPoints), {startTangent.x, startTangent.y}, {endTangent.x, endTangent.y},
-                      KyGeTol(fitTolerance), true);
+                      KyGeTol(fitTolerance), false, true);
   return Kyad::eOk;
 }
 
@@ -146,7 +146,7 @@ ErrorStatus KyDbSpline::moveGripPointsAt(const KyDbIntArray& indices, const KyGe
     return Kyad::eUnsupported;
   if (curve.hasFitData()) {
     fit.points[grip] += step;
-    curve.setFitData(fit.points, fit.startTangent, fit.endTangent, fit.tol, true);
+    curve.setFitData(fit.points, fit.startTangent, fit.endTangent, fit.tol, false, true);
     return Kyad::eOk;
   }
   if (grip == 0 && curve.isClosed()) moveControlPoint(curve, curve.numControlPoints() - 1, step);

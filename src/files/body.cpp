@@ -1,5 +1,7 @@
 #include "files/body.h"
 
+#include <algorithm>
+
 #include "database/drawing/guards.h"
 #include "database/ids/handle_table.h"
 #include "database/layouts/layout.h"
@@ -77,6 +79,16 @@ constexpr Section kSections[] = {
     {"variables", &writeSystemVariables, &readSystemVariables},
 };
 
+bool hasEntities(const KyDbDatabase& database) {
+  const auto* table = peekAs<KyDbBlockTable>(database.blockTableId());
+  if (!table) return false;
+  const auto& entries = table->getbSymbolTableImp()->entries();
+  return std::any_of(entries.begin(), entries.end(), [](const auto& entry) {
+    const auto* block = peekAs<KyDbBlockTableRecord>(entry.second);
+    return block && block->blockImp()->firstEntity();
+  });
+}
+
 }  // namespace
 
 Kyad::ErrorStatus writeBody(QvFileWrite& file) {
@@ -94,7 +106,10 @@ Kyad::ErrorStatus writeBody(QvFileWrite& file) {
 Kyad::ErrorStatus readBody(QvFileRead& file, const QvFileHead& head) {
   KyDbDatabaseImp& drawing = *file.database.GetInteriorData();
   drawing.recorder().Clear();
-  drawing.getHandleTable()->setCurrentMaxHandle(head.maxHandle);
+  KyDbHandleTable& handles = *drawing.getHandleTable();
+  handles.setCurrentMaxHandle(std::max(head.maxHandle, handles.getCurrentMaxHandle()));
+  // The file's extents say nothing of what stands here already.
+  const bool isAllFromFile = !hasEntities(file.database);
 
   const CNoAutoUpdateGraphicsManager undrawn(&file.database);
   const QvNoRecording unrecorded(&file.database);
@@ -109,9 +124,10 @@ Kyad::ErrorStatus readBody(QvFileRead& file, const QvFileHead& head) {
     if (status != Kyad::eOk) return file.fail(status, "the file ends too early");
   }
   file.finish();
+  drawing.noteEdit();
   takeActiveView(file.database);
   if (const auto* space = peekAs<KyDbBlockTableRecord>(file.database.currentSpaceId())) {
-    space->blockImp()->setExtents(head.extents ? &*head.extents : nullptr);
+    space->blockImp()->setExtents(isAllFromFile && head.extents ? &*head.extents : nullptr);
   }
   return Kyad::eOk;
 }

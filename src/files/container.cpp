@@ -237,7 +237,8 @@ Kyad::ErrorStatus QvFileZip::encode(QvFileReadStream& plain, const std::string& 
 
 Kyad::ErrorStatus QvFileZip::decode(const std::string& path, QvFileReadStream& plain) {
   QvFileWriteStream unpacked;
-  const Kyad::ErrorStatus status = plain.open(path) ? unpack(plain, unpacked) : Kyad::eFileNotOpened;
+  if (!plain.open(path)) return report("read \"" + path + "\"", plain.reason(), Kyad::eFileNotOpened);
+  const Kyad::ErrorStatus status = unpack(plain, unpacked);
   if (status == Kyad::eOk) return Kyad::eOk;
   return report("read \"" + path + "\" at byte " + std::to_string(plain.tell()),
                 unpacked.reason().empty() ? describe(status) : "a temporary file fails: " + unpacked.reason(),

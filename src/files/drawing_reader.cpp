@@ -18,7 +18,10 @@ Kyad::ErrorStatus checkFormat(const QvFileHead& head) {
 Kyad::ErrorStatus QvFileOpt::readFile(const std::string& path, KyDbDatabase& database) {
   QvFileReadStream plain;
   const Kyad::ErrorStatus status = QvFileZip::decode(path, plain);
-  return status == Kyad::eOk ? readFile(plain, path, database) : status;
+  if (status == Kyad::eOk) return readFile(plain, path, database);
+  const std::string step = status == Kyad::eFileNotOpened ? "open" : "decode";
+  Qv::writeLog("QvFileOpt::readFile " + step + " error, \"" + path + "\"", Qv::kLogError);
+  return status;
 }
 
 Kyad::ErrorStatus QvFileOpt::readFile(QvFileReadStream& plain, const std::string& name,

@@ -40,13 +40,14 @@ Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const std::string& p
   const Kyad::ErrorStatus notWritten = isPacked ? Kyad::eNoTemporaryFile : Kyad::eTargetNotWritten;
   QvFileWriteStream stream;
   QvFileWrite file(database, stream);
-  const auto refuse = [&](Kyad::ErrorStatus status) {
-    Qv::writeLog("QvFileOpt::saveAs write.Do failed,code:" + std::to_string(status) + ", \"" + path + "\", " +
+  const auto refuse = [&](const std::string& step, Kyad::ErrorStatus status) {
+    Qv::writeLog("QvFileOpt::saveAs " + step + (isPacked ? " failed" : " failed 2") +
+                     ",code:" + std::to_string(status) + ", \"" + path + "\", " +
                      (stream.reason().empty() ? file.failure() : stream.reason()),
                  Qv::kLogError);
     return status;
   };
-  if (!(isPacked ? stream.openTemporary() : stream.open(path))) return refuse(notWritten);
+  if (!(isPacked ? stream.openTemporary() : stream.open(path))) return refuse("create file", notWritten);
   stream.pointsAs2d = pointsAs2d;
 
   QvFileHead lists = headWithLists(database, param.callerText);
@@ -56,9 +57,12 @@ Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const std::string& p
   head.maxHandle = database.GetInteriorData()->getHandleTable()->getCurrentMaxHandle();
   if (extents) head.extents = *extents;
   const Kyad::ErrorStatus status = writeDrawing(file, head);
-  if (status != Kyad::eOk) return refuse(status);
+  if (status != Kyad::eOk) return refuse("write.Do", status);
 
   QvFileReadStream plain;
-  if (!(isPacked ? stream.closeInto(plain) : stream.close())) return refuse(notWritten);
-  return isPacked ? QvFileZip::encode(plain, path, lists, param.compression) : Kyad::eOk;
+  if (!(isPacked ? stream.closeInto(plain) : stream.close())) return refuse("write.Do", notWritten);
+  const Kyad::ErrorStatus packed =
+      isPacked ? QvFileZip::encode(plain, path, lists, param.compression) : Kyad::eOk;
+  if (packed != Kyad::eOk) Qv::writeLog("QvFileOpt::saveAs Encode failed, \"" + path + "\"", Qv::kLogError);
+  return packed;
 }

@@ -75,7 +75,7 @@ struct Input {
 };
 
 template <KyDbDwgFiler::Value kind, class Direction, class T>
-Kyad::ErrorStatus file(const Direction& to, T& value) {
+Kyad::ErrorStatus fileValue(const Direction& to, T& value) {
   using Value = KyDbDwgFiler::Value;
   using Type = std::remove_const_t<T>;
   if constexpr (kind == Value::kReal) {
@@ -138,7 +138,7 @@ Kyad::ErrorStatus QvFileFiler::read(Value kind, void* value) {
   switch (kind) {
 #define KY_READ(Name, Type) \
   case Value::k##Name:      \
-    return file<Value::k##Name>(from, *static_cast<Type*>(value));
+    return fileValue<Value::k##Name>(from, *static_cast<Type*>(value));
     KY_FILER_VALUES(KY_READ)
 #undef KY_READ
   }
@@ -151,7 +151,7 @@ Kyad::ErrorStatus QvFileFiler::write(Value kind, const void* value) {
   switch (kind) {
 #define KY_WRITE(Name, Type) \
   case Value::k##Name:       \
-    return file<Value::k##Name>(to, *static_cast<const Type*>(value));
+    return fileValue<Value::k##Name>(to, *static_cast<const Type*>(value));
     KY_FILER_VALUES(KY_WRITE)
 #undef KY_WRITE
   }

@@ -4,18 +4,12 @@
 
 #include "database/drawing/database.h"
 #include "files/module_interfaces.h"
+#include "foundation/data_file.h"
 #include "foundation/file.h"
-#include "foundation/kernel_data.h"
 #include "foundation/log.h"
 #include "platform/libraries.h"
-#include "platform/paths.h"
 
 namespace {
-
-std::string moduleFolder() {
-  const std::string& folder = getModuleDirectory();
-  return folder.empty() || folder.ends_with('/') ? folder : folder + '/';
-}
 
 struct OutsideModule {
   const char* file;
@@ -24,7 +18,7 @@ struct OutsideModule {
   void* library = nullptr;
 
   std::string find() const {
-    for (const std::string& place : {moduleFolder(), platform::engineFolder()}) {
+    for (const std::string& place : dataFolders()) {
       for (const std::string& path : {place + file, place + folder + file}) {
         if (QvT::isFileExist(path)) return path;
       }
@@ -76,6 +70,6 @@ void IQvDxf::GetAllSysVarName(std::vector<QvStringA>& names, const KyDbDatabase*
 }
 
 void reportMissingDwgModule() {
-  Qv::writeLog("DWG and DXF drawings need the module \"" + moduleFolder() + dwgModule.file + "\"",
+  Qv::writeLog("DWG and DXF drawings need the module \"" + dataFolders()[0] + dwgModule.file + "\"",
                Qv::kLogError);
 }

@@ -79,7 +79,14 @@ std::string_view QvStream::peek() {
 
 bool QvFileReadStream::open(const std::string& path) {
   platform::File file;
-  return file.open(path, platform::File::Mode::read) == platform::ReadFailure::none && open(std::move(file));
+  const platform::ReadFailure failure = file.open(path, platform::File::Mode::read);
+  if (failure == platform::ReadFailure::none) {
+    reason_ = open(std::move(file)) ? "" : "it has 4 GiB or more";
+  } else {
+    reason_ = failure == platform::ReadFailure::notRegular ? "it is no regular file"
+                                                           : std::generic_category().message(errno);
+  }
+  return reason_.empty();
 }
 
 bool QvFileReadStream::open(platform::File file) {

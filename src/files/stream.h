@@ -111,6 +111,8 @@ class QvFileReadStream final : public QvStream {
   // False for anything but a regular file of less than 4 GiB.
   bool open(const std::string& path);
   bool open(platform::File file);
+  // Why a path couldn't be opened.
+  const std::string& reason() const { return reason_; }
   // The bytes stay the caller's and must outlive the reading.
   void attach(std::string_view bytes);
 
@@ -127,6 +129,7 @@ class QvFileReadStream final : public QvStream {
   std::unique_ptr<char[]> block_;
   const char* memory_ = nullptr;
   uint32_t size_ = 0;
+  std::string reason_;
 };
 
 // Writes a file that is complete or isn't there: the old one stays until the new one is closed.

@@ -22,19 +22,10 @@ Text untilZero(Text text) {
   return text.substr(0, text.find('\0'));
 }
 
-// The double-byte pages in the order of the digit that names them in \M+NXXXX, and their other numbers.
-constexpr struct {
-  int32_t number, otherNumber;
-} doubleBytePages[] = {{CodePage::kJapanese, 22},
-                       {CodePage::kTraditionalChinese, 24},
-                       {CodePage::kKorean, 25},
-                       {CodePage::kJohab, 26},
-                       {CodePage::kSimplifiedChinese, 31}};
-
 // 0 for a single-byte page.
 int escapeDigit(int32_t codePage) {
-  for (int i = 0; i < int(std::size(doubleBytePages)); ++i)
-    if (doubleBytePages[i].number == codePage) return i + 1;
+  for (int i = 0; i < int(std::size(CodePage::kDoubleBytePages)); ++i)
+    if (CodePage::kDoubleBytePages[i].number == codePage) return i + 1;
   return 0;
 }
 
@@ -128,7 +119,7 @@ void logFault(const std::string& path, const std::string& fault) {
 }  // namespace
 
 int32_t normalizeCodePage(int32_t codePage) {
-  for (const auto& page : doubleBytePages)
+  for (const auto& page : CodePage::kDoubleBytePages)
     if (page.otherNumber == codePage) return page.number;
   return codePage;
 }
@@ -175,7 +166,8 @@ std::u16string QvCodePageTable::toWide(std::string_view bytes, EscapeReader read
     }
     // A run of double bytes that the page has.
     const uint8_t* const start = in;
-    for (char16_t unit; in < end - 1 && (unit = units_[in[0] << 8 | in[1]]) > u'?'; in += 2) *out++ = unit;
+    for (char16_t unit; in < end - 1 && *in >= 128 && (unit = units_[in[0] << 8 | in[1]]) > u'?'; in += 2)
+      *out++ = unit;
     if (in > start) continue;
 
     const std::string_view rest = bytes.substr(bytes.size() - (end - in));

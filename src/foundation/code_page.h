@@ -19,6 +19,13 @@ inline constexpr int32_t kTraditionalChinese = 41;
 inline constexpr int32_t kJohab = 42;
 inline constexpr int32_t kUtf8 = 45;
 inline constexpr int32_t kDefault = 46;  // so does 0: the page set by `setDefaultCodePage`
+
+// In the order of the digit that names them in \M+NXXXX, with their other numbers.
+struct DoubleBytePage {
+  int32_t number, otherNumber;
+};
+inline constexpr DoubleBytePage kDoubleBytePages[] = {
+    {kJapanese, 22}, {kTraditionalChinese, 24}, {kKorean, 25}, {kJohab, 26}, {kSimplifiedChinese, 31}};
 }  // namespace CodePage
 
 // 22, 24, 25, 26 and 31 are other numbers for five of the pages.

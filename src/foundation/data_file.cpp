@@ -4,9 +4,13 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 
+std::array<std::string, 2> dataFolders() {
+  std::string module = getModuleDirectory();
+  if (!module.empty() && !module.ends_with('/')) module += '/';
+  return {module, platform::engineFolder()};
+}
+
 std::string findDataFile(const std::string& name) {
-  std::string path = getModuleDirectory();
-  if (!path.empty() && !path.ends_with('/')) path += '/';
-  path += name;
-  return platform::pathKind(path) != platform::PathKind::missing ? path : platform::engineFolder() + name;
+  const auto [module, engine] = dataFolders();
+  return (platform::pathKind(module + name) != platform::PathKind::missing ? module : engine) + name;
 }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <array>
 #include <string>
 
-// The path of a file or folder that comes with the engine: in the module directory or, when it isn't there,
-// beside the engine library.
+// Where what comes with the engine is looked for: the module directory, then the folder of the engine
+// library. A name can be appended to each.
+std::array<std::string, 2> dataFolders();
+
+// The path of such a file or folder; the last one tried when it is in neither.
 std::string findDataFile(const std::string& name);

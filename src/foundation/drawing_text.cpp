@@ -67,3 +67,9 @@ QvStringA foldDrawingText(const QvStringA& text) {
 bool equalDrawingNames(const QvStringA& a, const QvStringA& b) {
   return a.length() == b.length() && foldDrawingText(a) == foldDrawingText(b);
 }
+
+void ansiToWString(std::u16string& wide, const char* text) {
+  if (!text) return;
+  wide = ansiToWide(text);
+  if (wide.starts_with(u'\uFEFF')) wide.erase(0, 1);
+}

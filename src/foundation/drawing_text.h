@@ -53,7 +53,16 @@ QvStringA utf8ToAnsi(std::string_view utf8);
 std::string ansiToUtf8(const QvStringA& text);
 QvStringA wideToAnsi(std::u16string_view text);
 std::u16string ansiToWide(const QvStringA& text);
+// These two end at the first zero. The second drops a byte-order mark, and leaves `wide` alone for no text.
 inline std::string systemToUtf8(const QvStringA& text) { return ansiToUtf8(text.c_str()); }
+void ansiToWString(std::u16string& wide, const char* text);
+
+namespace QvT {
+
+using ::ansiToUtf8;
+using ::utf8ToAnsi;
+
+}  // namespace QvT
 
 // How many bytes the character at `position` takes: 2 for a lead byte with its second one, else 1. The second
 // byte may look like a letter, a backslash or a brace, so every search in drawing text steps by this.

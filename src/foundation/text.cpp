@@ -4,6 +4,8 @@
 #include <cstdarg>
 #include <cstdlib>
 
+#include "foundation/code_page.h"
+#include "foundation/drawing_text.h"
 #include "platform/clock.h"
 #include "platform/numbers.h"
 #include "platform/process.h"
@@ -166,6 +168,12 @@ bool getStringParam(const Parameters* parameters, const char* key, std::string& 
   return text != nullptr;
 }
 
+bool getStringParam(const Parameters* parameters, const char* key, QvStringA& value) {
+  const std::string* text = findParameter(parameters, key);
+  if (text) value = utf8ToAnsi(*text);
+  return text != nullptr;
+}
+
 }  // namespace QvT
 
 std::string QvStringUtils::Format(const char* pattern, ...) {
@@ -243,10 +251,9 @@ bool parseUnicodeEscape(std::string_view text, uint16_t& code) {
 }
 
 bool parseMultiByteEscape(std::string_view text, uint16_t& code, uint32_t& codePage) {
-  static constexpr uint32_t kPages[] = {38, 41, 40, 42, 39};
   if (!text.starts_with("\\M+") && !text.starts_with("\\m+")) return false;
   if (text.size() < 4 || text[3] < '1' || text[3] > '5') return false;
   if (!parseCode(text.substr(4), code)) return false;
-  codePage = kPages[text[3] - '1'];
+  codePage = CodePage::kDoubleBytePages[text[3] - '1'].number;
   return true;
 }

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+class QvStringA;
+
 // Small operations on text. All work on bytes, whatever their encoding; letters are folded in ASCII only.
 // Text of a drawing is passed as its `bytes()`.
 namespace QvT {
@@ -43,6 +45,7 @@ using Parameters = std::map<std::string, std::string>;
 bool getBoolParam(const Parameters* parameters, const char* key, int32_t& value);
 bool getBoolParam(const Parameters* parameters, const char* key, bool& value);
 bool getStringParam(const Parameters* parameters, const char* key, std::string& value);
+bool getStringParam(const Parameters* parameters, const char* key, QvStringA& value);
 
 }  // namespace QvT
 

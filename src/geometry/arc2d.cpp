@@ -26,11 +26,6 @@ void KyGeCircArc2d::getAbsoluteAngles(double& start, double& end) const {
   end = start + span;
 }
 
-KyGeBoundBlock2d KyGeCircArc2d::orthoBoundBlock() const {
-  const KgeBox2d box = kernel_.boundBlock();
-  return KyGeBoundBlock2d().set(box.min, box.max);
-}
-
 bool KyGeCircArc2d::getTangentPoint(const KyGePoint2d& point, int& count, KyGePoint2d& p1,
                                     KyGePoint2d& p2) const {
   const KyGeVector2d towards = point - center();

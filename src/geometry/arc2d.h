@@ -34,7 +34,7 @@ class KyGeCircArc2d : public KyGeCurve2dOver<KyGeCircArc2d, KgeCircArc> {
   // turn, `end` not below it; a whole circle is from 0 to a full turn.
   void getAbsoluteAngles(double& start, double& end) const;
 
-  KyGeBoundBlock2d orthoBoundBlock() const override;
+  KyGeBoundBlock2d orthoBoundBlock() const override { return kernelBox(); }
 
   // Where lines from `point` touch the whole circle: none and false for a point inside, `point` itself for
   // one on it.

@@ -6,6 +6,9 @@
 // A circular arc in space.
 class KyGeCircArc3d : public KyGeCurve3d {
  public:
+  std::unique_ptr<KgeCurve3d> cloneImpObject() const override {
+    return std::make_unique<KgeCircArc3d>(kernel_);
+  }
   const KgeCircArc3d& kernelCurve() const override { return kernel_; }
 
   // Angles from `refVec`, counter-clockwise about the normal.
@@ -27,6 +30,9 @@ class KyGeCircArc3d : public KyGeCurve3d {
 // An elliptical arc in space.
 class KyGeEllipArc3d : public KyGeCurve3d {
  public:
+  std::unique_ptr<KgeCurve3d> cloneImpObject() const override {
+    return std::make_unique<KgeEllipArc3d>(kernel_);
+  }
   const KgeEllipArc3d& kernelCurve() const override { return kernel_; }
 
   // The axes give directions only. Angles are eccentric.

@@ -33,5 +33,15 @@ struct Arc {
 // Where the circles of two arcs meet, and which arc has which point: bits 1 and 2 tell that the first point
 // lies on `a` and on `b`, 4 and 8 the same of the second. -1 when the circles don't meet.
 int32_t intersectArcArc(const Arc& a, const Arc& b, KyGePoint2d& p1, KyGePoint2d& p2);
+// The same on plain numbers.
+inline int32_t intersectArcArc(double ax, double ay, double aRadius, double aStart, double aEnd, double bx,
+                               double by, double bRadius, double bStart, double bEnd, double& x1, double& y1,
+                               double& x2, double& y2) {
+  KyGePoint2d p1(x1, y1), p2(x2, y2);
+  const int32_t found =
+      intersectArcArc({{ax, ay}, aRadius, aStart, aEnd}, {{bx, by}, bRadius, bStart, bEnd}, p1, p2);
+  x1 = p1.x, y1 = p1.y, x2 = p2.x, y2 = p2.y;
+  return found;
+}
 
 }  // namespace QvT

@@ -11,6 +11,7 @@
 // The storage of every `KyArray`: what one of them hands out, the other takes back. Null when memory runs
 // out.
 inline void* _QvAlloc_(uint64_t size) { return std::malloc(size); }
+inline void* allocNonZero(uint64_t size) { return size > 0 ? _QvAlloc_(size) : nullptr; }
 inline void _QvFree_(void* block) { std::free(block); }
 
 // A growable array of plain values. It doubles while it takes less than 64 KB and then grows by 64 KB at a
@@ -88,7 +89,7 @@ class KyArray {
 
   void grow(int32_t from, int32_t least) {
     const int64_t doubling = from * int64_t{sizeof(T)} < 65536 ? from : kStepLimit;
-    reallocate(std::max<int64_t>(least, from + std::max<int64_t>(growLength_, doubling)));
+    reallocate(std::max<int64_t>(least, from + std::max<int64_t>({1, growLength_, doubling})));
   }
 
   void reallocate(int64_t physicalLength) {

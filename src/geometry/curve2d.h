@@ -15,6 +15,7 @@ class KyGeCurve2d {
  public:
   virtual ~KyGeCurve2d() = default;
   virtual std::unique_ptr<KyGeCurve2d> clone() const = 0;
+  virtual std::unique_ptr<KgeCurve> cloneImpObject() const = 0;
   // Belongs to this curve.
   virtual const KgeCurve& kernelCurve() const = 0;
 
@@ -69,6 +70,7 @@ class KyGeCurve2dOver : public KyGeCurve2d {
   std::unique_ptr<KyGeCurve2d> clone() const override {
     return std::make_unique<Curve>(static_cast<const Curve&>(*this));
   }
+  std::unique_ptr<KgeCurve> cloneImpObject() const override { return std::make_unique<Kernel>(kernel_); }
   const Kernel& kernelCurve() const override { return kernel_; }
   KyGeCurve2d& transformBy(const KyGeMatrix2d& matrix) override {
     kernel_.transformBy(matrix);
@@ -78,6 +80,11 @@ class KyGeCurve2dOver : public KyGeCurve2d {
  protected:
   KyGeCurve2dOver() = default;
   explicit KyGeCurve2dOver(Kernel kernel) : kernel_(std::move(kernel)) {}
+
+  KyGeBoundBlock2d kernelBox() const {
+    const KgeBox2d box = kernel_.boundBlock();
+    return KyGeBoundBlock2d().set(box.min, box.max);
+  }
 
   Kernel kernel_;
 };

@@ -1,11 +1,14 @@
 #pragma once
 
+#include <memory>
+
 #include "geometry/kernel_curve.h"
 
 // A curve in space. Its geometry lies in a kernel curve that is part of it.
 class KyGeCurve3d {
  public:
   virtual ~KyGeCurve3d() = default;
+  virtual std::unique_ptr<KgeCurve3d> cloneImpObject() const = 0;
   // Belongs to this curve.
   virtual const KgeCurve3d& kernelCurve() const = 0;
 

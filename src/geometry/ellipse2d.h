@@ -28,7 +28,7 @@ class KyGeEllipArc2d : public KyGeCurve2dOver<KyGeEllipArc2d, KgeEllipArcReal> {
   // Raises `endAng` by whole turns until it isn't below `startAng`.
   void setAng(double startAng, double endAng) { kernel_.setAngles(startAng, endAng); }
 
-  KyGeBoundBlock2d orthoBoundBlock() const override;
+  KyGeBoundBlock2d orthoBoundBlock() const override { return kernelBox(); }
   bool isClosed(const KyGeTol& tol = KyGeContext::gTol) const { return kernel_.isClosed(tol); }
   // Inside the whole ellipse.
   bool isIn(const KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol) const {

@@ -9,19 +9,22 @@
 // A point of an ellipse has two angles: the polar one, from the major axis as seen from the center, and the
 // eccentric one, which is its parameter. `ratio` is the minor radius divided by the major one. The results
 // stay in the turn of what they are made from.
-namespace KyGeTools {
-
-inline double angleToParam(double angle, double ratio) {
+inline double kgeAngleToParam(double angle, double ratio) {
   if (QvT::IsZero(angle, 1e-10)) return 0;
   if (QvT::IsEqual(angle, kgeTurn, 1e-10)) return kgeTurn;
-  return wrapAngle(std::atan2(std::sin(angle), ratio * std::cos(angle)), angle);
+  return kgeNearestTurn(std::atan2(std::sin(angle), ratio * std::cos(angle)), angle);
 }
 
-inline double paramToAngle(double param, double ratio) {
+inline double kgeParamToAngle(double param, double ratio) {
   if (QvT::IsZero(param, 1e-10)) return 0;
   if (QvT::IsEqual(param, kgeTurn, 1e-10)) return kgeTurn;
-  return wrapAngle(std::atan2(ratio * std::sin(param), std::cos(param)), param);
+  return kgeNearestTurn(std::atan2(ratio * std::sin(param), std::cos(param)), param);
 }
+
+namespace KyGeTools {
+
+inline double angleToParam(double angle, double ratio) { return kgeAngleToParam(angle, ratio); }
+inline double paramToAngle(double param, double ratio) { return kgeParamToAngle(param, ratio); }
 
 }  // namespace KyGeTools
 

@@ -1,5 +1,6 @@
 #include "geometry/ellipse_intersection.h"
 
+#include <algorithm>
 #include <array>
 #include <limits>
 
@@ -34,8 +35,7 @@ void findCommonPoints(const KgeEllipArc& ellipse, const KgeLinear& line, double 
   const KyGeInterval range = line.getInterval();
   const KyGePoint2d start = line.evalPoint(range.lower);
   KyGeVector2d along = range.isUpperBounded ? line.evalPoint(range.upper) - start : line.step();
-  const double length = kgeNormalizeGetLength2d(along, tolerance);
-  if (length == 0) return;
+  const double length = kgeNormalizeGetLength2d(along, 0);
   constexpr double infinity = std::numeric_limits<double>::infinity();
   const double from = line.type() == KgeType::line ? -infinity : 0;
   const double to = line.type() == KgeType::lineSeg ? length : infinity;
@@ -161,6 +161,15 @@ class Passage {
   const KyGeVector2d bendWave_;
 };
 
+// Whether an arc reaches a point of its whole ellipse, to within the tolerance: an angle on large arcs, a
+// length on small ones.
+bool hasPoint(const KgeEllipArc& arc, const KyGePoint2d& point, double tolerance) {
+  double param = 0;
+  arc.paramOf(point, param);
+  const double slack = tolerance / std::min(1.0, arc.majorRadius());
+  return param >= arc.startParam() - slack && param <= arc.endParam() + slack;
+}
+
 // Whichever of the axes comes first.
 bool coincide(const KgeEllipArc& a, const KgeEllipArc& b, double tolerance) {
   const auto areNear = [tolerance](double x, double y) { return std::abs(x - y) < tolerance; };
@@ -176,46 +185,78 @@ bool coincide(const KgeEllipArc& a, const KgeEllipArc& b, double tolerance) {
 template <class Add>
 void findCommonPoints(const KgeEllipArc& ellipse, const KgeEllipArc& other, double tolerance,
                       const Add& add) {
-  if (coincide(ellipse, other, tolerance)) return;
   const double rounding =
       roundingAt({ellipse.center(), ellipse.evalPoint(0), other.center(), other.evalPoint(0)});
   Passage(ellipse, other, std::max(tolerance, rounding), rounding).findMeetings([&](double angle) {
-    add(ellipse.evalPoint(angle));
+    const KyGePoint2d point = ellipse.evalPoint(angle);
+    if (hasPoint(other, point, tolerance)) add(point);
   });
 }
 
-// Whether an arc reaches a point of its whole ellipse, to within the tolerance: an angle on large arcs, a
-// length on small ones.
-bool hasPoint(const KgeEllipArc& arc, const KyGePoint2d& point, double tolerance) {
-  double param = 0;
-  arc.paramOf(point, param);
-  const double slack = tolerance / std::min(1.0, arc.majorRadius());
-  return param >= arc.startParam() - slack && param <= arc.endParam() + slack;
+bool hasUsableRadii(const KgeEllipArc& ellipse, double tolerance) {
+  const double a = ellipse.majorRadius(), b = ellipse.minorRadius();
+  return std::min(a, b) >= tolerance && std::isfinite(a + b);
 }
 
-void addCommonPoints(const KgeEllipArc& arc, const KgeCurve& other, double tolerance,
+bool isOn(const KgeEllipArc& arc, const KyGePoint2d& point, double tolerance) {
+  const CircleFrame frame(arc);
+  const KyGeVector2d seen = frame.seen(point);
+  const double limit = std::max(tolerance, roundingAt({point, arc.center()}));
+  return std::abs(seen.lengthSqrd() - 1) <= limit * frame.growth(seen) && hasPoint(arc, point, tolerance);
+}
+bool isOn(const KgeLinear& line, const KyGePoint2d& point, double tolerance) {
+  return line.isOn(point, KyGeTol(std::max(tolerance, roundingAt({point, line.pointOnLine()}))));
+}
+
+template <class Visit>
+void visitEnds(const KgeCurve& curve, const Visit& visit) {
+  if (curve.type() == KgeType::line || curve.isClosed(kgeTol)) return;
+  const KyGeInterval range = curve.getInterval();
+  visit(curve.evalPoint(range.lower));
+  if (range.isUpperBounded) visit(curve.evalPoint(range.upper));
+}
+
+template <class Other>
+void addCommonPoints(const KgeEllipArc& arc, const Other& other, double tolerance,
                      KyArray<KyGePoint3d>& points) {
-  const auto isRound = [tolerance](const KgeEllipArc& ellipse) {
-    const double a = ellipse.majorRadius(), b = ellipse.minorRadius();
-    return std::min(a, b) >= tolerance && std::isfinite(a + b);
-  };
-  if (!isRound(arc)) return;
   const int32_t before = points.length();
-  const auto add = [&](const KyGePoint2d& point) {
-    if (!hasPoint(arc, point, tolerance)) return;
-    for (int32_t i = before; i < points.length(); ++i) {
-      if (points[i].distanceTo(point) < tolerance) return;
-    }
-    points.append(point);
+  const auto addUnless = [&](const KyGePoint2d& point, const auto& isSame) {
+    if (std::none_of(points.begin() + before, points.end(), isSame)) points.append(point);
   };
+  findCommonPoints(arc, other, tolerance, [&](const KyGePoint2d& point) {
+    if (!hasPoint(arc, point, tolerance)) return;
+    addUnless(point, [&](const KyGePoint3d& found) { return found.distanceTo(point) < tolerance; });
+  });
+
+  // Where the whole curves cross at a small angle, rounding puts the crossing beyond an end that lies on
+  // both.
+  const auto isOnBoth = [&](const KyGePoint2d& point) {
+    return isOn(arc, point, tolerance) && isOn(other, point, tolerance);
+  };
+  const auto addEnd = [&](const KyGePoint2d& end) {
+    if (!isOnBoth(end)) return;
+    addUnless(end, [&](const KyGePoint3d& found) {
+      const KyGeVector2d way = found.convertXYPlanar2d() - end;
+      // `hasPoint` reaches that far beyond the end of a large arc.
+      return way.length() <= 2 * tolerance * std::max(1.0, arc.majorRadius()) || isOnBoth(end + way / 2);
+    });
+  };
+  visitEnds(arc, addEnd);
+  visitEnds(other, addEnd);
+}
+
+void addCommonPoints(const KgeEllipArc& arc, const KgeCurve& other, const KyGeTol& tol,
+                     KyArray<KyGePoint3d>& points) {
+  const double tolerance = tol.equalPoint();
+  if (!hasUsableRadii(arc, tolerance)) return;
   if (const KgeLinear* line = kgeAsLinear(other)) {
-    findCommonPoints(arc, *line, tolerance, add);
+    const bool isPoint = line->type() == KgeType::lineSeg ? !(std::abs(line->length()) > tolerance)
+                                                          : !(line->step().length() > tolerance);
+    if (!isPoint) addCommonPoints(arc, *line, tolerance, points);
   } else if (other.type() == KgeType::circArc || other.type() == KgeType::ellipArc) {
     const auto& otherArc = static_cast<const KgeEllipArc&>(other);
-    if (!isRound(otherArc)) return;
-    findCommonPoints(arc, otherArc, tolerance, [&](const KyGePoint2d& point) {
-      if (hasPoint(otherArc, point, tolerance)) add(point);
-    });
+    if (hasUsableRadii(otherArc, tolerance) && !coincide(arc, otherArc, tolerance))
+      addCommonPoints(arc, otherArc, tolerance, points);
   }
 }
 
@@ -227,7 +268,7 @@ bool KyGeUtils::intersectCurveCurve(const KyGeCurve2d* curve1, const KyGeCurve2d
     const KgeCurve *first = &curve1->kernelCurve(), *second = &curve2->kernelCurve();
     if (first->type() != KgeType::ellipArc) std::swap(first, second);
     if (first->type() == KgeType::ellipArc)
-      addCommonPoints(static_cast<const KgeEllipArc&>(*first), *second, tol.equalPoint(), points);
+      addCommonPoints(static_cast<const KgeEllipArc&>(*first), *second, tol, points);
   }
   return points.length() > 0;
 }

@@ -48,7 +48,40 @@ T* extend(KyArray<T>& array, int32_t count) {
   return &array[length];
 }
 
+// Of the points center + x * cos t + y * sin t.
+template <class Point, class Vector, class Matrix>
+KgeBox<Point> boxOf(Point center, Vector x, Vector y, double from, double to, const Matrix* matrix) {
+  if (matrix) {
+    center = moved(center, *matrix);
+    x.transformBy(*matrix);
+    y.transformBy(*matrix);
+  }
+  KgeBox<Point> box;
+  for (const double end : {from, to}) box.add(center + (x * std::cos(end) + y * std::sin(end)));
+  const auto passes = [from, to](double angle) {
+    return angle + kgeTurn * std::ceil((from - angle) / kgeTurn) <= to;
+  };
+  for (int axis = 0; axis < KgeBox<Point>::kAxes; ++axis) {
+    const double angle = std::atan2(y[axis], x[axis]), reach = std::hypot(x[axis], y[axis]);
+    if (passes(angle)) box.max[axis] = center[axis] + reach;
+    if (passes(angle + kgeTurn / 2)) box.min[axis] = center[axis] - reach;
+  }
+  return box;
+}
+
 }  // namespace
+
+KgeBox3d ellipArcBox3d(const KyGePoint3d& center, const KyGeVector3d& major, const KyGeVector3d& minor,
+                       double majorRadius, double minorRadius, double from, double to,
+                       const KyGeMatrix3d* matrix) {
+  return boxOf(center, major * majorRadius, minor * minorRadius, from, to, matrix);
+}
+
+KgeBox2d ellipArcBox2d(const KyGePoint2d& center, const KyGeVector2d& major, const KyGeVector2d& minor,
+                       double majorRadius, double minorRadius, double from, double to,
+                       const KyGeMatrix2d* matrix) {
+  return boxOf(center, major * majorRadius, minor * minorRadius, from, to, matrix);
+}
 
 template <class Curve>
 KgeArcOf<Curve>::KgeArcOf(const Point& center, const Vector& majorAxis, const Vector& minorAxis,
@@ -85,25 +118,9 @@ void KgeArcOf<Curve>::transformBy(const Matrix& matrix) {
 
 template <class Curve>
 KgeBox<typename Curve::Point> KgeArcOf<Curve>::boundBlock() const {
-  KgeBox<Point> box = boxOf(startParam_, endParam_);
+  KgeBox<Point> box = boxOf(center_, majorAxis_ * majorRadius_, minorAxis_ * minorRadius_, startParam_,
+                            endParam_, static_cast<const Matrix*>(nullptr));
   if (box.isEmpty()) box.min = box.max = center_;
-  return box;
-}
-
-template <class Curve>
-KgeBox<typename Curve::Point> KgeArcOf<Curve>::boxOf(double from, double to) const {
-  KgeBox<Point> box;
-  box.add(evalPoint(from));
-  box.add(evalPoint(to));
-  const auto passes = [from, to](double angle) {
-    return angle + kgeTurn * std::ceil((from - angle) / kgeTurn) <= to;
-  };
-  for (int axis = 0; axis < KgeBox<Point>::kAxes; ++axis) {
-    const double x = majorAxis_[axis] * majorRadius_, y = minorAxis_[axis] * minorRadius_;
-    const double angle = std::atan2(y, x), reach = std::hypot(x, y);
-    if (passes(angle)) box.max[axis] = center_[axis] + reach;
-    if (passes(angle + kgeTurn / 2)) box.min[axis] = center_[axis] - reach;
-  }
   return box;
 }
 
@@ -201,8 +218,9 @@ bool KgeEllipArc::isIn(const KyGePoint2d& point, const KyGeTol& tol) const {
   return point.distanceTo(evalPoint(nearest)) < tol.equalPoint();
 }
 
-KgeBox2d KgeEllipArc::boundBlock(const KyGeInterval& range) const {
-  if (intervalsEqual(range, kgeNoRange)) return boundBlock();
+KgeBox2d KgeEllipArc::boundBlock(const KyGeInterval& range, const KyGeMatrix2d* frame) const {
+  if (intervalsEqual(range, kgeNoRange)) return frame ? boundBlock(getInterval(), frame) : boundBlock();
+  const KyGeMatrix2d toFrame = frame ? frame->inverse() : KyGeMatrix2d();
   const KyGeInterval own = getInterval();
   const double lower = foldParam(std::min(range.lower, range.upper), startParam_, endParam_);
   const double span = std::abs(range.upper - range.lower);
@@ -210,8 +228,9 @@ KgeBox2d KgeEllipArc::boundBlock(const KyGeInterval& range) const {
   // What reaches beyond the end of a circle goes on at its start.
   for (const double from : {lower, lower - kgeTurn}) {
     KyGeInterval common;
-    if (intersectIntervals(own, kgeRange(from, from + span), common))
-      box.add(boxOf(common.lower, common.upper));
+    if (!intersectIntervals(own, kgeRange(from, from + span), common)) continue;
+    box.add(ellipArcBox2d(center_, majorAxis_, minorAxis_, majorRadius_, minorRadius_, common.lower,
+                          common.upper, frame ? &toFrame : nullptr));
   }
   return box;
 }
@@ -327,23 +346,35 @@ int findCommonPoints(const ArcBetweenEnds& arc, const Other& other,
 
 }  // namespace
 
-bool KgeCircArc::intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
-                               const KyGeTol& tol) const {
+bool intersectLineCircle(const KgeLinear& line, const KyGePoint2d& center, double radius, int& count,
+                         KyGePoint2d& p1, KyGePoint2d& p2, const KyGeTol& tol) {
   count = 0;
-  p1 = p2 = KyGePoint2d::kOrigin;
   const KyGeVector2d along = line.direction();
   const double limit = tol.equalPoint();
-  const double x = (line.pointOnLine() - center_).crossProduct(along), distance = std::abs(x);
+  const double x = (line.pointOnLine() - center).crossProduct(along), distance = std::abs(x);
   // How far the line reaches into the circle. Negative when it misses it.
-  const double depth = radius() - distance;
+  const double depth = radius - distance;
   if (!(depth >= -limit) || along.lengthSqrd() == 0) return false;
 
-  const KyGePoint2d foot = center_ + KyGeVector2d(along.y, -along.x) * x;
-  const double halfChordSqrd = depth * (radius() + distance);
+  const KyGePoint2d foot = center + KyGeVector2d(along.y, -along.x) * x;
+  const double halfChordSqrd = depth * (radius + distance);
   const bool isTouch = depth <= limit && halfChordSqrd <= 20 * limit;
-  KyGeVector2d half = along * (isTouch ? 0 : std::sqrt(std::max(halfChordSqrd, 0.0)));
-  if (half.x < 0 || (half.x == 0 && half.y > 0)) half.negate();
-  count = findCommonPoints(ArcBetweenEnds(*this), line, {foot - half, foot + half}, tol, p1, p2);
+  const KyGeVector2d half = along * (isTouch ? 0 : std::sqrt(std::max(halfChordSqrd, 0.0)));
+  count = isTouch ? 1 : 2;
+  p1 = foot + half;
+  if (!isTouch) p2 = foot - half;
+  return true;
+}
+
+bool KgeCircArc::intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
+                               const KyGeTol& tol) const {
+  p1 = p2 = KyGePoint2d::kOrigin;
+  KyGePoint2d left, right;
+  if (!intersectLineCircle(line, center_, radius(), count, right, left, tol)) return false;
+  const KyGeVector2d along = line.direction();
+  if (count == 1) left = right;
+  if (along.x < 0 || (along.x == 0 && along.y > 0)) std::swap(left, right);
+  count = findCommonPoints(ArcBetweenEnds(*this), line, {left, right}, tol, p1, p2);
   return count > 0;
 }
 
@@ -370,13 +401,18 @@ bool KgeEllipArcReal::closestParam(const KyGePoint2d& point, double& param, cons
 }
 
 double KgeEllipArcReal::length(double from, double to) const {
-  const double longer = std::max(majorRadius_, minorRadius_), shorter = std::min(majorRadius_, minorRadius_);
+  return kgeEllipArcLength(from, to, 0, majorRadius_, minorRadius_);
+}
+
+double kgeEllipArcLength(double from, double to, double refAngle, double majorRadius, double minorRadius) {
+  const double a = std::abs(majorRadius), b = std::abs(minorRadius);
+  const double longer = std::max(a, b), shorter = std::min(a, b);
   if (longer == 0) return 0;
   const double eccentricity = std::sqrt((1 - shorter / longer) * (1 + shorter / longer));
   // The integral counts from an end of the minor axis, and its half turns as an `int`: it gets only what is
   // left of the angles without them.
   constexpr double kHalfTurn = std::numbers::pi;
-  const double shift = majorRadius_ < minorRadius_ ? 0 : kHalfTurn / 2;
+  const double shift = refAngle + (a < b ? 0 : kHalfTurn / 2);
   const double fromRest = std::remainder(from + shift, kHalfTurn);
   const double toRest = std::remainder(to + shift, kHalfTurn);
   const double halfTurns = std::round((to - from - toRest + fromRest) / kHalfTurn);

@@ -40,6 +40,10 @@ class KgeArcOf : public Curve {
   bool closestParam(const Point& point, double& param, const KyGeInterval* range) const override;
   KyGeInterval getInterval() const override { return kgeRange(startParam_, endParam_); }
   bool setInterval(const KyGeInterval& range) override;
+  KgeArcOf& setFullInterval() override {
+    setAngles(0, kgeTurn);
+    return *this;
+  }
   bool isClosed(const KyGeTol& tol) const override {
     return endParam_ - startParam_ >= kgeTurn - tol.equalPoint();
   }
@@ -59,7 +63,6 @@ class KgeArcOf : public Curve {
     const Vector offset = point - center_;
     return {offset.dotProduct(majorAxis_), offset.dotProduct(minorAxis_)};
   }
-  KgeBox<Point> boxOf(double from, double to) const;
 
   Point center_;
   Vector majorAxis_ = Vector::kXAxis, minorAxis_ = Vector::kYAxis;
@@ -81,7 +84,8 @@ class KgeEllipArc : public KgeArcOf<KgeCurve> {
   bool isIn(const KyGePoint2d& point, const KyGeTol& tol) const;
   // Of the part of the arc that lies in `range`; empty when none does. A blank range stands for the arc's
   // own.
-  KgeBox2d boundBlock(const KyGeInterval& range) const;
+  // With a frame, in its coordinates.
+  KgeBox2d boundBlock(const KyGeInterval& range, const KyGeMatrix2d* frame = nullptr) const;
 
   // False beyond a full turn and 1e-9; negative when `to` lies before `from`.
   bool area(double from, double to, double& area, const KyGeTol& tol) const override;
@@ -143,3 +147,20 @@ class KgeEllipArcReal final : public KgeEllipArc {
   // Stays within the range.
   double paramAtLength(double param, double length, bool forward) const override;
 };
+
+// The box of the points center + major * majorRadius * cos t + minor * minorRadius * sin t between two
+// angles, after they went through the matrix, if there is one.
+KgeBox3d ellipArcBox3d(const KyGePoint3d& center, const KyGeVector3d& major, const KyGeVector3d& minor,
+                       double majorRadius, double minorRadius, double from, double to,
+                       const KyGeMatrix3d* matrix);
+KgeBox2d ellipArcBox2d(const KyGePoint2d& center, const KyGeVector2d& major, const KyGeVector2d& minor,
+                       double majorRadius, double minorRadius, double from, double to,
+                       const KyGeMatrix2d* matrix);
+
+// Between two eccentric angles that count from `refAngle`; never negative.
+double kgeEllipArcLength(double from, double to, double refAngle, double majorRadius, double minorRadius);
+
+// Where the whole line of a straight curve crosses a circle, the farther one along its direction first.
+// `count` is 0, 1 or 2, the answer whether there is any; points that aren't found stay as they are.
+bool intersectLineCircle(const KgeLinear& line, const KyGePoint2d& center, double radius, int& count,
+                         KyGePoint2d& p1, KyGePoint2d& p2, const KyGeTol& tol);

@@ -49,3 +49,11 @@ struct KgeBox {
 };
 using KgeBox2d = KgeBox<KyGePoint2d>;
 using KgeBox3d = KgeBox<KyGePoint3d>;
+
+// 0 inside the box.
+inline double kgeDistancePointBox3d(const KgeBox3d& box, const KyGePoint3d& point) {
+  KyGeVector3d gap;
+  for (int axis = 0; axis < 3; ++axis)
+    gap[axis] = std::max({0.0, box.min[axis] - point[axis], point[axis] - box.max[axis]});
+  return gap.length();
+}

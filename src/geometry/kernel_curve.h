@@ -15,6 +15,7 @@
 // The kinds of kernel curves. A pair of curves is put in order by these numbers.
 enum class KgeType : int32_t {
   line = 3,
+  line3d = 4,
   lineSeg = 7,
   circArc = 9,
   circArc3d = 10,
@@ -85,6 +86,8 @@ class KgeCurveOf : public KgeObjectBase {
   }
   // False, with nothing changed, when the curve can't have this range.
   virtual bool setInterval(const KyGeInterval&) { return false; }
+  // The range that a new curve of the kind has; nothing changes for curves without one.
+  virtual KgeCurveOf& setFullInterval() { return *this; }
   virtual bool isClosed(const KyGeTol&) const { return false; }
   // Of the same kind, with equal data.
   virtual bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const = 0;

@@ -112,3 +112,17 @@ bool intersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, 
   point = a.evalPoint(param);
   return a.isInRange(point, tol) && b.isInRange(point, tol);
 }
+
+KyGeVector3d KgeLine3d::direction() const { return kgeNormal3d(step_, KyGe::kNoLength); }
+
+KyGeMatrix2d kgeMatrix2dMirroring(const KgeLinear& axis) {
+  KyGeVector2d u = axis.direction();
+  if (!(u.lengthSqrd() > 0)) u = KyGeVector2d::kXAxis;
+  KyGeMatrix2d mirror(u.x * u.x - u.y * u.y, 2 * u.x * u.y, 0, 2 * u.x * u.y, u.y * u.y - u.x * u.x, 0);
+  return mirror.setTranslation(axis.pointOnLine() - mirror * axis.pointOnLine());
+}
+
+KyGeMatrix3d kgeMirrorAboutLine3d(const KgeLine3d& axis) {
+  KyGeMatrix3d turn = KyGeMatrix3d::mirroring(KyGePoint3d::kOrigin, axis.direction().asPoint());
+  return turn.setTranslation(axis.pointOnLine() - turn * axis.pointOnLine());
+}

@@ -52,6 +52,7 @@ class KgeLine final : public KgeLinear {
   KgeLine() = default;
   KgeLine(const KyGePoint2d& p1, const KyGePoint2d& p2) : KgeLinear(p1, p2 - p1) {}
   KgeLine(const KyGePoint2d& point, const KyGeVector2d& direction) : KgeLinear(point, direction) {}
+  KgeLine& set(const KyGePoint2d& p1, const KyGePoint2d& p2) { return *this = KgeLine(p1, p2); }
 
   KgeType type() const override { return KgeType::line; }
   bool isInRange(const KyGePoint2d&, const KyGeTol&) const override { return true; }
@@ -62,6 +63,7 @@ class KgeLineSeg final : public KgeLinear {
  public:
   KgeLineSeg() = default;
   KgeLineSeg(const KyGePoint2d& start, const KyGePoint2d& end) : KgeLinear(start, end - start) {}
+  KgeLineSeg& set(const KyGePoint2d& start, const KyGePoint2d& end) { return *this = KgeLineSeg(start, end); }
 
   KgeType type() const override { return KgeType::lineSeg; }
   KyGePoint2d startPoint() const { return evalPoint(startParam_); }
@@ -69,6 +71,10 @@ class KgeLineSeg final : public KgeLinear {
   bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const override;
   KyGeInterval getInterval() const override { return kgeRange(startParam_, endParam_); }
   bool setInterval(const KyGeInterval& range) override;
+  KgeLineSeg& setFullInterval() override {
+    setInterval(kgeRange(0, 1));
+    return *this;
+  }
   bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
   using KgeCurveOf::length;
   // Negative when `to` lies before `from`.
@@ -84,10 +90,36 @@ class KgeRay final : public KgeLinear {
  public:
   KgeRay() = default;
   KgeRay(const KyGePoint2d& start, const KyGePoint2d& through) : KgeLinear(start, through - start) {}
+  KgeRay& set(const KyGePoint2d& start, const KyGePoint2d& through) { return set(start, through - start); }
+  KgeRay& set(const KyGePoint2d& start, const KyGeVector2d& direction) {
+    origin_ = start;
+    step_ = direction;
+    return *this;
+  }
 
   KgeType type() const override { return KgeType::ray; }
   bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const override;
 };
+
+// A line in space. It only holds its data, as the axis of a mirroring.
+class KgeLine3d final : public KgeObjectBase {
+ public:
+  KgeLine3d(const KyGePoint3d& p1, const KyGePoint3d& p2) : origin_(p1), step_(p2 - p1) {}
+
+  KgeType type() const override { return KgeType::line3d; }
+  const KyGePoint3d& pointOnLine() const { return origin_; }
+  // Of unit length, unless both points are the same.
+  KyGeVector3d direction() const;
+
+ private:
+  KyGePoint3d origin_;
+  KyGeVector3d step_;
+};
+
+// A line without a direction counts as horizontal.
+KyGeMatrix2d kgeMatrix2dMirroring(const KgeLinear& axis);
+// Half a turn about the line.
+KyGeMatrix3d kgeMirrorAboutLine3d(const KgeLine3d& axis);
 
 // Null when the curve isn't straight.
 const KgeLinear* kgeAsLinear(const KgeCurve& curve);

@@ -26,6 +26,14 @@ inline double kgeNormalizeGetLength2d(KyGeVector2d& v, double tol) {
   v /= length;
   return length;
 }
+inline void kgeNormalize2d(KyGeVector2d& v, double tol) { kgeNormalizeGetLength2d(v, tol); }
+// `status` becomes 1 when the vector stays as it is, else 0.
+inline void kgeNormalizeFlag2d(KyGeVector2d& v, double tol, int& status) {
+  status = kgeNormalizeGetLength2d(v, tol) == 0;
+}
+inline void kgeNormalizeFlag3d(KyGeVector3d& v, double tol, int& status) {
+  status = kgeNormalizeGetLength3d(v, tol) == 0;
+}
 // The same as a copy.
 inline KyGeVector3d kgeNormal3d(KyGeVector3d v, double tol) {
   kgeNormalizeGetLength3d(v, tol);
@@ -100,6 +108,20 @@ inline double kgeVectorAngleToRef3d(const KyGeVector3d& a, const KyGeVector3d& b
 // Divides by what the last row gives.
 inline KyGePoint3d kgeTransformPointProjective3d(KyGePoint3d p, const KyGeMatrix3d& m) {
   return p.transformBy_new(m);
+}
+
+// Singular matrices invert to the identity.
+inline void kgeSetIdentity3d(KyGeMatrix3d& m) { m.setToIdentity(); }
+inline KyGeMatrix3d kgeTranslationMatrix3d(const KyGeVector3d& v) { return KyGeMatrix3d::translation(v); }
+inline void kgeInvert3d(KyGeMatrix3d& m) { m.invert(); }
+// Reads the two upper rows only.
+inline void kgeMatrix2dInverse(const KyGeMatrix2d& m, KyGeMatrix2d& inverse) {
+  inverse = KyGeMatrix2d(m(0, 0), m(0, 1), m(0, 2), m(1, 0), m(1, 1), m(1, 2)).inverse();
+}
+inline void kgeMatrix2dInvert(KyGeMatrix2d& m) { kgeMatrix2dInverse(m, m); }
+inline void kgeMatrix2dCoordSystem(const KyGeMatrix2d& m, KyGePoint2d& origin, KyGeVector2d& xAxis,
+                                   KyGeVector2d& yAxis) {
+  m.getCoordSystem(origin, xAxis, yAxis);
 }
 
 inline bool kgeHasPerspective3d(const KyGeMatrix3d& m, double tol) {

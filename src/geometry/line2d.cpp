@@ -32,10 +32,5 @@ bool KyGeRay2d::intersectWith(const KyGeCurve2d& other, KyGePoint2d& point, cons
 }
 
 KyGeMatrix2d KyGeMatrix2d::mirroring(const KyGeLine2d& line) {
-  const KgeLinear& axis = line.kernelCurve();
-  KyGeVector2d u = axis.direction();
-  // Without a direction, a horizontal line.
-  if (!(u.lengthSqrd() > 0)) u = KyGeVector2d::kXAxis;
-  KyGeMatrix2d mirror(u.x * u.x - u.y * u.y, 2 * u.x * u.y, 0, 2 * u.x * u.y, u.y * u.y - u.x * u.x, 0);
-  return mirror.setTranslation(axis.pointOnLine() - mirror * axis.pointOnLine());
+  return kgeMatrix2dMirroring(line.kernelCurve());
 }

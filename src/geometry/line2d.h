@@ -20,8 +20,18 @@ class KyGeLine2d : public KyGeCurve2dOver<KyGeLine2d, KgeLine> {
   // `point` is untouched when the curves are parallel.
   bool intersectWith(const KyGeCurve2d& other, KyGePoint2d& point,
                      const KyGeTol& tol = KyGeContext::gTol) const;
+  bool intersectWith(const KyGeCurve2d* other, KyGePoint2d& point,
+                     const KyGeTol& tol = KyGeContext::gTol) const {
+    return other && intersectWith(*other, point, tol);
+  }
   // Opposite directions are parallel too.
   bool isParallelTo(const KyGeCurve2d& other, const KyGeTol& tol = KyGeContext::gTol) const;
+  bool isParallelTo(const KyGeCurve2d* other, const KyGeTol& tol = KyGeContext::gTol) const {
+    return other && isParallelTo(*other, tol);
+  }
+
+  KgeLine* getKgeLine() { return &kernel_; }
+  const KgeLine* getKgeLine() const { return &kernel_; }
 };
 
 class KyGeLineSeg2d : public KyGeCurve2dOver<KyGeLineSeg2d, KgeLineSeg> {
@@ -54,4 +64,8 @@ class KyGeRay2d : public KyGeCurve2dOver<KyGeRay2d, KgeRay> {
   // `point` is untouched when the curves are parallel.
   bool intersectWith(const KyGeCurve2d& other, KyGePoint2d& point,
                      const KyGeTol& tol = KyGeContext::gTol) const;
+  bool intersectWith(const KyGeCurve2d* other, KyGePoint2d& point,
+                     const KyGeTol& tol = KyGeContext::gTol) const {
+    return other && intersectWith(*other, point, tol);
+  }
 };

@@ -36,7 +36,8 @@ class NearestPointSearch {
     for (int32_t span = degree; span < static_cast<int32_t>(curve_.points.size()); ++span) {
       const double start = curve_.knots[span], end = curve_.knots[span + 1];
       if (start == end || end <= from || start >= to) continue;
-      const double least = leastDistance(KgeBox3d(curve_.points.subspan(span - degree, degree + 1)));
+      const double least =
+          kgeDistancePointBox3d(KgeBox3d(curve_.points.subspan(span - degree, degree + 1)), target_);
       if (canImprove(least)) spans.push_back({least, span});
     }
     std::make_heap(spans.begin(), spans.end());
@@ -55,13 +56,6 @@ class NearestPointSearch {
   // What is nearer only in the last digits doesn't count.
   bool canImprove(double leastDistance) const {
     return leastDistance < best_.distance * (1 - 1e-14) - tolerance_;
-  }
-
-  double leastDistance(const KgeBox3d& box) const {
-    KyGeVector3d gap;
-    for (int axis = 0; axis < 3; ++axis)
-      gap[axis] = std::max({0.0, box.min[axis] - target_[axis], target_[axis] - box.max[axis]});
-    return gap.length();
   }
 
   // The square of the distance is a piece of twice the degree, and never below its least control value.
@@ -131,4 +125,15 @@ class NearestPointSearch {
 KgeNearestPoint kgeClosestPointSearch(const KgeNurbsView& curve, double from, double to,
                                       const KyGePoint3d& target, double tolerance) {
   return NearestPointSearch(curve, target, tolerance).between(from, to);
+}
+
+bool kgeClosestParamSearch(const KgeNurbsView& curve, const KyGePoint3d& target, double& param,
+                           const KyGeInterval* range, const KyGeTol& tol) {
+  const double from =
+      range && range->isLowerBounded ? std::max(range->lower, curve.startKnot()) : curve.startKnot();
+  const double to =
+      range && range->isUpperBounded ? std::min(range->upper, curve.endKnot()) : curve.endKnot();
+  const KgeNearestPoint nearest = kgeClosestPointSearch(curve, from, to, target, tol.equalPoint() / 2);
+  param = nearest.param;
+  return nearest.distance < tol.equalPoint();
 }

@@ -14,7 +14,6 @@ KyGePoint2d inPlane(const KyGePoint3d& point) { return {point.x, point.y}; }
 KyGeVector2d inPlane(const KyGeVector3d& vector) { return {vector.x, vector.y}; }
 
 void append(auto& array, const auto& values) {
-  array.setPhysicalLength(array.length() + static_cast<int32_t>(values.size()));
   for (const auto& value : values) array.append(inPlane(value));
 }
 
@@ -127,7 +126,7 @@ void KyGeNurbCurve2d::getDefinitionData(int32_t& degree, bool& isRational, bool&
 
 KyGeNurbCurve2d& KyGeNurbCurve2d::setFitData(const KyArray<KyGePoint2d>& fitPoints,
                                              const KyGeVector2d& startTangent, const KyGeVector2d& endTangent,
-                                             const KyGeTol& fitTol, bool refit) {
+                                             const KyGeTol& fitTol, bool, bool refit) {
   KgeNurbCurve3d curve;
   if (refit) {
     KyArray<KyGePoint3d> points, controlPoints;
@@ -160,4 +159,14 @@ KyGeBoundBlock2d KyGeNurbCurve2d::orthoBoundBlock() const {
   kernel_.getSamplePoints(5, points);
   const KgeBox2d box(std::span<const KyGePoint2d>(points.begin(), points.end()));
   return KyGeBoundBlock2d().set(box.min, box.max);
+}
+
+KgeBox2d KgeNurbCurve::boundBlockInRange(const KyGeInterval& range, const KyGeMatrix2d* frame) const {
+  KyGeMatrix3d inSpace;
+  if (frame) inSpace.copyFrom(*frame);
+  const KgeBox3d found = curve_.boundBlockInRange(range, frame ? &inSpace : nullptr);
+  KgeBox2d box;
+  box.min = inPlane(found.min);
+  box.max = inPlane(found.max);
+  return box;
 }

@@ -37,6 +37,9 @@ class KgeNurbCurve final : public KgeCurve {
   void getSamplePoints(double from, double to, double approximation, KyArray<KyGePoint2d>& points,
                        KyArray<double>* params) const override;
 
+  // See `KgeNurbCurve3d::boundBlockInRange`.
+  KgeBox2d boundBlockInRange(const KyGeInterval& range, const KyGeMatrix2d* frame = nullptr) const;
+
   // Between the piece and its chord; both parameters 0 stand for the whole curve. False when a parameter lies
   // outside the curve.
   bool area(double from, double to, double& area, const KyGeTol& tol) const override;
@@ -69,7 +72,8 @@ class KyGeNurbCurve2d : public KyGeCurve2dOver<KyGeNurbCurve2d, KgeNurbCurve> {
   // With `refit` the definition is made from the points, and nothing changes when that fails. Without it the
   // curve is left without definition. A zero tangent counts as none.
   KyGeNurbCurve2d& setFitData(const KyArray<KyGePoint2d>& fitPoints, const KyGeVector2d& startTangent,
-                              const KyGeVector2d& endTangent, const KyGeTol& fitTol, bool refit);
+                              const KyGeVector2d& endTangent, const KyGeTol& fitTol, bool /*ignored*/,
+                              bool refit);
   // Appends the points. Always true, even without fit data; so is `tangentsGiven`.
   bool getFitData(KyArray<KyGePoint2d>& fitPoints, KyGeTol& fitTol, bool& tangentsGiven,
                   KyGeVector2d& startTangent, KyGeVector2d& endTangent) const;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 #include "geometry/kernel_curve.h"
 #include "geometry/nurbs_arrays.h"
@@ -85,11 +86,15 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   // the whole curve.
   bool isOnInRange(const KyGePoint3d& point, double& param, const KyGeInterval* range,
                    const KyGeTol& tol) const;
-  // Of the control points for the piece in `range`: holds the curve, but isn't tight.
-  KgeBox3d boundBlockInRange(const KyGeInterval& range) const;
+  // Of the control points for the piece in `range`: holds the curve, but isn't tight. With a frame, in its
+  // coordinates.
+  KgeBox3d boundBlockInRange(const KyGeInterval& range, const KyGeMatrix3d* frame = nullptr) const;
   using VisitSample = std::function<void(const KyGePoint3d& point, double param)>;
   // Hands the sample points to `visit`, in order.
   void visitSamples(double from, double to, double approximation, const VisitSample& visit) const;
+  // At an end the whole curve is the only piece; beyond the knots there is none.
+  void split(double param, std::unique_ptr<KgeNurbCurve3d>& left,
+             std::unique_ptr<KgeNurbCurve3d>& right) const;
   // The pieces in order; together they are the curve. Parameters outside the range cut nothing.
   std::vector<KgeNurbCurve3d> splitAtParams(std::span<const double> params) const;
 

@@ -177,14 +177,32 @@ bool KgeNurbCurve3d::closestParam(const KyGePoint3d& point, double& param, const
   return isDefined();
 }
 
-KgeBox3d KgeNurbCurve3d::boundBlockInRange(const KyGeInterval& range) const {
+KgeBox3d KgeNurbCurve3d::boundBlockInRange(const KyGeInterval& range, const KyGeMatrix3d* frame) const {
   KyGeInterval common = interval_;
   if (!isDefined() || !intersectIntervals(interval_, range, common)) return {};
   std::vector<KgeNurbsArrays> pieces;
   if (common.lower > startParam() || common.upper < endParam())
     pieces = piecesBetween(definition_, {common.lower, common.upper});
   // The box of the whole curve also holds a piece too short to be one.
-  return KgeBox3d(pieces.empty() ? definition_.points : pieces[0].points);
+  const std::vector<KyGePoint3d>& points = pieces.empty() ? definition_.points : pieces[0].points;
+  if (!frame) return KgeBox3d(points);
+  const KyGeMatrix3d toFrame = frame->inverse();
+  KgeBox3d box;
+  for (const KyGePoint3d& point : points) box.add(kgeTransformPointProjective3d(point, toFrame));
+  return box;
+}
+
+void KgeNurbCurve3d::split(double param, std::unique_ptr<KgeNurbCurve3d>& left,
+                           std::unique_ptr<KgeNurbCurve3d>& right) const {
+  left = nullptr;
+  right = nullptr;
+  if (!isDefined() || !(param >= startParam() - kgeKnotTol && param <= endParam() + kgeKnotTol)) return;
+  KgeNurbCurve3d whole = *this;
+  whole.interval_ = kgeRange(startParam(), endParam());
+  std::vector<KgeNurbCurve3d> pieces = whole.splitAtParams({&param, 1});
+  const bool isAtStart = param - startParam() < endParam() - param;
+  if (pieces.size() == 2 || !isAtStart) left = std::make_unique<KgeNurbCurve3d>(std::move(pieces.front()));
+  if (pieces.size() == 2 || isAtStart) right = std::make_unique<KgeNurbCurve3d>(std::move(pieces.back()));
 }
 
 std::vector<KgeNurbCurve3d> KgeNurbCurve3d::splitAtParams(std::span<const double> params) const {

@@ -27,6 +27,20 @@ class KyGeRegion {
   // point.
   bool getExtents(KyGePoint3d& min, KyGePoint3d& max) const;
 
+  // The engine has no algebra of areas: 0 and false, and the results stay as they are.
+  struct InflateParam {
+    int32_t joinType = 0, endType = 0;
+    bool simplify = true;
+    double tolerance = 0.1, miterLimit = 2, arcTolerance = 0;
+  };
+  double area() const { return 0; }
+  bool booleanOption(int32_t /*type*/, const KyGeRegion& /*other*/,
+                     std::vector<KyGeRegion*>& /*results*/) const {
+    return false;
+  }
+  bool InflatePaths(KyGeRegion& /*result*/, double /*delta*/, const InflateParam&) const { return false; }
+  bool triangulate(KyGeRegion& /*result*/, bool) const { return false; }
+
  private:
   std::vector<Contour> contours_;
 };

@@ -39,3 +39,4 @@ inline double wrapAngle(double angle, double center) {
   const double turns = std::floor((angle - center) / kgeTurn + 0.5);
   return std::isfinite(turns) ? angle - turns * kgeTurn : angle;
 }
+inline double kgeNearestTurn(double angle, double center) { return wrapAngle(angle, center); }

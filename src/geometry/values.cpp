@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <numbers>
 
+#include "geometry/kernel_plane.h"
 #include "geometry/kernel_vectors.h"
 #include "geometry/line_intersection.h"
 
@@ -37,9 +38,41 @@ KyGeMatrix3d turnAbout(const KyGeVector3d& axis, double cosine, double sine, con
   return moved(turn, center, center);
 }
 
+// The three principal planes are known by their value.
+KgePlane frameOf(const KyGePlane& plane) {
+  if (plane == KyGePlane::kXYPlane) return kgeXYPlane;
+  if (plane == KyGePlane::kYZPlane) return kgeYZPlane;
+  return plane == KyGePlane::kZXPlane ? kgeZXPlane : plane.getKgePlane();
+}
+
+// Moves each point by `step` for each unit of its height above the plane.
+KyGeMatrix3d movedByHeight(const KgePlane& plane, const KyGeVector3d& step) {
+  const KyGeVector3d& up = plane.normal();
+  const KyGeMatrix3d linear(KyGeVector3d::kXAxis + step * up.x, KyGeVector3d::kYAxis + step * up.y,
+                            KyGeVector3d::kZAxis + step * up.z, {});
+  return moved(linear, plane.origin(), plane.origin());
+}
+
 }  // namespace
 
 KyGeVector2d& KyGeVector2d::rotateBy(double angle) { return transformBy(KyGeMatrix2d::rotation(angle)); }
+
+KyGeVector2d& KyGeVector2d::mirror(const KyGeVector2d& line) {
+  const KyGeVector2d across = line.perpVector().normal();
+  return *this -= across * (2 * dotProduct(across));
+}
+
+KyGePoint2d& KyGePoint2d::rotateBy(double angle, const KyGePoint2d& center) {
+  return transformBy(KyGeMatrix2d::rotation(angle, center));
+}
+
+KyGePoint2d& KyGePoint2d::scaleBy(double factor, const KyGePoint2d& center) {
+  return transformBy(KyGeMatrix2d::scaling(factor, center));
+}
+
+KyGePoint2d& KyGePoint2d::mirror(const KyGeLine2d& line) {
+  return transformBy(KyGeMatrix2d::mirroring(line));
+}
 
 double KyGeVector2d::angle() const {
   // Here the sign of a zero would show.
@@ -60,6 +93,10 @@ KyGeVector2d KyGeVector3d::convert2d(const KyGePlane& plane) const {
 
 KyGeVector3d& KyGeVector3d::rotateBy(double angle, const KyGeVector3d& axis) {
   return transformBy(KyGeMatrix3d::rotation(angle, axis));
+}
+
+KyGeVector3d& KyGeVector3d::mirror(const KyGeVector3d& planeNormal) {
+  return *this = orthoProject(planeNormal) * 2 - *this;
 }
 
 double KyGeVector3d::scaledLength() const { return std::hypot(std::hypot(x, y), z); }
@@ -115,6 +152,18 @@ KyGePoint3d& KyGePoint3d::rotateBy(double angle, const KyGeVector3d& axis, const
 
 KyGePoint3d& KyGePoint3d::scaleBy(double factor, const KyGePoint3d& center) {
   return transformBy(KyGeMatrix3d::scaling(factor, center));
+}
+
+KyGePoint3d& KyGePoint3d::mirror(const KyGePlane& plane) {
+  return transformBy(KyGeMatrix3d::mirroring(plane));
+}
+
+KyGePoint3d KyGePoint3d::orthoProject(const KyGePlane& plane) const {
+  return project(plane, frameOf(plane).normal());
+}
+
+KyGePoint3d KyGePoint3d::project(const KyGePlane& plane, const KyGeVector3d& direction) const {
+  return KyGeMatrix3d::projection(plane, direction) * *this;
 }
 
 KyGePoint3d& KyGePoint3d::transformBy_new(const KyGeMatrix3d& matrix) {
@@ -212,6 +261,31 @@ KyGeMatrix3d KyGeMatrix3d::planeToWorld(const KyGeVector3d& normal) {
   return {x, z.crossProduct(x), z, {}};
 }
 
+KyGeMatrix3d KyGeMatrix3d::planeToWorld(const KyGePlane& plane) {
+  const KgePlane frame = frameOf(plane);
+  if (frame.normal().isZeroLength()) return {};
+  return {frame.uAxis(), frame.vAxis(), frame.normal(), frame.origin()};
+}
+
+KyGeMatrix3d KyGeMatrix3d::mirroring(const KyGePlane& plane) {
+  const KgePlane frame = frameOf(plane);
+  return movedByHeight(frame, frame.normal() * -2);
+}
+
+KyGeMatrix3d KyGeMatrix3d::projection(const KyGePlane& plane, const KyGeVector3d& direction) {
+  const KgePlane frame = frameOf(plane);
+  const double rise = direction.normal().dotProduct(frame.normal());
+  return std::abs(rise) > KyGe::kNoLength ? movedByHeight(frame, direction.normal() / -rise) : KyGeMatrix3d();
+}
+
+KyGeMatrix3d KyGeMatrix3d::alignCoordSys(const KyGePoint3d& fromOrigin, const KyGeVector3d& fromX,
+                                         const KyGeVector3d& fromY, const KyGeVector3d& fromZ,
+                                         const KyGePoint3d& toOrigin, const KyGeVector3d& toX,
+                                         const KyGeVector3d& toY, const KyGeVector3d& toZ) {
+  return kgeMatrixProduct3d({toX, toY, toZ, toOrigin},
+                            KyGeMatrix3d(fromX, fromY, fromZ, fromOrigin).inverse());
+}
+
 KyGeMatrix3d KyGeMatrix3d::mirroring(const KyGePoint3d& p1, const KyGePoint3d& p2) {
   if (p1.isEqualTo(p2, KyGeTol(1e-7, 1e-6))) return {};
   return turnAbout((p2 - p1).normal(), -1, 0, p1);
@@ -248,6 +322,12 @@ void KyGeMatrix3d::getCoordSystem(KyGePoint3d& origin, KyGeVector3d& xAxis, KyGe
 
 double KyGeMatrix3d::scale() const {
   return std::max({column(0).length(), column(1).length(), column(2).length()});
+}
+
+double KyGeMatrix3d::norm() const {
+  double largest = 0;
+  for (int i = 0; i < 9; ++i) largest = std::max(largest, std::abs((*this)(i / 3, i % 3)));
+  return largest;
 }
 
 KyGeMatrix3d& KyGeMatrix3d::copyFrom(const KyGeMatrix2d& m) {

@@ -97,6 +97,9 @@ namespace KyGe {
 // Lengths up to this count as zero, and differences as none, whatever the tolerance says.
 constexpr double kNoLength = 1e-10;
 
+// Some operations take one, for callers who are used to it. None writes it.
+enum ErrorCondition { kOk };
+
 constexpr bool isWithin(double difference, double tolerance) {
   return difference <= (tolerance > kNoLength ? tolerance : kNoLength);
 }
@@ -152,17 +155,20 @@ class KyGeVector2d : public KyGe::Coordinates<KyGeVector2d, KyGeVector2d, KyGeMa
   constexpr KyGeVector2d perpVector() const { return {-y, x}; }
   constexpr KyGeVector2d& turnLeft() { return *this = perpVector(); }
   KyGeVector2d& rotateBy(double angle);
+  // In the line with this direction.
+  KyGeVector2d& mirror(const KyGeVector2d& line);
 
   constexpr double dotProduct(const KyGeVector2d& v) const { return x * v.x + y * v.y; }
   constexpr double crossProduct(const KyGeVector2d& v) const { return x * v.y - y * v.x; }
   constexpr double lengthSqrd() const { return dotProduct(*this); }
   double length() const { return std::sqrt(lengthSqrd()); }
   // Of unit length; the zero vector when this one is shorter than 1e-10, whatever `gTol` says.
-  KyGeVector2d normal() const {
+  KyGeVector2d normal(const KyGeTol& = {}) const {
     const double now = length();
     return now <= KyGe::kNoLength ? KyGeVector2d() : *this / now;
   }
-  KyGeVector2d& normalize() { return *this = normal(); }
+  KyGeVector2d& normalize(const KyGeTol& = {}) { return *this = normal(); }
+  KyGeVector2d& normalize(const KyGeTol&, KyGe::ErrorCondition&) { return normalize(); }
 
   // Counter-clockwise from the X axis, from 0 up to 2 pi; 0 for the zero vector.
   double angle() const;
@@ -190,6 +196,15 @@ class KyGeVector2d : public KyGe::Coordinates<KyGeVector2d, KyGeVector2d, KyGeMa
   bool isPerpendicularTo(const KyGeVector2d& v, const KyGeTol& tol = KyGeContext::gTol) const {
     return QvT::IsZero(dotProduct(v), tol.equalVector());
   }
+  bool isParallelTo(const KyGeVector2d& v, const KyGeTol& tol, KyGe::ErrorCondition&) const {
+    return isParallelTo(v, tol);
+  }
+  bool isCodirectionalTo(const KyGeVector2d& v, const KyGeTol& tol, KyGe::ErrorCondition&) const {
+    return isCodirectionalTo(v, tol);
+  }
+  bool isPerpendicularTo(const KyGeVector2d& v, const KyGeTol& tol, KyGe::ErrorCondition&) const {
+    return isPerpendicularTo(v, tol);
+  }
 };
 constexpr KyGeVector2d operator*(double factor, const KyGeVector2d& v) { return v * factor; }
 inline constexpr KyGeVector2d KyGeVector2d::kIdentity{0, 0};
@@ -215,6 +230,10 @@ class KyGePoint2d : public KyGe::Coordinates<KyGePoint2d, KyGeVector2d, KyGeMatr
   constexpr KyGePoint2d& operator*=(double factor) { return set(x * factor, y * factor); }
   constexpr KyGePoint2d& operator/=(double divisor) { return set(x / divisor, y / divisor); }
   constexpr KyGeVector2d operator-(const KyGePoint2d& from) const { return {x - from.x, y - from.y}; }
+
+  KyGePoint2d& rotateBy(double angle, const KyGePoint2d& center = kOrigin);
+  KyGePoint2d& scaleBy(double factor, const KyGePoint2d& center = kOrigin);
+  KyGePoint2d& mirror(const KyGeLine2d& line);
 
   double distanceTo(const KyGePoint2d& p) const { return (*this - p).length(); }
   bool isEqualTo(const KyGePoint2d& p, const KyGeTol& tol) const {
@@ -248,6 +267,7 @@ class KyGeVector3d : public KyGe::Coordinates<KyGeVector3d, KyGeVector3d, KyGeMa
   // A quarter turn about the Z axis.
   constexpr KyGeVector3d perpVector() const { return {-y, x, z}; }
   KyGeVector3d& rotateBy(double angle, const KyGeVector3d& axis);
+  KyGeVector3d& mirror(const KyGeVector3d& planeNormal);
 
   constexpr double dotProduct(const KyGeVector3d& v) const { return x * v.x + y * v.y + z * v.z; }
   constexpr KyGeVector3d crossProduct(const KyGeVector3d& v) const {
@@ -261,11 +281,12 @@ class KyGeVector3d : public KyGe::Coordinates<KyGeVector3d, KyGeVector3d, KyGeMa
   }
   double scaledLength() const;
   // Of unit length; the zero vector when this one is shorter than 1e-10, whatever `gTol` says.
-  KyGeVector3d normal() const {
+  KyGeVector3d normal(const KyGeTol& = {}) const {
     const double now = length();
     return now <= KyGe::kNoLength ? KyGeVector3d() : *this / now;
   }
-  KyGeVector3d& normalize() { return *this = normal(); }
+  KyGeVector3d& normalize(const KyGeTol& = {}) { return *this = normal(); }
+  KyGeVector3d& normalize(const KyGeTol&, KyGe::ErrorCondition&) { return normalize(); }
   // The length before. A vector not longer than `limit` stays as it is and gives 0.
   double normalizeGetLength(double limit);
   KyGeVector3d& setLength(double newLength);
@@ -332,6 +353,10 @@ class KyGePoint3d : public KyGe::Coordinates<KyGePoint3d, KyGeVector3d, KyGeMatr
 
   KyGePoint3d& rotateBy(double angle, const KyGeVector3d& axis, const KyGePoint3d& center = kOrigin);
   KyGePoint3d& scaleBy(double factor, const KyGePoint3d& center = kOrigin);
+  KyGePoint3d& mirror(const KyGePlane& plane);
+  KyGePoint3d orthoProject(const KyGePlane& plane) const;
+  // Moved along `direction`; the point itself when that lies in the plane.
+  KyGePoint3d project(const KyGePlane& plane, const KyGeVector3d& direction) const;
   // With perspective: divides by what the last row gives.
   KyGePoint3d& transformBy_new(const KyGeMatrix3d& matrix);
 };
@@ -351,6 +376,7 @@ class KyGeScale3d {
   constexpr explicit KyGeScale3d(double all) : sx(all), sy(all), sz(all) {}
   constexpr KyGeScale3d(double sx, double sy, double sz) : sx(sx), sy(sy), sz(sz) {}
   constexpr KyGeScale3d& set(double x, double y, double z) { return *this = {x, y, z}; }
+  constexpr KyGeScale3d& set(double all) { return set(all, all, all); }
   constexpr double& operator[](int axis) { return axis == 0 ? sx : axis == 1 ? sy : sz; }
   constexpr double operator[](int axis) const { return axis == 0 ? sx : axis == 1 ? sy : sz; }
   operator KyGeMatrix3d() const;
@@ -381,6 +407,7 @@ class KyGeVector3dFloat {
   constexpr KyGeVector3dFloat& set(double newX, double newY, double newZ) {
     return *this = {newX, newY, newZ};
   }
+  constexpr KyGeVector3dFloat& set(double all) { return set(all, all, all); }
   constexpr operator KyGeVector3d() const { return {x, y, z}; }
   constexpr operator KyGeScale3d() const { return {x, y, z}; }
 
@@ -475,6 +502,10 @@ class KyGeMatrix2d : public KyGe::SquareMatrix<KyGeMatrix2d, 3> {
   // The identity when the matrix is singular.
   KyGeMatrix2d inverse() const;
   KyGeMatrix2d& invert() { return *this = inverse(); }
+  // It takes areas to no more than `equalVector` of what they were.
+  constexpr bool isSingular(const KyGeTol& tol = KyGeContext::gTol) const {
+    return QvT::IsZero(column(0).crossProduct(column(1)), tol.equalVector());
+  }
 
   static constexpr KyGeMatrix2d translation(const KyGeVector2d& v) { return {1, 0, v.x, 0, 1, v.y}; }
   static constexpr KyGeMatrix2d scaling(double factor, const KyGePoint2d& center = KyGePoint2d::kOrigin) {
@@ -564,11 +595,22 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
   // From the plane with this normal through the origin, with the axes that drawings agree on, to the world.
   static KyGeMatrix3d planeToWorld(const KyGeVector3d& normal);
   static KyGeMatrix3d worldToPlane(const KyGeVector3d& normal) { return planeToWorld(normal).inverse(); }
+  static KyGeMatrix3d planeToWorld(const KyGePlane& plane);
+  static KyGeMatrix3d worldToPlane(const KyGePlane& plane) { return planeToWorld(plane).inverse(); }
+  static KyGeMatrix3d mirroring(const KyGePlane& plane);
+  static constexpr KyGeMatrix3d mirroring(const KyGePoint3d& center) { return scaling(-1, center); }
+  // Onto the plane, along `direction`; the identity when that lies in the plane.
+  static KyGeMatrix3d projection(const KyGePlane& plane, const KyGeVector3d& direction);
   // Half a turn about the line through two points; the identity when they are closer than 1e-6.
   static KyGeMatrix3d mirroring(const KyGePoint3d& p1, const KyGePoint3d& p2);
   // Takes p1 to q1 and p2 to q2: a turn about the Z axis, then a factor for each axis.
   static KyGeMatrix3d alignCoordSys(const KyGePoint3d& p1, const KyGePoint3d& p2, const KyGePoint3d& q1,
                                     const KyGePoint3d& q2);
+  // Takes one origin with its axes to another.
+  static KyGeMatrix3d alignCoordSys(const KyGePoint3d& fromOrigin, const KyGeVector3d& fromX,
+                                    const KyGeVector3d& fromY, const KyGeVector3d& fromZ,
+                                    const KyGePoint3d& toOrigin, const KyGeVector3d& toX,
+                                    const KyGeVector3d& toY, const KyGeVector3d& toZ);
   KyGeMatrix3d& setToTranslation(const KyGeVector3d& v) { return *this = translation(v); }
   KyGeMatrix3d& setToScaling(double fx, double fy, double fz,
                              const KyGePoint3d& center = KyGePoint3d::kOrigin) {
@@ -583,6 +625,18 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
   }
   KyGeMatrix3d& setToPlaneToWorld(const KyGeVector3d& normal) { return *this = planeToWorld(normal); }
   KyGeMatrix3d& setToWorldToPlane(const KyGeVector3d& normal) { return *this = worldToPlane(normal); }
+  KyGeMatrix3d& setToWorldToPlane(const KyGePlane& plane) { return *this = worldToPlane(plane); }
+  KyGeMatrix3d& setToMirroring(const KyGePlane& plane) { return *this = mirroring(plane); }
+  KyGeMatrix3d& setToMirroring(const KyGePoint3d& center) { return *this = mirroring(center); }
+  KyGeMatrix3d& setToProjection(const KyGePlane& plane, const KyGeVector3d& direction) {
+    return *this = projection(plane, direction);
+  }
+  KyGeMatrix3d& setToAlignCoordSys(const KyGePoint3d& fromOrigin, const KyGeVector3d& fromX,
+                                   const KyGeVector3d& fromY, const KyGeVector3d& fromZ,
+                                   const KyGePoint3d& toOrigin, const KyGeVector3d& toX,
+                                   const KyGeVector3d& toY, const KyGeVector3d& toZ) {
+    return *this = alignCoordSys(fromOrigin, fromX, fromY, fromZ, toOrigin, toX, toY, toZ);
+  }
 
   constexpr KyGePoint3d translation() const { return getCsOrigin(); }
   KyGeMatrix3d& setTranslation(const KyGeVector3d& v);
@@ -601,16 +655,22 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
   constexpr double det() const { return column(0).dotProduct(column(1).crossProduct(column(2))); }
   // The largest of the factors along the three axes.
   double scale() const;
+  // The largest amount among those nine entries.
+  double norm() const;
   // Where the X axis goes, counter-clockwise about the Z axis, from 0 up to 2 pi.
   double angleXYPlane() const { return column(0).angleOnPlane(KyGePlane::kXYPlane); }
   // Scripts rely on these three: they answer false for every matrix.
-  constexpr bool isSingular() const { return false; }
-  constexpr bool isScaledOrtho() const { return false; }
-  constexpr bool isUniScaledOrtho() const { return false; }
+  constexpr bool isSingular(const KyGeTol& = {}) const { return false; }
+  constexpr bool isScaledOrtho(const KyGeTol& = {}) const { return false; }
+  constexpr bool isUniScaledOrtho(const KyGeTol& = {}) const { return false; }
 
   // What the matrix does to x and y.
   constexpr KyGeMatrix2d convertToLocalXYPlane() const {
     return {entries_[0], entries_[1], entries_[3], entries_[4], entries_[5], entries_[7]};
+  }
+  // The same; both arguments stay as they are.
+  constexpr KyGeMatrix2d convertToLocal(KyGeVector3d& /*normal*/, double& /*elevation*/) const {
+    return convertToLocalXYPlane();
   }
   // The same transform in space; z is scaled as the X axis is.
   KyGeMatrix3d& copyFrom(const KyGeMatrix2d& m);

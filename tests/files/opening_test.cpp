@@ -2,11 +2,13 @@
 
 #include <cmath>
 
+#include "database/ids/handle_table.h"
 #include "database/layouts/view_record.h"
 #include "drawings.h"
 #include "files/engine.h"
 #include "files/module_interfaces.h"
 #include "platform/temporary_folder.h"
+#include "services/zoom.h"
 
 namespace {
 
@@ -73,6 +75,17 @@ TEST_F(Opening, MayAddToWhatIsThere) {
   EXPECT_FALSE(QvDraw::ReadFile(folder.file("damaged.qvweb", "x"), nullptr, KyDbDatabase::kUsualContent,
                                 false, nullptr, false, false));
   EXPECT_EQ(entitiesOf(*drawing).size(), 2);
+}
+
+TEST_F(Opening, WhatIsAddedLowersNeitherBoundsNorHandles) {
+  addEntity(*drawing, new KyDbLine({0, 0, 0}, {1, 1, 0}));
+  ASSERT_TRUE(saveDrawingFile(path));
+  for (int i = 0; i < 5; ++i) addEntity(*drawing, new KyDbLine({0, 0, 0}, {200, 200, 0}));
+  const KyDbHandleTable& handles = *drawing->GetInteriorData()->getHandleTable();
+  const uint64_t before = handles.getCurrentMaxHandle();
+  ASSERT_EQ(drawing->readFile(path, KyDbDatabase::kUsualContent, false), Kyad::eOk);
+  EXPECT_EQ(Qv::GetKyDbDatabaseBound(drawing)->maxPoint(), KyGePoint3d(200, 200, 0));
+  EXPECT_GE(handles.getCurrentMaxHandle(), before);
 }
 
 TEST_F(Opening, WhatDoesNotFitIntoMemoryIsNotHalfThere) {

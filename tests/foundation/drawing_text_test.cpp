@@ -52,3 +52,8 @@ TEST(DrawingText, FormatsLikePrintf) {
 }
 
 }  // namespace
+
+TEST(DrawingText, AZeroBehindAChineseCharacterStays) {
+  const std::string text("图\0A", 5);
+  EXPECT_EQ(ansiToUtf8(utf8ToAnsi(text)), text);
+}

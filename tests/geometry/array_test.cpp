@@ -84,3 +84,9 @@ TEST(Array, IsEmptyWhenItCannotGrow) {
   EXPECT_EQ(array.physicalLength(), 0);
   EXPECT_TRUE(array.isEmpty());
 }
+
+TEST(Array, GrowsWithoutAGrowLength) {
+  KyArray<int> array(0);
+  array.append(1);
+  EXPECT_EQ(array[0], 1);
+}

@@ -128,6 +128,32 @@ TEST(EllipseIntersection, FindsEveryCrossingOfEllipses) {
   });
 }
 
+TEST(EllipseIntersection, JointsAreFoundAtAnyKink) {
+  std::mt19937 random(5);
+  std::uniform_real_distribution<double> number(0, 1);
+  inEverySetting([&](double size, const auto& at, double near) {
+    for (int i = 0; i < 200; ++i) {
+      const double end = kgeTurn * number(random),
+                   kink = (i % 2 ? 1 : -1) * std::pow(10, -9 * number(random));
+      const KyGeEllipArc2d arc = ellipse(at({0, 0}), 2 * size, size, end - 1, end);
+      const KyGePoint2d joint = arc.evalPoint(end);
+      const KyGeVector2d onwards = arc.getFirstDeriv(end).normal().rotateBy(kink);
+      const KyGeLineSeg2d segment(joint, joint + onwards * size);
+      const KyGeVector2d outwards = -onwards.perpVector();
+      const KyGeCircArc2d bend(joint + outwards * size, size, 0, 1, -outwards, true);
+      for (const KyGeCurve2d* next : std::initializer_list<const KyGeCurve2d*>{&segment, &bend}) {
+        KyArray<KyGePoint3d> points;
+        intersectCurveCurve(&arc, next, points);
+        ASSERT_GE(points.length(), 1) << "kink " << kink << (next == &bend ? ", arc" : ", segment");
+        for (const KyGePoint3d& point : points) EXPECT_LE(point.distanceTo(joint), 4 * near);
+        if (next == &segment) {
+          EXPECT_EQ(points.length(), 1);
+        }
+      }
+    }
+  });
+}
+
 TEST(EllipseIntersection, DamagedCurvesHaveNoCommonPoints) {
   const KyGeEllipArc2d wide = ellipse({0, 0}, 2, 1);
   KyArray<KyGePoint3d> points;

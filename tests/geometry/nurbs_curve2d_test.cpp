@@ -123,13 +123,13 @@ TEST(NurbsCurve2d, FitsThroughTheCurveAlgorithms) {
   const KyGeVector2d up(0, 1);
   KyGeNurbCurve2d curve;
   curve.set(1, {0, 0, 1, 1}, {{1, 2}, {3, 4}}, kNoWeights, false);
-  curve.setFitData(fitPoints, up, {}, KyGeTol(1e-3), true);
+  curve.setFitData(fitPoints, up, {}, KyGeTol(1e-3), false, true);
   EXPECT_FALSE(curve.hasFitData()) << "nobody fits";
   EXPECT_EQ(curve.endPoint(), KyGePoint2d(3, 4));
 
   {
     TestAlgorithms algorithms;
-    curve.setFitData(fitPoints, up, {}, KyGeTol(1e-3), true);
+    curve.setFitData(fitPoints, up, {}, KyGeTol(1e-3), false, true);
     EXPECT_TRUE(curve.hasFitData());
     EXPECT_EQ(curve.numControlPoints(), 4);
     EXPECT_EQ(curve.endPoint(), KyGePoint2d(3, 0));
@@ -152,7 +152,7 @@ TEST(NurbsCurve2d, FitsThroughTheCurveAlgorithms) {
   curve.transformBy(KyGeMatrix2d::scaling(2));
   EXPECT_FALSE(curve.hasFitData());
 
-  curve.setFitData(fitPoints, up, {}, KyGeTol(1e-3), false);
+  curve.setFitData(fitPoints, up, {}, KyGeTol(1e-3), false, false);
   EXPECT_TRUE(curve.hasFitData());
   EXPECT_EQ(curve.numControlPoints(), 0);
 }

@@ -477,3 +477,19 @@ TEST(NurbsCurve, EveryQueryAnswersAnything) {
   point.getSamplePoints(0, 1, 0, points, nullptr);
   EXPECT_EQ(points.length(), 2);
 }
+
+TEST(NurbsCurve3d, SplitsOnceAndHasABoxInAFrame) {
+  KgeNurbCurve3d curve;
+  ASSERT_TRUE(curve.setDefinition(1, {{0, 0, 1, 1}, {{0, 0, 0}, {2, 2, 0}}, {}}, false));
+  for (const auto& [param, hasLeft, hasRight] :
+       {std::tuple(0.0, false, true), {0.25, true, true}, {1, true, false}, {2, false, false}}) {
+    std::unique_ptr<KgeNurbCurve3d> left, right;
+    curve.split(param, left, right);
+    EXPECT_EQ(std::pair(left != nullptr, right != nullptr), std::pair(hasLeft, hasRight)) << param;
+    if (left && right) {
+      EXPECT_EQ(left->endPoint(), KyGePoint3d(0.5, 0.5, 0));
+    }
+  }
+  const KyGeMatrix3d alongIt = KyGeMatrix3d::rotation(std::atan(1.0), KyGeVector3d::kZAxis);
+  EXPECT_EQ(curve.boundBlockInRange(kgeRange(0, 1), &alongIt).max, KyGePoint3d(std::sqrt(8), 0, 0));
+}

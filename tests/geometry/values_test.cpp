@@ -269,3 +269,24 @@ TEST(KernelVectors, PerpendicularsAndScaledFrames) {
   EXPECT_FALSE(kgeIsUniScaledOrtho3d(KyGeMatrix3d({1, 0, 0}, {0.6, 0.8, 0}, {0, 0, 1}, {}), 1e-10));
   EXPECT_FALSE(kgeHasPerspective3d(turn, 1e-10));
 }
+
+TEST(Matrix, MirrorsAndProjectsByPlanes) {
+  const KyGePlane raised(0, 0, 1, 2);
+  const KyGePoint3d p(1, 2, 5);
+  const std::pair<KyGePoint3d, KyGePoint3d> cases[] = {
+      {KyGePoint3d(p).mirror(raised), {1, 2, -1}},
+      {KyGePoint3d(p).mirror(KyGePlane::kYZPlane), {-1, 2, 5}},
+      {p.orthoProject(KyGePlane::kZXPlane), {1, 0, 5}},
+      {p.project(raised, {2, 0, 2}), {-2, 2, 2}},
+      {p.project(raised, {1, 0, 0}), p},
+      {KyGeMatrix3d::worldToPlane(raised) * p, {1, 2, 3}},
+      {KyGeMatrix3d::alignCoordSys({1, 0, 0}, {2, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 1}, {0, 1, 0},
+                                   {-1, 0, 0}, {0, 0, 1}) *
+           KyGePoint3d(3, 2, 5),
+       {-2, 1, 6}},
+      {KyGeVector3d(1, 2, 3).mirror({0, 5, 0}).asPoint(), {1, -2, 3}},
+      {KyGeVector3d(KyGeVector2d(1, 0).mirror({3, 3})).asPoint(), {0, 1, 0}},
+  };
+  for (const auto& [found, wanted] : cases)
+    EXPECT_LT(found.distanceTo(wanted), 1e-12) << &found - &cases[0].first;
+}

@@ -93,7 +93,8 @@ test('the log says what could not be opened or saved', () => {
     converter.writeFile('${folder}/a.dwg');`);
   const module = `DWG and DXF drawings need the module "${path.dirname(fs.realpathSync(process.execPath))}/QvDwg.so"`;
   assert.deepStrictEqual(log.slice(2).filter((line) => !line.includes(' at byte ')), ['QvDraw::ReadFile FileName Emtpy',
-    'ReadFile failed', file, `"${file}" couldn't be read, so no other drawing is written over it`, module,
+    `QvFileOpt::readFile decode error, "${file}"`, 'ReadFile failed', file,
+    `"${file}" couldn't be read, so no other drawing is written over it`, module,
     `saveAs error:3,${folder}/a.dwg`].map((line) => `{error ${line}`));
 });
 
