@@ -127,6 +127,11 @@ const std::map<std::string, Exceptions> kExceptions = {
     {"KyDbCurve", {{5, 7, 9, 11}, {7}, {}}},
     // What follows depends on the type of proxy, and triangles without corners are dropped.
     {"KyDbProxyEntity", {{1, 3, 5, 7, 8, 9, 11, 12, 21, 24}, {2, 3, 5, 7, 10, 11, 20, 23}, {1, 3, 6, 7}}},
+    // One number alone makes no spline, and so the empty one stays.
+    {"KyDbSpline",
+     {{5, 7, 9, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25},
+      {7, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24},
+      {7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20}}},
     // An unused value stands behind the colour.
     {"KyDbLayerTableRecord", {{4}, {4}, {4}}},
 };

@@ -100,10 +100,11 @@ inline void checkLengths(const TestCurve& row) {
     const double distance = trueLength(row, countsFromZero ? 0 : row.from, t);
     expectSamePoint(row, row.pointAt(row.curve->paramOfDis(distance)), row.pointAt(t));
   }
-  // Nobody answers this one within the room.
-  bool ok = true;
-  EXPECT_EQ(row.curve->distanceTo(row.place, KyGeContext::gTol, &ok), 0);
-  EXPECT_FALSE(ok);
+  bool ok = false;
+  const double middle = (row.from + row.to) / 2;
+  const double distance = row.curve->distanceTo(row.pointAt(middle), KyGeContext::gTol, &ok);
+  EXPECT_EQ(ok, row.curve->kernelCurve().getInterval().isLowerBounded) << row;
+  EXPECT_NEAR(distance, ok ? trueLength(row, row.from, middle) : 0, row.tolerance()) << row;
 }
 
 inline void checkSamples(const TestCurve& row) {
