@@ -31,15 +31,16 @@ bool addTriangles(QvContainerChain& chain, const std::optional<QvTriangulation>&
                        std::vector<uint32_t>(triangles->indices.begin(), triangles->indices.end()));
 }
 
-void addOutline(QvContainerChain& chain, Points ring) {
+bool addOutline(QvContainerChain& chain, Points ring) {
   LinetypeSegments sides;
   for (size_t i = 0; ring.size() > 1 && i < ring.size(); ++i)
     sides.push_back({ring[i], ring[(i + 1) % ring.size()]});
-  chain.addSegments(sides);
+  return chain.addSegments(sides);
 }
 
-void buildWideFillTriangles(QvContainerChain& chain, Points band) {
-  if (!addTriangles(chain, triangulateFillPolygon({band.begin(), band.end()}))) addOutline(chain, band);
+// False for a band that isn't finite.
+bool buildWideFillTriangles(QvContainerChain& chain, Points band) {
+  return addTriangles(chain, triangulateFillPolygon({band.begin(), band.end()})) || addOutline(chain, band);
 }
 
 // A piece of ready-made data of either kind, in the drawing's coordinates.
@@ -219,8 +220,7 @@ QvVBOChain buildWideArcContainer(const QvWideArc& arc, double z, GraphUnitOpt& o
     for (const StrokeRun& run : arc.centreLine)
       chain.addRun(run, QvContainerChain::make<QvVBOV3F_LINES_FILL_INDICES>);
   }
-  buildWideFillTriangles(chain, arc.band);
-  return chain.take();
+  return buildWideFillTriangles(chain, arc.band) ? chain.take() : nullptr;
 }
 
 QvVBOChain buildWideSegmentContainer(const QvWideSegment& segment, double z, GraphUnitOpt& options) {
@@ -243,6 +243,5 @@ QvVBOChain buildWideQuadContainer(const QvWideQuad& quad, double z, GraphUnitOpt
   for (const double value : {line.start.x, line.start.y, line.end.x, line.end.y})
     withCentreLine &= value != QvWideQuad::kNoPoint;
   if (withCentreLine) chain.addSegments({&line, 1}, 2, QvContainerChain::make<QvVBOV3F_LINES_FILL>);
-  buildWideFillTriangles(chain, quad.band);
-  return chain.take();
+  return buildWideFillTriangles(chain, quad.band) ? chain.take() : nullptr;
 }

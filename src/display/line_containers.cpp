@@ -82,7 +82,8 @@ QvVBOChain buildPointContainer(double x, double y, double z, GraphUnitOpt& optio
 
 QvVBOChain buildXlineContainer(const KyGePoint3d& base, const KyGeVector3d& direction, GraphUnitOpt& options,
                                bool isRay) {
-  if (!std::isfinite(direction.x + direction.y)) return nullptr;
+  const KyGePoint3d logic = options.viewData.DToL(base);
+  if (!std::isfinite(logic.x + logic.y + direction.x + direction.y)) return nullptr;
   QvContainerChain chain(options, base.z);
   const KyGePoint2d twice[] = {base.convertXYPlanar2d(), base.convertXYPlanar2d()};
   const QvVBO::Vertices memory = chain.add(std::make_unique<QvVBOV3F_XLINE>(), twice);

@@ -30,9 +30,11 @@ QvShared<QvSubEntityPath> GraphUnitOpt::NewSubEntityPath(const std::deque<KyDbOb
   return forSearchSpace_ ? index.NewSubEntityPath(ids) : nullptr;
 }
 
+// What is merely too large for logic coordinates must not pass for a line without ends.
 QvGraphUnit* GraphUnitOpt::newGraphUnit(const QvRect& box) {
-  return index.newGraphUnit(*displayParam, entityId, inLogic(viewData, box), ownerId, forSearchSpace_,
-                            lastUnit);
+  const QvRect logic = inLogic(viewData, box);
+  if (std::isinf(logic.x0) && !std::isinf(box.x0)) return nullptr;
+  return index.newGraphUnit(*displayParam, entityId, logic, ownerId, forSearchSpace_, lastUnit);
 }
 
 void GraphUnitOpt::addGraphUnit(QvVBOChain containers, QvGraphUnit*& unit, uint32_t flags) {
