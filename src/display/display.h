@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "database/ids/object_id.h"
+#include "display/display_sources.h"
 #include "display/spatial_index.h"
 #include "display/view_data.h"
 
@@ -24,6 +25,7 @@ struct QvDisplayHandle {
   const QvViewSurface surface;  // as it was at first
   QvViewData viewData;
   SpaceData index{viewData};
+  QvDisplayState state;
   Qv::stuLineGraphProperty record;  // written before each primitive
 };
 

@@ -16,7 +16,7 @@ bool isFinite(const QvRect& box) {
 
 void clearEntityLink(const Unit& last) {
   const auto* entity = peekAs<KyDbEntity>(last.entityId());
-  if (entity && entity->entityImp()->graphUnits() == &last) entity->entityImp()->setGraphUnits(nullptr);
+  if (entity && entity->entityImp()->graphUnits() == &last) entity->entityImp()->SetGraphUnit(nullptr);
 }
 
 uint32_t outcodeOf(const KyGePoint2d& p) {

@@ -7,6 +7,7 @@
 #include "database/objects/object_helpers.h"
 #include "database/tables/block_record.h"
 #include "database/tables/box_measurement.h"
+#include "display/clip_filter.h"
 #include "entities/attribute.h"
 #include "entities/block_reference.h"
 #include "entities/curve.h"
@@ -14,6 +15,7 @@
 #include "entities/polyline.h"
 #include "entities/proxy_entity.h"
 #include "entities/ray.h"
+#include "entities/spatial_filter.h"
 #include "entities/xline.h"
 #include "foundation/log.h"
 
@@ -61,8 +63,11 @@ class KyDbBlockReference::Pieces {
   // The source is null for the text of an attribute. False ends the walk.
   using Take = std::function<bool(Piece piece, const KyDbEntity* source)>;
 
-  explicit Pieces(const KyDbBlockReference& reference)
-      : reference_(reference), transform_(reference.blockTransform(false)) {}
+  // With `applyClip`, `walk` leaves out what the clip hides.
+  explicit Pieces(const KyDbBlockReference& reference, bool applyClip = false)
+      : reference_(reference),
+        transform_(reference.blockTransform(false)),
+        clip_(applyClip ? reference.InitFilter(transform_) : nullptr) {}
 
   const KyGeMatrix3d& transform() const { return transform_; }
 
@@ -85,8 +90,9 @@ class KyDbBlockReference::Pieces {
 
   void walk(const Wanted& isWanted, bool withAttributes, const Take& take) const {
     bool goesOn = eachSource([&](const KyDbEntity& source) {
-      Piece piece =
-          becomesPiece(source) && isWanted(source) ? place(qvCloneWithOwned(source), source) : nullptr;
+      if (!becomesPiece(source) || !isWanted(source)) return true;
+      if (clip_ && !clip_->TestEntity(&source, transform_, false)) return true;
+      Piece piece = place(qvCloneWithOwned(source), source);
       return !piece || take(std::move(piece), &source);
     });
     if (!withAttributes) return;
@@ -135,6 +141,7 @@ class KyDbBlockReference::Pieces {
 
   const KyDbBlockReference& reference_;
   const KyGeMatrix3d transform_;
+  const std::unique_ptr<QvFilter> clip_;
 };
 
 // One search for the points where another entity meets a reference. It leaves the drawing as it is.
@@ -205,8 +212,8 @@ ErrorStatus KyDbBlockReference::explode(KyDbVoidPtrArray& entities) const {
 ErrorStatus KyDbBlockReference::explodeImp(KyDbVoidPtrArray& pieces,
                                            std::map<KyDbBlockReference*, KyDbObjectId>* references,
                                            std::map<void*, KyDbObjectId>* sources, bool curvesOnly,
-                                           bool /*applyClip*/) const {
-  const Pieces maker(*this);
+                                           bool applyClip) const {
+  const Pieces maker(*this, applyClip);
   const auto isWanted = [&](const KyDbEntity& source) { return !curvesOnly || isCurveOrReference(source); };
   maker.walk(isWanted, !curvesOnly, [&](Piece piece, const KyDbEntity* source) {
     KyDbBlockReference* nested = KyDbBlockReference::cast(piece.get());
@@ -220,7 +227,7 @@ ErrorStatus KyDbBlockReference::explodeImp(KyDbVoidPtrArray& pieces,
 
 ErrorStatus KyDbBlockReference::explodeImpEx(const std::function<bool(KyDbEntity*)>& take,
                                              const std::set<const KyRxClass*>* classes) const {
-  const Pieces maker(*this);
+  const Pieces maker(*this, true);
   const auto isWanted = [&](const KyDbEntity& source) { return !classes || classes->contains(source.isA()); };
   maker.walk(isWanted, !classes || classes->contains(KyDbAttribute::desc()),
              [&take](Piece piece, const KyDbEntity*) { return take(piece.release()); });
@@ -242,8 +249,20 @@ ErrorStatus KyDbBlockReference::addExplode(KyArray<KyDbObjectId>& ids) {
       const QvIdListDirectWriteObject asItIs(piece->objectId());
       Qv::copyExtensionDictionary(source, piece.object());
     }
+    if (piece->isA() == desc()) handOnClip(static_cast<KyDbBlockReference&>(*piece));
   }
   return owner ? Kyad::eOk : Kyad::eInvalidInput;
+}
+
+// The boundary stays as it is; its way into the block grows by the step into the piece's own.
+void KyDbBlockReference::handOnClip(KyDbBlockReference& piece) const {
+  const KyGeMatrix3d placement = blockTransform(false);
+  const std::unique_ptr<QvFilter> clip = InitFilter(placement);
+  if (!clip || (!clip->isInverted() && clip->TestEntity(&piece, KyGeMatrix3d::kIdentity, true))) return;
+  if (!piece.copySpatialFilter(getSpatialFilter())) return;
+  const KyDbObjectPointer<KyDbSpatialFilter> copy(piece.getSpatialFilter(), KyDb::kForWrite);
+  const KyGeMatrix3d intoPiece = kgeMatrixProduct3d(inverseInPlane(piece.blockTransform(false)), placement);
+  if (copy) copy->setInverseblockmat(kgeMatrixProduct3d(intoPiece, copy->inverseblockmat()));
 }
 
 ErrorStatus KyDbBlockReference::intersectWith(const KyDbEntity* other, KyDb::Intersect type,

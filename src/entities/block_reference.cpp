@@ -18,8 +18,6 @@ namespace {
 
 constexpr const char* kSortMark = "QvWebSortDrawEntity";
 constexpr const char* kOtherBlockName = "_TzBlockName";
-constexpr const char* kFilters = "ACAD_FILTER";
-constexpr const char* kSpatial = "SPATIAL";
 constexpr double kPi = std::numbers::pi;
 
 enum BoxGrip { kLowerCorner, kUpperCorner, kCenter };

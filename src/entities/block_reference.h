@@ -13,6 +13,8 @@
 class KyDbAttribute;
 class KyDbBlockTableRecord;
 class KyDbSpatialFilter;
+class KyGiWorldDrawImp;
+class QvFilter;
 
 // Shows a block at a place, turned about its normal and scaled. It owns its attributes, which stand in world
 // coordinates. One whose block is null, erased or no block has the base point (0, 0, 0), no box and no pieces
@@ -96,10 +98,21 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   bool copySpatialFilter(KyDbObjectId filter);
   // In the coordinates of the block. Without a clip the points stay as they are.
   void getKyDbSpatialFilterBoundary(KyArray<KyGePoint2d>& points, bool& inverted) const;
-  // Whether the next drawing looks for a clip.
+  // Kept for those who set it: every drawing looks for the clip.
   bool isReFindFilter() const { return reFindsFilter_; }
   Kyad::ErrorStatus setReFindFilter(bool on) { return reFindsFilter_ = on, Kyad::eOk; }
 
+  // The block's entities that are neither invisible nor frozen nor clipped away, then the attributes, and
+  // with XCLIPFRAME the clip's frame. A block that is being drawn already is left out, and so is what lies
+  // more than 256 blocks deep. Once a build has had all that blocks may give it, further references show a
+  // frame. False without a block, and for a world draw that isn't the engine's.
+  bool worldDraw(KyGiWorldDraw* draw) override { return worldDrawImp(draw, nullptr); }
+  // A transform takes the place of the reference's own.
+  bool worldDrawImp(KyGiWorldDraw* draw, const KyGeMatrix3d* transform);
+  // Whether the block is drawn once for all its references. That takes a view with displays for blocks, which
+  // then sets the switch.
+  bool isInstanceworldDraw() const;
+  static bool drawsBlockInstances;
   // The block's entities are drawn in their draw order.
   bool isSortDrawEntity() const;
   void setSortDrawEntity(bool on);
@@ -116,6 +129,15 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
+
+  bool worldDrawForDragDisplay(KyGiWorldDraw* draw);
+  // A diagonal of its box, by which a reference is found whose block is drawn elsewhere.
+  bool worldDrawSelectInstance(KyGiWorldDraw* draw);
+  bool CreateBlockReferenceDisplayTable_worldDraw(KyGiWorldDrawImp*) { return false; }
+  // The clip, for the block placed by that matrix. Null when there is none that is enabled.
+  std::unique_ptr<QvFilter> InitFilter(const KyGeMatrix3d& placement) const;
+  // Appends its closed boundary, as it lies where the reference does.
+  bool getClipPoints(KyArray<KyGePoint2d>& points) const;
 
   // Of the block's own entities, whatever their layers. A quick one gives up on more than 300.
   Kyad::ErrorStatus getGeomExtentsImp(KyDbExtents& extents, bool quick) const;
@@ -137,6 +159,9 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
  private:
   class Pieces;
   class Crossings;
+  class Drawing;
+  static constexpr const char* kFilters = "ACAD_FILTER";
+  static constexpr const char* kSpatial = "SPATIAL";
 
   // Position, rotation and factors as `transformBy` has them.
   void follow(const KyGeMatrix3d& transform);
@@ -146,6 +171,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   std::vector<KyDbAttribute*> attributesWithGrips() const;
   void moveWithAttributes(const KyGeVector3d& offset);
   void moveBoxGrip(int32_t grip, const KyGeVector3d& offset);
+  void handOnClip(KyDbBlockReference& piece) const;
   KyDbObjectId makeFilterDictionary();
   bool addSpatialFilter(std::unique_ptr<KyDbObject> filter);
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "display/world_draw.h"
 #include "entities/curve.h"
 #include "entities/polyline_vertices.h"
 #include "geometry/knot_vector.h"
@@ -61,6 +62,7 @@ class KyDbPolyline : public KyDbCurve {
   void setType(PolylineType type);
   void reverse();
 
+  bool worldDraw(KyGiWorldDraw* draw) override;
   void modified(const KyDbObject*) override;
   // Without the widths.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
@@ -87,7 +89,7 @@ class KyDbPolyline : public KyDbCurve {
 };
 
 // The data of a polyline. Nothing here checks that it may be written; every change drops what is cached.
-class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache {
+class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, public QvDrawnPolyline {
  public:
   KyDbPolylineImp();
   ~KyDbPolylineImp() override;
@@ -145,6 +147,13 @@ class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache {
   bool collectPointsAndBulgesLimited(std::vector<KyGePoint2d>& points, std::vector<double>& bulges,
                                      int32_t maxIndex) const;
   Kyad::ErrorStatus computeGeomExtents(KyDbExtents& extents) const;
+
+  // `ecs` may be null; `widthScale` is what it does to lengths. The second keeps the heights of thin straight
+  // segments, and wants a matrix that has the normal in it.
+  void drawPline(KyGiWorldDraw* draw, GraphUnitOpt* options, bool, const KyGeMatrix3d* ecs, bool arcsStayArcs,
+                 double widthScale) const override;
+  void drawPline3d(KyGiWorldDraw*, GraphUnitOpt* options, bool, const KyGeMatrix3d* matrix, bool arcsStayArcs,
+                   double widthScale) const;
 
   PolylineCurveCache& cache() const;
   void dropCaches();

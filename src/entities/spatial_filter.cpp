@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "database/values/filed_list.h"
+#include "display/clip_filter.h"
+#include "display/extents.h"
 
 namespace {
 
@@ -21,6 +23,21 @@ KyArray<KyGePoint2d> KyDbSpatialFilterImp::outline() const {
   const auto [left, right] = std::minmax(boundary[0].x, boundary[1].x);
   const auto [bottom, top] = std::minmax(boundary[0].y, boundary[1].y);
   return {{left, bottom}, {left, top}, {right, top}, {right, bottom}};
+}
+
+QvFilter* KyDbSpatialFilterImp::buildSpatialClipRecord(const KyGeMatrix3d& intoBlock,
+                                                       QvFilter* record) const {
+  if (boundary.length() < 2) return nullptr;
+  const KyGeMatrix3d toClip =
+      kgeMatrixProduct3d(kgeMatrixProduct3d(clipboundmat, inverseInPlane(inverseblockmat)), intoBlock);
+  const QvRect box = QvRect::around({boundary.begin(), boundary.end()});
+  if (record) {
+    record->Reset(box.min(), box.max(), toClip, outline(), isFilterInverted, this);
+  } else {
+    record = new QvFilter(box.min(), box.max(), toClip, outline(), isFilterInverted, this);
+  }
+  record->SetFrontBackClip(frontClipEnabled, backClipDistEnabled, frontClipDist, backClipDist);
+  return record;
 }
 
 Kyad::ErrorStatus KyDbSpatialFilter::transformBy(const KyGeMatrix3d& transform) {

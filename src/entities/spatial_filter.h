@@ -6,6 +6,8 @@
 #include "geometry/array.h"
 #include "geometry/values.h"
 
+class QvFilter;
+
 // The base of objects that say what part of a block is shown.
 class KyDbFilter : public KyDbObject {
  public:
@@ -26,6 +28,9 @@ struct KyDbSpatialFilterImp : KyDbObjectImp {
 
   // The boundary; where two points stand for a rectangle, its four corners, clockwise from the lower left.
   KyArray<KyGePoint2d> outline() const;
+  // The clip as it is drawn; `intoBlock` leads there from the drawing. It is `record` made anew, or else a
+  // new one that the caller owns. Null, and `record` untouched, with fewer than two points.
+  QvFilter* buildSpatialClipRecord(const KyGeMatrix3d& intoBlock, QvFilter* record = nullptr) const;
 };
 
 // The clip of a block reference. Its boundary lies in a plane of its own: the inverse of `clipboundmat` and

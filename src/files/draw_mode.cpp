@@ -100,6 +100,7 @@ const Qv3d::Qv3dBase& currentDrawMode() { return *current; }
 void selectDrawMode(bool threeDimensional) {
   current = &draw2d;
   if (Qv3d::supports3d && threeDimensional) current = &draw3d;
+  setSpaceBuildPolicy(current);
 }
 
 void selectDrawModeFromDrawing(const KyDbDatabase& database) {

@@ -2,16 +2,15 @@
 
 #include <string>
 
+#include "view/space_building.h"
+
 class KyApDocument;
-class KyDbDatabase;
-struct QvDisplayHandle;
 
 // Whether drawings are shown flat or in space.
 namespace Qv3d {
 
-class Qv3dBase {
+class Qv3dBase : public QvSpaceBuildPolicy {
  public:
-  virtual bool is3d(const QvDisplayHandle* = nullptr) const = 0;
   // What the document shows at the moment, as a JSON object for whoever draws it. Empty when nothing is
   // displayed. `kept` asks for the view that was kept, if there is one.
   virtual std::string viewStateText(const KyApDocument& document, bool kept) const = 0;

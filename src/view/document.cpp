@@ -5,8 +5,10 @@
 #include "foundation/code_page.h"
 #include "foundation/kernel_data.h"
 #include "view/document_manager.h"
+#include "view/entity_refresh.h"
 #include "view/layout_viewport.h"
 #include "view/regeneration.h"
+#include "view/space_building.h"
 
 namespace {
 
@@ -38,6 +40,7 @@ QvDocArx::~QvDocArx() {
 
 int32_t QvDocArx::CreateView(int32_t width, int32_t height) {
   GetView()->SetViewPosition(width, height);
+  if (QvLayoutViewportComponent* model = GetModelSpaceViewprotComponent()) model->CreateDisplayHandle();
   return 0;
 }
 
@@ -55,7 +58,21 @@ QvLayoutViewportComponent* QvDocArx::GetModelSpaceViewprotComponent() {
   return KyDbLayoutImp::GetViewprotComponent(DataBase()->modelSpaceLayoutId(), true);
 }
 
+bool QvDocArx::IsNeedWordDrawWaitDisplayEntity() { return !isDisplayUpToDate(*this); }
+void QvDocArx::WordDrawWaitDisplayEntity() { upToDateDisplay(*this); }
+
+void QvDocArx::makeStale() {
+  if (QvDrawingPass::isRunning()) return;
+  DispalyTable().forEachDisplay([](KyDbObjectId, QvDisplayHandle& display) { ::makeStale(display); });
+  QvEntityUpDisplayManager(*DataBase()).clear();
+  isDrawn_ = false;
+}
+
+void QvDocArx::written(KyDbObject& object, bool withEvents) { followWrite(*this, object, withEvents); }
+void QvDocArx::deleting(KyDbObject& object) { followDeletion(*this, object); }
+
 void QvDocArx::clear() {
+  isDrawn_ = false;
   DispalyTable().Clear();
   services_.externalReferences().clear();
 }
@@ -74,7 +91,7 @@ Kyad::ErrorStatus QvDocArx::showLayout(KyDbObjectId layout, bool regenerate) {
     view.ZoomW(corner, opposite, changed);
     storeView(view, DataBase()->getCurrentViewportId());
   }
-  if (regenerate || changed) Qv::Regen(KyApDoc(), layout);
+  if (regenerate || changed) Qv::Regen(KyApDoc(), 0, layout);
   return Kyad::eOk;
 }
 
@@ -89,7 +106,7 @@ Kyad::ErrorStatus QvDocArx::showView(const KyDbAbstractViewTableRecord& record) 
   bool changed = false;
   if (!view.ZoomW(shown.centerPoint - half, shown.centerPoint + half, changed)) return Kyad::eUnsupported;
   storeView(view, record.objectId());
-  if (changed && shown.isAutoRegenWhenClose) Qv::Regen(KyApDoc(), shown.layout);
+  if (changed && shown.isAutoRegenWhenClose) Qv::Regen(KyApDoc(), 0, shown.layout);
   return Kyad::eOk;
 }
 
@@ -104,7 +121,17 @@ void Qv::SetActiveDoc(QvDocArx* document) {
   if (document) setDefaultCodePage(document->DataBase()->getCodePage());
 }
 
+QvDocArx* documentOf(const KyDbDatabase& database) {
+  const KyApDocument* document = database.GetDocument();
+  return document ? document->docObject() : nullptr;
+}
+
+QvDocArx* documentOrActive(const KyApDocument* document) {
+  return document ? document->docObject() : Qv::ActiveArxDoc();
+}
+
 void installDocuments() {
+  installEntityDisplay();
   static ActiveDrawing active;
   coreSeams().working = &active;
   coreSeams().makeLayoutViewport = [](KyDbLayoutImp& layout, KyDbObjectId viewRecord,

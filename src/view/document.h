@@ -43,7 +43,7 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
   QvDocArx();
   ~QvDocArx() override;
 
-  // Gives the view its size. Answers 0: there is no window to make.
+  // Gives the view its size, and model space its display. Answers 0: there is no window to make.
   int32_t CreateView(int32_t width, int32_t height);
 
   KyDbDatabase* DataBase() { return services_.workingDatabase(); }
@@ -59,6 +59,12 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
   // Null without a model space.
   QvLayoutViewportComponent* GetModelSpaceViewprotComponent();
 
+  // Whether anything of the current layout waits to be drawn, and drawing it.
+  bool IsNeedWordDrawWaitDisplayEntity();
+  void WordDrawWaitDisplayEntity();
+  // From now on the drawing tells of all its changes.
+  void noteDrawn() { isDrawn_ = true; }
+
  private:
   // What the drawing asks of its window.
   KyApDocument* document() const override { return application_.get(); }
@@ -66,6 +72,9 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
   Kyad::ErrorStatus showLayout(KyDbObjectId layout, bool regenerate) override;
   Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord& record) override;
   KyDbDatabase* referencedDrawing(const QvStringA& path) override;
+  void makeStale() override;
+  void written(KyDbObject& object, bool withEvents) override;
+  void deleting(KyDbObject& object) override;
 
   std::unique_ptr<KyApDocument> application_;  // outlives the drawing, which tells it of its end
   KyDbHostApplicationServices services_;
@@ -80,6 +89,10 @@ void SetActiveDoc(QvDocArx* document);
 
 }  // namespace Qv
 
-// Gives drawings what this room has for them: displays of layouts, and the working drawing. Comes before the
-// first document.
+// Both are null when there is none.
+QvDocArx* documentOf(const KyDbDatabase& database);
+QvDocArx* documentOrActive(const KyApDocument* document);
+
+// Gives drawings what this room has for them: displays of layouts and entities, and the working drawing.
+// Comes before the first document.
 void installDocuments();

@@ -1,7 +1,6 @@
 #include "view/layout_viewport.h"
 
 #include "view/document.h"
-#include "view/document_manager.h"
 
 void QvLayoutViewport::CreateDisplayHandle() {
   QvDocArx* document = this->document();
@@ -19,6 +18,5 @@ void* QvLayoutViewport::DisplayHandle() const {
 
 QvDocArx* QvLayoutViewport::document() const {
   const KyDbDatabase* drawing = layout_.database();
-  const KyApDocument* application = drawing ? drawing->GetDocument() : nullptr;
-  return application ? application->docObject() : nullptr;
+  return drawing ? documentOf(*drawing) : nullptr;
 }

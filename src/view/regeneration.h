@@ -1,13 +1,31 @@
 #pragma once
 
-#include "database/ids/object_id.h"
+#include "display/world_draw.h"
 
 class KyApDocument;
+class QvDocArx;
+class QvDrawTextureManager;
+struct QvDisplayHandle;
 
+// Drawing waits until someone asks: regenerating renews what can be seen from outside, the coordinates and
+// the draw orders, and leaves the display stale. Only with a colour callback it is drawn at once. Without a
+// document the active one is meant, and without a layout its current one.
 namespace Qv {
 
-// Draws a layout anew, around what is seen of it: by default the current layout of the active document. So
-// far only the mappings of its display are renewed.
-void Regen(KyApDocument* document = nullptr, KyDbObjectId layout = {});
+// With `recalc` the logic coordinates are laid around what is seen, see `QvViewData::ReCalcData`.
+void Regen(KyApDocument* document = nullptr, double factor = 0, KyDbObjectId layout = {}, bool recalc = true,
+           KyGiSubEntityTraits::ColorCallback colorCallback = nullptr, bool withBackgrounds = true);
+// The same with all that `Regen` takes from layout and document.
+void BulidSpaceData(KyDbObjectId layout, double factor, bool recalc, double viewScale,
+                    QvDrawTextureManager* textures, int32_t drawOrderMode,
+                    KyGiSubEntityTraits::ColorCallback colorCallback, bool blackWhite, bool withBackgrounds);
+// Moves the logic coordinates alone, and the boxes of the units with them.
+void RegenSearchSapce(KyApDocument* document = nullptr, double factor = 0);
 
 }  // namespace Qv
+
+// The display of the current layout, as if it had just been regenerated. It is made when there is none;
+// nothing else changes. Null without a layout. While entities are being drawn it is given as it is.
+QvDisplayHandle* upToDateDisplay(QvDocArx& document);
+// Whether that has nothing to do.
+bool isDisplayUpToDate(QvDocArx& document);

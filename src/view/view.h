@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "display/display.h"
+#include "display/image_registry.h"
 
 class QvDocArx;
 
@@ -20,6 +21,11 @@ class QvViewBase {
 
   QvViewSurface surface() const { return {width_, height_, background_}; }
 
+  QvDrawTextureManager& textures() { return textures_; }
+  // Whether lineweights are shown, from the next regeneration on.
+  bool isShowWidth() const { return showsWidths_; }
+  void setShowWidth(bool on) { showsWidths_ = on; }
+
   // A side that isn't positive becomes 10. Whatever is displayed follows, unless the size stays.
   void SetViewPosition(int32_t width, int32_t height);
 
@@ -29,6 +35,8 @@ class QvViewBase {
  private:
   int32_t width_ = 1000, height_ = 1000;
   uint32_t background_;
+  QvDrawTextureManager textures_;
+  bool showsWidths_ = false;
 };
 
 // The view of a document with a drawing.

@@ -5,7 +5,7 @@ const qv = require('Qv2DNode');
 
 const draw = new qv.Draw();
 const drawing = draw.currentDatabase();
-const values = [qv.Point, qv.Vector, qv.Matrix, qv.Resbuf]; // these work without an engine
+const values = [qv.Point, qv.Vector, qv.Matrix, qv.Resbuf, qv.Select]; // these work without an engine
 
 // Objects of the current drawing, and one of each class that a script makes itself.
 function objects() {

@@ -36,7 +36,7 @@ TEST_F(Zoom, ShowsAWindowOrEverything) {
   EXPECT_TRUE(Qv::ZoomW({1e6, 0, 0}, {1e6 + 10, 10, 0}, nullptr, &changed));
   EXPECT_TRUE(changed);
   expectView(1e6 + 5, 5, 10);
-  EXPECT_FALSE(Qv::ZoomE(nullptr, &changed)) << "the drawing is empty";
+  EXPECT_FALSE(Qv::ZoomE(nullptr, changed, true, true)) << "the drawing is empty";
   EXPECT_FALSE(changed);
 
   auto* point = new TestEntity;

@@ -24,6 +24,7 @@ class QvIdList;
 class QvTransactionProcess;
 class QvUndo;
 struct KyDbLayoutImp;
+struct QvDisplayHandle;
 struct QvTessellatedData;
 
 // What later rooms do for the drawing core. Each class works by itself, doing nothing useful but nothing
@@ -74,6 +75,8 @@ class EntityDisplay {
   virtual ~EntityDisplay() = default;
   // What is displayed of the entity has to go: it is about to change, or to be deleted.
   virtual void changed(KyDbEntity&) {}
+  // From the given display, by default the one that shows the entity.
+  virtual void removeUnits(KyDbEntity&, QvDisplayHandle*) {}
   // The end of an open for write, in a drawing that a window shows.
   virtual void closed(KyDbEntity&) {}
   virtual void refresh(KyDbEntity&) {}

@@ -257,7 +257,7 @@ Kyad::ErrorStatus KyDbEntity::unhighlight(const KyDbFullSubentPath&, bool) {
 }
 
 void KyDbEntity::callUpdateGraphics() {
-  if (!isNewObject()) coreSeams().display->refresh(*this);
+  if (!isNewObject()) entityImp()->UpDisplay();
 }
 
 void KyDbEntity::startTempDisableUpdateGraphics() {
@@ -377,6 +377,12 @@ void KyDbEntity::objectClose(const KyDbObject*) {
   if (!database() || !getArxData().closeOption || !isWriteEnabled()) return;
   database()->GetInteriorData()->noteEdit(ownerId());
 }
+
+void QvEntityDisplayDataControl::ClearGraphUnit(QvDisplayHandle* display) {
+  if (graphUnits_) coreSeams().display->removeUnits(*GetEntity(), display);
+}
+
+void QvEntityDisplayDataControl::UpDisplay() { coreSeams().display->refresh(*GetEntity()); }
 
 KyDbEntityImp::KyDbEntityImp() {
   color_.setColorIndex(7);

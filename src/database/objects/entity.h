@@ -12,6 +12,7 @@
 
 class KyDbEntity;
 class KyDbEntityImp;
+struct QvDisplayHandle;
 struct QvTessellatedData;
 
 using KyDbPointArray = KyArray<KyGePoint3d>;
@@ -150,8 +151,16 @@ class QvEntityDisplayDataControl : public KyDbObjectImp {
  public:
   using KyDbObjectImp::KyDbObjectImp;
 
+  KyDbEntity* GetEntity() const { return static_cast<KyDbEntity*>(object()); }
+  // The last of them; null when it has none.
   void* graphUnits() const { return graphUnits_; }
-  void setGraphUnits(void* first) { graphUnits_ = first; }
+  void SetGraphUnit(void* last) { graphUnits_ = last; }
+  // The first only forgets them. The second takes them out of a display, by default the one that shows the
+  // entity.
+  void ResetGraphUnit() { graphUnits_ = nullptr; }
+  void ClearGraphUnit(QvDisplayHandle* display = nullptr);
+  // Draws the entity anew at once, if its space is drawn.
+  void UpDisplay();
 
  private:
   void* graphUnits_ = nullptr;

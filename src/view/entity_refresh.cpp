@@ -1,0 +1,187 @@
+#include "view/entity_refresh.h"
+
+#include <algorithm>
+
+#include "view/document.h"
+#include "view/document_manager.h"
+#include "view/space_building.h"
+
+namespace {
+
+QvGraphUnit* unitsOf(const KyDbEntity& entity) {
+  return static_cast<QvGraphUnit*>(entity.entityImp()->graphUnits());
+}
+
+// Null also while entities are being drawn.
+QvDisplayHandle* displayShowing(const KyDbEntity& entity) {
+  const DrawingWindow* window = entity.database() ? entity.database()->GetInteriorData()->window() : nullptr;
+  if (!window || !window->isDrawn() || QvDrawingPass::isRunning()) return nullptr;
+  return drawnDisplayOf(*documentOf(*entity.database()), entity.ownerId());
+}
+
+void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEntity* const> entities) {
+  const QvTmpSetSpaceBuildMode mode(display.state.sources->space());
+  QvDrawingPass pass(display, database, display.state.regeneration.value_or(QvBuildSettings()), true);
+  for (KyDbEntity* entity : entities) {
+    entity->entityImp()->ClearGraphUnit(&display);
+    entity->imp()->record()->set(QvIdRecord::kHighlightChanged, false);
+    if (pass.isShown(*entity)) pass.draw(*entity);
+  }
+}
+
+void enqueue(const KyDbEntity& entity) {
+  const QvIdRecord* record = entity.imp()->record();
+  if (record && !record->has(QvIdRecord::kUpdateDisabled)) {
+    QvEntityUpDisplayManager(*entity.database()).add(entity.objectId());
+  }
+}
+
+// The entity of a block that this one is a part of, or itself. Owners may lead in a circle.
+KyDbEntity& wholeOf(KyDbEntity& entity) {
+  constexpr int kDeepest = 1000;
+  KyDbEntity* whole = &entity;
+  for (int depth = 0; depth < kDeepest; ++depth) {
+    auto* owner = KyDbEntity::cast(whole->ownerId().peek());
+    if (!owner) break;
+    whole = owner;
+  }
+  return *whole;
+}
+
+template <class Test>
+void makeStaleWhere(QvDocArx& document, Test isOutdated) {
+  document.DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
+    if (display.state.sources && isOutdated(*display.state.sources)) makeStale(display);
+  });
+}
+
+class Refresh final : public EntityDisplay {
+ public:
+  // It waits from now on, since it may be asked for before it is closed.
+  void changed(KyDbEntity& entity) override {
+    if (QvDrawingPass::isRunning()) return;
+    removeUnits(entity, nullptr);
+    if (displayShowing(entity)) enqueue(entity);
+  }
+
+  // Units that are in a display which doesn't follow the drawing stay there.
+  void removeUnits(KyDbEntity& entity, QvDisplayHandle* display) override {
+    if (!display) display = displayShowing(entity);
+    if (display && unitsOf(entity)) QvDisplay::RemoveSpaceData(unitsOf(entity), display);
+    entity.entityImp()->ResetGraphUnit();
+  }
+
+  void closed(KyDbEntity& entity) override {
+    if (!displayShowing(entity)) return;
+    QvIdRecord& record = *entity.imp()->record();
+    if (QvGraphUnit* units = unitsOf(entity)) {
+      if (!record.has(QvIdRecord::kHighlightChanged)) return;
+      record.set(QvIdRecord::kHighlightChanged, false);
+      QvDisplay::SetEntityDisplayDataVirtualFalg(units, record.has(QvIdRecord::kHighlighted));
+    } else if (!record.has(QvIdRecord::kErased | QvIdRecord::kUpdateDisabled) &&
+               entity.database()->GetInteriorData()->IsAutoUpdateGraphics()) {
+      if (record.has(QvIdRecord::kUpdateOnClose)) {
+        refresh(entity);
+      } else {
+        enqueue(entity);
+      }
+    }
+  }
+
+  void refresh(KyDbEntity& entity) override {
+    KyDbEntity* whole = &wholeOf(entity);
+    if (QvDisplayHandle* display = displayShowing(*whole)) redraw(*display, *whole->database(), {&whole, 1});
+  }
+
+  bool drawTessellated(const QvTessellatedData& data, KyGiWorldDraw& draw, int32_t mode,
+                       double deviation) override {
+    auto* geometry = KyGiWorldGeometryImp::cast(&draw.geometry());
+    if (!geometry) return false;
+    const KyGiSubEntityTraitsImp* traits = draw.getSubEntityTraitsImp();
+    if (traits && traits->hasColorOverride()) mode = 0;
+    if (const auto* full = std::get_if<QvTessellatedData::Pieces>(&data.pieces)) {
+      return geometry->drawExDrawingEntity(*full, mode, deviation);
+    }
+    return geometry->drawExDrawingEntity_SimplifyData2d(
+        std::get<QvTessellatedData::SimplePieces>(data.pieces), mode, deviation);
+  }
+};
+
+}  // namespace
+
+void QvEntityUpDisplayManager::add(KyDbObjectId entity) {
+  QvIdRecord* record = entity.record();
+  if (!record || record->has(QvIdRecord::kWaitingForDisplay)) return;
+  record->set(QvIdRecord::kWaitingForDisplay, true);
+  database_.GetInteriorData()->waitingForDisplay().push_back(entity);
+}
+
+void QvEntityUpDisplayManager::clear(bool clearFlags) {
+  std::vector<KyDbObjectId>& waiting = database_.GetInteriorData()->waitingForDisplay();
+  for (KyDbObjectId id : waiting) {
+    if (clearFlags) id.record()->set(QvIdRecord::kWaitingForDisplay, false);
+  }
+  waiting.clear();
+}
+
+bool QvEntityUpDisplayManager::hasWaiting() const {
+  return !database_.GetInteriorData()->waitingForDisplay().empty();
+}
+
+void QvEntityUpDisplayManager::drawWaiting() {
+  QvDocArx* document = documentOf(database_);
+  if (!hasWaiting() || !document || QvDrawingPass::isRunning()) return;
+  std::vector<KyDbObjectId> ids = std::exchange(database_.GetInteriorData()->waitingForDisplay(), {});
+  std::sort(ids.begin(), ids.end());
+  // An object that went, and came back by undo, may stand there twice.
+  std::vector<KyDbEntity*> entities;
+  for (KyDbObjectId id : ids) {
+    if (!id.record()->has(QvIdRecord::kWaitingForDisplay)) continue;
+    id.record()->set(QvIdRecord::kWaitingForDisplay, false);
+    if (auto* entity = KyDbEntity::cast(id.peek())) entities.push_back(entity);
+  }
+  document->DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
+    if (!display.state.sources) return;
+    std::vector<KyDbEntity*> own;
+    std::copy_if(entities.begin(), entities.end(), std::back_inserter(own), [&](const KyDbEntity* entity) {
+      return entity->ownerId() == display.state.sources->space();
+    });
+    if (!own.empty()) redraw(display, database_, own);
+  });
+}
+
+void makeStale(QvDisplayHandle& display) {
+  display.state.sources.reset();
+  QvDisplay::ReSetSpaceData(&display);
+}
+
+QvDisplayHandle* drawnDisplayOf(QvDocArx& document, KyDbObjectId space) {
+  QvDisplayHandle* found = nullptr;
+  document.DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
+    if (display.state.sources && display.state.sources->space() == space) found = &display;
+  });
+  return found;
+}
+
+void followWrite(QvDocArx& document, KyDbObject& object, bool withEvents) {
+  if (QvDrawingPass::isRunning()) return;
+  auto* entity = KyDbEntity::cast(&object);
+  KyDbEntity* whole = entity ? &wholeOf(*entity) : nullptr;
+  makeStaleWhere(document, [&](const QvDisplaySources& sources) {
+    return sources.isChangedBy(object) || (whole && sources.has(whole->ownerId()));
+  });
+  if (whole && (whole != entity || !withEvents)) coreSeams().display->changed(*whole);
+}
+
+void followDeletion(QvDocArx& document, KyDbObject& object) {
+  if (QvDrawingPass::isRunning()) return;
+  followWrite(document, object, false);
+  makeStaleWhere(document, [&](const QvDisplaySources& sources) {
+    return sources.has(object.objectId()) || sources.space() == object.objectId();
+  });
+}
+
+void installEntityDisplay() {
+  static Refresh refresh;
+  coreSeams().display = &refresh;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "database/ids/object_id.h"
+
+class KyDbDatabase;
+class KyDbEntity;
+class KyDbObject;
+class QvDocArx;
+struct QvDisplayHandle;
+
+// How drawn displays follow their drawing. An entity belongs to the display that shows its owner, whether
+// that layout is current or not: it loses its units when it changes, and waits to be drawn again. Any other
+// change of what a display has read makes all of it stale.
+
+// The entities of a drawing that wait.
+class QvEntityUpDisplayManager {
+ public:
+  explicit QvEntityUpDisplayManager(KyDbDatabase& database) : database_(database) {}
+
+  // Once, however often it is asked.
+  void add(KyDbObjectId entity);
+  void clear(bool clearFlags = true);
+  bool hasWaiting() const;
+  // In the order of their ids.
+  void drawWaiting();
+
+ private:
+  KyDbDatabase& database_;
+};
+
+// Empties it.
+void makeStale(QvDisplayHandle& display);
+// Null when no display of the document has drawn that block.
+QvDisplayHandle* drawnDisplayOf(QvDocArx& document, KyDbObjectId space);
+
+// See `DrawingWindow`.
+void followWrite(QvDocArx& document, KyDbObject& object, bool withEvents);
+void followDeletion(QvDocArx& document, KyDbObject& object);
+
+// Gives entities what they ask of the display.
+void installEntityDisplay();

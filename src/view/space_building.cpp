@@ -1,0 +1,261 @@
+#include "view/space_building.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "database/tables/block_record.h"
+#include "database/tables/layer_record.h"
+#include "view/document.h"
+#include "view/document_manager.h"
+#include "view/entity_refresh.h"
+
+namespace {
+
+const QvSpaceBuildPolicy* spaceBuildPolicy = nullptr;
+
+bool isViewport(const KyDbEntity& entity) {
+  static QvLaterClass viewport("KyDbViewport");
+  return viewport.includes(entity);
+}
+
+template <class Visit>
+void eachBlock(const KyDbDatabase& database, Visit visit) {
+  const auto* table = peekAs<KyDbBlockTable>(database.blockTableId());
+  if (!table) return;
+  for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
+    auto* block = peekAs<KyDbBlockTableRecord>(id);
+    if (block && !block->isErased()) visit(*block);
+  }
+}
+
+// Newest first.
+template <class Visit>
+void eachEntity(const KyDbBlockTableRecord& block, Visit visit) {
+  for (const QvIdRecord* each = block.blockImp()->firstEntity(); each; each = each->next) {
+    if (!each->has(QvIdRecord::kErased)) visit(*static_cast<KyDbEntity*>(each->object));
+  }
+}
+
+// Depths reach to 10,240, so more entities than that share the whole numbers.
+template <class Visit>
+void eachEntityFromTheBack(const KyDbBlockTableRecord& block, Visit visit) {
+  constexpr double kDepths = 10240;
+  std::vector<std::pair<int32_t, KyDbObjectId>> entities;
+  eachEntity(block,
+             [&](const KyDbEntity& entity) { entities.emplace_back(entity.DrawOrder(), entity.objectId()); });
+  std::stable_sort(entities.begin(), entities.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
+  const double step = 1 / std::max(1.0, std::ceil(static_cast<double>(entities.size()) / kDepths));
+  double order = 1;
+  for (const auto& [key, id] : entities) {
+    if (auto* entity = peekAs<KyDbEntity>(id)) visit(*entity, &order);
+    order += step;
+  }
+}
+
+void drawBackgrounds(QvDrawingPass& pass, const QvBulidSpaceDataOpt::Ids& backgrounds) {
+  for (KyDbObjectId id : backgrounds) {
+    pass.traits().noteRead(id);
+    auto* background = peekAs<KyDbEntity>(id);
+    if (background && !background->isErased()) pass.driver().WorldDrawForBackground(background);
+  }
+}
+
+// An entity has one link, so one display at most holds the linked units of a block.
+void empty(QvDisplayHandle& display, const KyDbBlockTableRecord& block, bool linksUnits) {
+  QvDocArx* document = documentOf(*block.database());
+  QvDisplayHandle* showing = linksUnits && document ? drawnDisplayOf(*document, block.objectId()) : nullptr;
+  if (showing) makeStale(*showing);
+  makeStale(display);
+}
+
+const KyDbBlockTableRecord* liveBlock(KyDbObjectId id) {
+  return id.isObjectEraseSataus() ? nullptr : peekAs<KyDbBlockTableRecord>(id);
+}
+
+}  // namespace
+
+void setSpaceBuildPolicy(const QvSpaceBuildPolicy* policy) { spaceBuildPolicy = policy; }
+
+QvTmpSetSpaceBuildMode::QvTmpSetSpaceBuildMode(KyDbObjectId)
+    : Scoped(unitInsertionMode, spaceBuildPolicy && spaceBuildPolicy->is3d() ? QvUnitInsertion::kStaticOnly
+                                                                             : QvUnitInsertion::kByPlace) {}
+
+QvDrawingPass::QvDrawingPass(QvDisplayHandle& display, KyDbDatabase& database,
+                             const QvBuildSettings& settings, bool linksUnits, double linetypeScale)
+    : options_(display),
+      driver_(&options_, &database, linksUnits, {}, {}, linetypeScale, false, settings.textures) {
+  traits().setSources(display.state.sources.get());
+  traits().setDrawOrderMode(settings.drawOrderMode);
+  traits().setViewScale(settings.viewScale);
+  traits().setBlackWhiteDisplay(settings.isBlackWhite);
+}
+
+bool QvDrawingPass::isShown(const KyDbEntity& entity, bool isLayerZeroThawed) {
+  const KyDbEntityImp& imp = *entity.entityImp();
+  if (imp.record()->has(QvIdRecord::kErased)) return false;
+  const bool isThawed = (isLayerZeroThawed && imp.layerId() == entity.database()->zeroLayerId()) ||
+                        !traits().isLayerFrozen(imp.layerId());
+  return (isThawed && imp.visibility() == KyDb::kVisible) || isViewport(entity);
+}
+
+void QvDrawingPass::draw(KyDbEntity& entity, double* drawOrder) {
+  if (drawOrder) {
+    driver_.WorldDraw_DrawOrder(&entity, {}, *drawOrder);
+  } else {
+    driver_.WorldDraw(&entity);
+  }
+  const QvIdRecord* record = entity.imp()->record();
+  if (record && record->has(QvIdRecord::kHighlighted)) {
+    QvDisplay::SetEntityDisplayDataVirtualFalg(options_.lastUnit, true);
+  }
+}
+
+bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
+  const KyDbBlockTableRecord* block = liveBlock(build.block);
+  if (!block) return false;
+  KyDbDatabase& database = *block->database();
+  empty(display, *block, build.linksUnits);
+  const bool isOwnSpace = build.block == build.space;
+  if (build.linksUnits && isOwnSpace) {
+    display.state.sources = std::make_unique<QvDisplaySources>(build.block, database, display.viewData);
+    if (QvDocArx* document = documentOf(database)) document->noteDrawn();
+  }
+
+  QvDrawingPass pass(display, database, build.settings, build.linksUnits);
+  pass.traits().SetBlockContext(build.context);
+  pass.traits().setColorCallback(build.colorCallback);
+  const auto draw = [&](KyDbEntity& entity, double* drawOrder = nullptr) {
+    static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
+    if (build.linksUnits) entity.entityImp()->ResetGraphUnit();
+    if (!isOwnSpace && attributeDefinition.includes(entity)) return;
+    if (pass.isShown(entity, !isOwnSpace)) pass.draw(entity, drawOrder);
+  };
+  try {
+    if (build.isSorted) {
+      eachEntityFromTheBack(*block, draw);
+    } else {
+      eachEntity(*block, draw);
+    }
+    if (build.backgrounds) drawBackgrounds(pass, *build.backgrounds);
+  } catch (...) {
+    // Half a display would pass for a whole one.
+    makeStale(display);
+    throw;
+  }
+  return true;
+}
+
+bool QvBulidSpaceDataOpt::Do(QvDisplayHandle* display, KyDbObjectId block, KyDbObjectId space, bool linkUnits,
+                             CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
+                             int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback,
+                             bool unsorted, bool blackWhite) {
+  if (const KyDbBlockTableRecord* record = liveBlock(block)) ReconstructionOrderDraw(record->database());
+  return buildSpace(*display, {block,
+                               space,
+                               {viewScale, textures, drawOrderMode, blackWhite},
+                               linkUnits,
+                               !unsorted,
+                               context,
+                               backgrounds,
+                               colorCallback});
+}
+
+bool QvBulidSpaceDataOpt::SortDo(QvDisplayHandle* display, KyDbObjectId block, KyDbObjectId space,
+                                 bool linkUnits, CDisplayParam* context, bool, double viewScale,
+                                 QvDrawTextureManager* textures, int32_t drawOrderMode,
+                                 const Ids* backgrounds, ColorCallback colorCallback, bool blackWhite) {
+  return buildSpace(*display, {block,
+                               space,
+                               {viewScale, textures, drawOrderMode, blackWhite},
+                               linkUnits,
+                               true,
+                               context,
+                               backgrounds,
+                               colorCallback});
+}
+
+bool QvBulidSpaceDataOpt::DoEntitys(QvDisplayHandle* display, Ids entities, const KyDbObjectId& blockId,
+                                    const KyDbObjectId&, bool linkUnits, double linetypeScale,
+                                    double viewportLinetypeScale) {
+  const KyDbBlockTableRecord* block = liveBlock(blockId);
+  if (!block) return false;
+  // The entities may be of any space.
+  DrawingWindow* window = block->database()->GetInteriorData()->window();
+  if (window && linkUnits) window->makeStale();
+  makeStale(*display);
+  QvDrawingPass pass(*display, *block->database(), {}, linkUnits, linetypeScale);
+  const QvSetViewPortLinetypeSclae scaled(&pass.traits(), viewportLinetypeScale);
+  for (KyDbObjectId id : entities) {
+    auto* entity = peekAs<KyDbEntity>(id);
+    if (entity && !pass.traits().isLayerFrozen(entity->layerId())) pass.draw(*entity);
+  }
+  return true;
+}
+
+bool QvBulidSpaceDataOpt::DoRebuildSearchSpace(QvDisplayHandle* display, const KyGeMatrix2d& matrix) {
+  QvDisplay::RebuildSearchSpace(display, matrix);
+  return true;
+}
+
+bool QvBulidSpaceDataOpt::ReconstructionOrderDraw(KyDbDatabase* database) {
+  if (!database || !peekAs<KyDbBlockTable>(database->blockTableId())) return false;
+  eachBlock(*database, [](KyDbBlockTableRecord& block) { block.blockImp()->reconstructionOrderDraw(); });
+  return true;
+}
+
+bool QvBulidSpaceDataOpt::IsViewportHaveFreezeLaye(const KyDbObjectId& id) {
+  constexpr int16_t kLayerName = 1003;
+  bool hasOne = false;
+  const KyDbBlockTableRecord* block = liveBlock(id);
+  if (!block) return false;
+  eachEntity(*block, [&hasOne](const KyDbEntity& entity) {
+    for (const resbuf* item = isViewport(entity) ? entity.getConstXData("ACAD") : nullptr; item;
+         item = item->next) {
+      hasOne |= item->type == kLayerName && item->value.string && *item->value.string;
+    }
+  });
+  return hasOne;
+}
+
+std::vector<KyDbObjectId> collectInstanceBlockRecords(const KyDbDatabase* database) {
+  std::vector<KyDbObjectId> blocks;
+  eachBlock(*database, [&blocks](KyDbBlockTableRecord& block) {
+    if (!block.isInstanceworldDraw()) return;
+    block.setIsInstanceworldDraw(false);
+    blocks.push_back(block.objectId());
+  });
+  return blocks;
+}
+
+void markBlockRecordsInstanceDraw(const std::vector<KyDbObjectId>& blocks) {
+  for (KyDbObjectId id : blocks) {
+    if (auto* block = peekAs<KyDbBlockTableRecord>(id)) block->setIsInstanceworldDraw(true);
+  }
+}
+
+QvFrozenLayers applyViewportFrozenLayers(const std::vector<KyDbObjectId>& layers) {
+  QvFrozenLayers before;
+  for (KyDbObjectId id : layers) {
+    auto* layer = peekAs<KyDbLayerTableRecord>(id);
+    if (!layer) continue;
+    before.emplace_back(id, layer->isFrozen());
+    layer->getLayerTableRecordImp()->setIsFrozen(true);
+  }
+  return before;
+}
+
+// Backwards, since a layer may be named twice.
+void restoreViewportFrozenLayers(const QvFrozenLayers& before) {
+  for (auto each = before.rbegin(); each != before.rend(); ++each) {
+    auto* layer = peekAs<KyDbLayerTableRecord>(each->first);
+    if (layer) layer->getLayerTableRecordImp()->setIsFrozen(each->second);
+  }
+}
+
+// The display must remember the layers as they really are.
+QvTmpFreezeViewportLayers::QvTmpFreezeViewportLayers(const std::vector<KyDbObjectId>& layers,
+                                                     KyGiSubEntityTraitsImp& traits) {
+  for (KyDbObjectId layer : layers) traits.noteRead(layer);
+  before_ = applyViewportFrozenLayers(layers);
+}

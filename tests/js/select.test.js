@@ -1,0 +1,145 @@
+'use strict';
+const assert = require('node:assert');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
+const test = require('node:test');
+const { BackstageConvert, Draw, Resbuf, Select } = require('Qv2DNode');
+const { checkMethods } = require('./cases.js');
+
+const draw = new Draw();
+const files = new BackstageConvert();
+
+function filterOf(text, code) {
+  const filter = new Resbuf();
+  filter.addString(text, code);
+  return filter;
+}
+
+// A new drawing with a line from (0, 0) to (10, 10) and a circle of radius 2 about (20, 0).
+function begin() {
+  files.openFile('');
+  const space = draw.currentDatabase().modelSpace();
+  return { space, line: space.addLine([0, 0], [10, 10]), circle: space.addCircle([20, 0], 2) };
+}
+
+test('the first drawing is selected from like any other', () => {
+  const line = draw.currentDatabase().modelSpace().addLine([0, 0], [10, 10]);
+  const select = new Select();
+  assert.strictEqual(select.selectAtPoint([5, 204]), 0);
+  assert.deepStrictEqual(select.asEntityName(), [line]);
+  assert.strictEqual(select.selectAtPoint([5, 211]), 2);
+});
+
+test('each way to select, with the arguments that it takes', () => {
+  const { line, circle } = begin();
+  const circles = filterOf('circle', 5020), nothing = filterOf('none', 8);
+  const low = [-1, -3], high = [23, 11], half = [21, 11];
+  const refused = null;
+  for (const [method, args, status, found] of [
+    ['allSelect', [], 0, [circle, line]],
+    ['allSelect', [circles], 0, [circle]],
+    ['allSelect', [nothing], 1, []],
+    ['allSelect', [circles, 1], 0, [circle, line]],
+    ['allSelect', [3], 2, refused],
+    ['filterOnlySelect', [circles], 0, [circle]],
+    ['filterOnlySelect', [circles, circles], 1, refused],
+    ['windowSelect', [low, high, 0, 0], 0, [line, circle]],
+    ['windowSelect', [low, half, 0, 0], 0, [line]],
+    ['windowSelect', [low, high, circles, 0, 0], 0, [circle]],
+    ['windowSelect', [[50, 50], [60, 60], 0, 0], 2, []],
+    ['windowSelect', [low, high], 1, refused],
+    ['windowSelect', [-1, -3, 23, 11], 1, refused],
+    ['windowSelect', [low, high, 0, 0, 0], 1, refused],
+    ['crossingSelect', [low, half], 0, [line, circle]],
+    ['crossingSelect', [low, half, circles], 0, [circle]],
+    ['crossingSelect', [low, half, 'no filter'], 0, [line, circle]],
+    ['crossingSelect', [[19, -1], [21, 1]], 2, []],
+    ['crossingSelect', [[NaN, 0], high], 2, []],
+    ['crossingSelect', [[-Infinity, -Infinity], [Infinity, Infinity]], 0, [line, circle]],
+    ['crossingSelect', [low], 2, refused],
+    ['fenceSelect', [[0, 10, 10, 0, 20, 0, 7]], 0, [line, circle]],
+    ['fenceSelect', [[0, 10, 10, 0, 20, 0], circles], 0, [circle]],
+    ['fenceSelect', [[0, 10]], 1, []],
+    ['fenceSelect', [[]], 2, []],
+    ['fenceSelect', [3], 1, refused],
+    ['selectAtPoint', [[5, 5]], 0, [line, circle]],
+    ['selectAtPoint', [[5, 5], circles], 0, [circle]],
+    ['selectAtPoint', [[5, 5], new Resbuf(), 1], 0, [line]],
+    ['selectAtPoint', [5, 5], 1, refused],
+    ['select', [0, low, half], 0, [line]],
+    ['select', [1, low, half, circles], 0, [circle]],
+    ['select', [2, [0, 10], [10, 0]], 0, [line]],
+    ['select', [5, low, low], 0, [circle, line]],
+    ['select', [7, low, high], 1, []],
+    ['select', [8, low, high], 1, refused],
+    ['select2', [0, low, high, nothing, circles], 0, [circle]],
+    ['select2', [0, low, high, 0, circles], 1, refused],
+    ['select2', [0, low, high, circles], 1, refused],
+    ['boxSelect', [low, high, 0, 0], 1, []],
+    ['selectByPolygon', [[-9, -9, 90, 0, 0, 90]], 1, []],
+    ['windowPolygonSelect', [[]], 2, []],
+    ['lastSelect', [], 1, []],
+    ['previousSelect', [circles], 1, []],
+    ['currentSelect', [], 0, refused],
+  ]) {
+    const select = new Select();
+    select.createEmptySet();
+    select.addEntityID(circle);
+    select.addEntityID(circle);
+    const what = `${method}(${JSON.stringify(args)})`;
+    assert.strictEqual(select[method](...args), status, what);
+    assert.deepStrictEqual(select.asEntityName(), found ?? [circle, circle], what);
+    assert.strictEqual(select.lastStatus(), found ? status : 0, what);
+  }
+});
+
+test('members are read, added and removed', () => {
+  const { space, line, circle } = begin();
+  const erased = space.addLine([0, 0], [1, 1]);
+  draw.objectIdToObject(erased).erase();
+  const select = new Select();
+  checkMethods(select, [
+    ['lastStatus', [], 2], ['asEntityID', [], [0, 0]], ['addEntityID', [line], true], ['getLength', [], 0],
+    ['item', [0], undefined], ['itemid', [0], 0],
+    ['createEmptySet', [], 0], ['addEntityID', [line], true], ['addEntityID', [circle], true],
+    ['addEntityID', [erased], true], ['addEntityID', [draw.currentDatabase().zeroLayerId], true],
+    ['addEntityID', [123456789], true], ['addEntityID', ['x'], false],
+    ['addEntityName', [-1, 77], true], ['addEntityName', [1], false], ['removeEntityName', [5, 2 ** 31], true],
+    ['memberEntityID', [line], true], ['memberEntityName', [1, 1], true], ['asEntityName', [], [line, circle]],
+    ['removeEntityID', [line], true], ['itemid', [0], circle], ['item', [0], 'Circle'],
+    ['item', [1], undefined], ['item', [-1], undefined], ['itemid', [], 0],
+    ['setAllowSingleOnly', [true], false], ['setAllowSingleOnly', [true, false], true],
+    ['setAllAtPickBox', [1], false], ['setSelectSubEntitys', [true], true], ['getSubEntitys', [], []],
+  ]);
+  assert.strictEqual(select.count, 1);
+  assert.notDeepStrictEqual(select.asEntityID(), [0, 0]);
+
+  begin();
+  checkMethods(select, [['getLength', [], 1], ['itemid', [0], 0], ['item', [0], undefined]]);
+});
+
+test('a selection sees every edit, and every form of opening', () => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'select-'));
+  const file = path.join(folder, 'far.qvweb');
+  const select = new Select();
+  const kindsAt = (point) => {
+    select.selectAtPoint(point, new Resbuf(), 0.01);
+    return select.asEntityName().map((id) => draw.objectIdToObject(id).objtype);
+  };
+  const { circle } = begin();
+  assert.deepStrictEqual(kindsAt([22, 0]), ['Circle']);
+  draw.objectIdToObject(circle).center = [5e5, 4e6 + 0.1];
+  assert.deepStrictEqual(kindsAt([22, 0]), []);
+  assert.ok(files.writeFile(file));
+  for (const more of [[], [0], [0, true]]) {
+    assert.ok(files.openFile(file, ...more));
+    assert.deepStrictEqual(kindsAt([5e5, 4e6 + 2.1]), ['Circle']);
+    assert.deepStrictEqual(kindsAt([5e5, 4e6 + 2]), []);
+    draw.currentDatabase().modelSpace().addLine([5e5, 4e6], [5e5, 4e6 + 3]);
+    assert.deepStrictEqual(kindsAt([5e5, 4e6 + 2.1]), ['Circle', 'Line']);
+  }
+  files.openFile(path.join(folder, 'missing.qvweb'));
+  assert.deepStrictEqual(kindsAt([5, 5]), []);
+  fs.rmSync(folder, { recursive: true });
+});
