@@ -119,16 +119,27 @@ QvVBOChain buildSolidContainer(std::span<const FillLoopRecord> loops, GraphUnitO
   return chain.take();
 }
 
+void wipeoutTraitsOverrideBegin(QvWipeoutScope& scope, CDisplayParam& param, uint32_t color) {
+  scope = {&param, color | 0xFF000000, std::exchange(param.colorType, CDisplayParam::kExplicitColor),
+           std::exchange(param.record->colorSource, &scope.color)};
+}
+
+void wipeoutTraitsOverrideEnd(const QvWipeoutScope& scope) {
+  scope.param->colorType = scope.typeBefore;
+  scope.param->record->colorSource = scope.sourceBefore;
+}
+
 QvVBOChain buildWipeoutContainer(Points boundary, GraphUnitOpt& options, uint32_t color, bool withFrame) {
   constexpr size_t kTooLongToFill = 3000;
   if (boundary.size() < 3) return nullptr;
+  QvWipeoutScope scope;
+  wipeoutTraitsOverrideBegin(scope, *options.displayParam, color);
   QvContainerChain chain(options);
-  const uint32_t frameColor = std::exchange(
-      chain.style.colorWord, QvVBO::colorWordOf(color | 0xFF000000, CDisplayParam::kExplicitColor));
+  wipeoutTraitsOverrideEnd(scope);
   const bool isFilled =
       boundary.size() < kTooLongToFill && addTriangles(chain, rendererTessellatePolygon(boundary, {}));
   if (withFrame) {
-    chain.style.colorWord = frameColor;
+    chain.style = QvVertexStyle(*options.displayParam);
     chain.style.depth += 1;
   }
   // Without fill and frame it can still be found by an outline that nobody sees.

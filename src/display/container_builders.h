@@ -78,6 +78,15 @@ std::optional<QvTriangulation> rendererTessellatePolygon(std::span<const KyGePoi
                                                          std::span<const std::span<const KyGePoint2d>> holes);
 // Fills and outlines. Rings that can't be filled, those with holes among them, have their outlines alone.
 QvVBOChain buildSolidContainer(std::span<const FillLoopRecord> loops, GraphUnitOpt& options);
+// Between the two, the display parameters have this colour, opaque, whatever the traits have resolved.
+struct QvWipeoutScope {
+  CDisplayParam* param = nullptr;
+  uint32_t color = 0;
+  CDisplayParam::ColorType typeBefore{};
+  const uint32_t* sourceBefore = nullptr;
+};
+void wipeoutTraitsOverrideBegin(QvWipeoutScope& scope, CDisplayParam& param, uint32_t color);
+void wipeoutTraitsOverrideEnd(const QvWipeoutScope& scope);
 QvVBOChain buildWipeoutContainer(std::span<const KyGePoint2d> boundary, GraphUnitOpt& options, uint32_t color,
                                  bool withFrame);
 QvVBOChain buildImageContainer(const KyGePoint2d& base, const KyGeVector2d& u, const KyGeVector2d& v,
