@@ -8,6 +8,9 @@
 #include "display/spatial_index.h"
 
 struct QvDisplayHandle;
+namespace QvCodeHatch {
+struct HatchGLData;
+}
 
 // One dash of a wide segment.
 struct WideDashQuad {
@@ -74,6 +77,12 @@ class GraphUnitOpt {
                     double width);
   void AddExDrawingSimplify(std::span<const QvSimpleTessellation> pieces, const KyGeMatrix3d* matrix,
                             int32_t colorMode, double width);
+
+  // One unit for all lines of a hatch, and one for its fill. The box of the fill lies where its triangles do
+  // before the matrix, which may be null.
+  void AddHatchLines(double minX, double minY, double maxX, double maxY, LinetypeSegments segments);
+  void AddHatchFill(std::span<const QvCodeHatch::HatchGLData* const> items, const KyGeMatrix3d* matrix,
+                    const QvExtents& box);
 
   // For further builders. Ask `isVisible` before building containers.
   bool isVisible() const { return displayParam->record->isVisible; }

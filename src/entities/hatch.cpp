@@ -10,7 +10,7 @@ using namespace QvCodeHatch;
 
 namespace {
 
-constexpr double kNoBulge = 1e-10, kNoElevation = 1e-10, kNoExtent = 1e-6;
+constexpr double kNoElevation = 1e-10, kNoExtent = 1e-6;
 
 bool areEdges(const KyArray<KyGeCurve2d*>& edges, const KyArray<int>& types) {
   return !edges.isEmpty() &&
@@ -46,7 +46,7 @@ void fill(KyArray<T>& array, const Range& range, Get get = {}) {
 struct BoxOfPieces {
   KgeBox2d box;
 
-  void operator()(const KyGePoint2d& point) { box.add(point); }
+  void operator()(const QvBulgeSegment& span) { box.add(span.box()); }
   void operator()(const KyGeNurbCurve2d& spline) {
     if (spline.numControlPoints() > 0) (*this)(static_cast<const KyGeCurve2d&>(spline));
   }
@@ -327,7 +327,7 @@ bool KyDbHatchImp::counts(const KyDbHatchLoopRecord& loop) const {
 ErrorStatus KyDbHatchImp::getBoxOfLoops(KyDbExtents& box) const {
   BoxOfPieces pieces;
   for (const KyDbHatchLoopRecord& loop : loops) {
-    if (counts(loop)) loop.walk(kNoBulge, pieces);
+    if (counts(loop)) loop.walk(pieces);
   }
   const KyGeVector2d size = pieces.box.max - pieces.box.min;
   if (size.x <= kNoExtent || size.y <= kNoExtent) return Kyad::eUnsupported;

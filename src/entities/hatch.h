@@ -116,6 +116,7 @@ class KyDbHatch : public KyDbEntity {
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
+  bool worldDraw(KyGiWorldDraw* draw) override;
   // One, in the middle of its box.
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
@@ -123,6 +124,9 @@ class KyDbHatch : public KyDbEntity {
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // Within its plane: normal and elevation stay.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  // A fill gives a polyline for each loop, a pattern a line for each dash, all with default properties. It
+  // takes an active document, and does nothing to an array that isn't empty.
+  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   void modified(const KyDbObject*) override;
 
   KyDbHatchImp* getKyDbHatchImp() const;
@@ -136,7 +140,7 @@ class KyDbHatch : public KyDbEntity {
   Kyad::ErrorStatus fields(KyDbDwgFiler& filer, QvFields::Direction direction) const;
 };
 
-class KyDbHatchImp : public KyDbEntityImpODDrawing, public KyDbEntityImpExtentsCache {
+class KyDbHatchImp : public KyDbEntityImpODDrawing, public KyDbEntityImpExtentsCache, public QvDrawnHatch {
  public:
   std::vector<KyDbHatchLoopRecord> loops;
   std::vector<KyDbHatchPatternLine> patternLines;
@@ -162,4 +166,7 @@ class KyDbHatchImp : public KyDbEntityImpODDrawing, public KyDbEntityImpExtentsC
   KyGeMatrix3d tilt() const;
   // A line in the log that names this hatch.
   void report(const std::string& what) const;
+
+  // Adds one unit at most, and always answers false.
+  bool drawHatch(GraphUnitOpt* options, const KyGeMatrix3d* ecs) override;
 };

@@ -21,6 +21,11 @@ bool areUsable(Number... numbers) {
   return (QvCodeHatch::isUsableNumber(numbers) && ...);
 }
 bool isUsable(const KyGePoint2d& point) { return areUsable(point.x, point.y); }
+// Up to a half circle, an arc stays near its ends however large its radius is.
+bool isUsable(const QvBulgeSegment& span) {
+  return isUsable(span.start) &&
+         (std::abs(span.bulge) <= 1 || areUsable(span.bulge * span.start.distanceTo(span.end) / 4));
+}
 bool isUsable(const KyGeLineSeg2d& line) { return isUsable(line.startPoint()) && isUsable(line.endPoint()); }
 bool isUsable(const KyGeCircArc2d& arc) {
   return isUsable(arc.center()) &&
@@ -191,11 +196,9 @@ KyGeCircArc2d countedFromXAxis(const KyGeCircArc2d& arc) {
 }
 
 bool KyDbHatchLoopRecord::isUsable() const {
-  bool usable = std::all_of(vertices.begin(), vertices.end(), [](const Vertex& vertex) {
-    return ::isUsable(vertex.point) && areUsable(vertex.bulge);
-  });
-  // Up to a half circle, an arc stays near its ends however large its radius is.
-  if (usable) walk(1, [&](const auto& piece) { usable = usable && ::isUsable(piece); });
+  bool usable =
+      std::all_of(vertices.begin(), vertices.end(), [](const Vertex& each) { return areUsable(each.bulge); });
+  walk([&](const auto& piece) { usable = usable && ::isUsable(piece); });
   return usable;
 }
 

@@ -4,6 +4,7 @@
 
 #include "database/values/filer.h"
 #include "geometry/arc2d.h"
+#include "geometry/bulge_segment.h"
 #include "geometry/ellipse2d.h"
 #include "geometry/line2d.h"
 #include "geometry/nurbs_curve2d.h"
@@ -65,19 +66,15 @@ struct KyDbHatchLoopRecord {
   bool isUsable() const;
   void transformBy(const KyGeMatrix2d& matrix);
 
-  // Calls `take` with each edge's curve, or for each vertex with the arc that starts there or else with its
-  // point. A bulge up to `flat`, or between equal points, makes no arc.
+  // Calls `take` with the curve of each edge, or with a `QvBulgeSegment` for each vertex. A bulge between
+  // equal points counts as none.
   template <class Take>
-  void walk(double flat, Take&& take) const {
+  void walk(Take&& take) const {
     for (const KyDbHatchEdge& edge : edges) edge.visit(take);
     for (size_t i = 0; i < vertices.size(); ++i) {
       const Vertex& vertex = vertices[i];
       const KyGePoint2d& next = vertices[i + 1 < vertices.size() ? i + 1 : 0].point;
-      if (std::abs(vertex.bulge) <= flat || vertex.point == next) {
-        take(vertex.point);
-      } else {
-        take(KyGeCircArc2d(vertex.point, next, vertex.bulge));
-      }
+      take(QvBulgeSegment{vertex.point, next, vertex.bulge == 0 || vertex.point == next ? 0 : vertex.bulge});
     }
   }
 };

@@ -60,7 +60,7 @@ class DashedHatchEvaluator {
   double viewRotation_ = 0, deviation_ = 0;
   uint32_t maxHatchDensity_ = 100000, maxPointsToDraw_ = 0;
   bool solidFill_ = false, evaluateHatchArea_ = false, isMPolygon_ = false, isDBRO_ = false;
-  HatchBudget budget_;
+  HatchBudget budget_ = HatchBudget::standard();
 
   bool hatchTooDense_ = false;
   HatchExtents2d extents_;

@@ -14,7 +14,7 @@ struct KyDbHatchTessLoop {
 
 // What generating may cost, and how it went.
 struct HatchExplodeLimits {
-  QvCodeHatch::HatchBudget budget;
+  QvCodeHatch::HatchBudget budget = QvCodeHatch::HatchBudget::standard();
   // Lines or dashes are missing: there are at most 50,001 lines of a family, 100 lengths in a dash list and
   // 80,001 segments in all.
   bool isCutShort = false;

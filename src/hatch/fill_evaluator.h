@@ -67,7 +67,7 @@ class HatchEvaluator {
   double deviation_ = 0;
   HatchPoint2d offset_;
   HatchPolygonMode polygonMode_ = kPolygonDefault;
-  HatchBudget budget_;
+  HatchBudget budget_ = HatchBudget::standard();
 
   std::vector<HatchLineSeg2d> segments_;
   std::vector<int> segmentLoops_, loopFlags_;

@@ -23,6 +23,11 @@ const HatchTol& HatchTol::gTol() {
   return tolerance;
 }
 
+HatchBudget& HatchBudget::standard() {
+  static constinit HatchBudget budget;
+  return budget;
+}
+
 bool HatchGLData::isValid() const {
   return indices.size() % 3 == 0 &&
          std::all_of(indices.begin(), indices.end(), [&](uint32_t index) { return index < vertices.size(); });

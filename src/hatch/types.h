@@ -210,6 +210,9 @@ struct HatchBudget {
   Allowance crossings{1e6};  // of the boundary with itself
   Allowance visits{1e9};     // of edges in the sweep
 
+  // What evaluations start with unless they are given another.
+  static HatchBudget& standard();
+
   bool isSpent() const {
     return !(pieces.left >= 0 && steps.left >= 0 && crossings.left >= 0 && visits.left >= 0);
   }

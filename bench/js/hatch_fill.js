@@ -1,0 +1,43 @@
+'use strict';
+// Solid fills against the package "earcut", which is installed into the build folder. That makes one triangle
+// for each vertex, the engine two.
+const { execFileSync } = require('node:child_process');
+const fs = require('node:fs');
+const path = require('node:path');
+require('Qv2DNode');
+
+const build = path.join(path.dirname(require.resolve('Qv2DNode')), '..');
+const installed = path.join(build, 'node_modules/earcut');
+if (!fs.existsSync(installed)) execFileSync('npm', ['install', '--no-save', '--prefix', build, 'earcut@2.2.4']);
+const earcut = require(installed);
+const ours = require(path.join(build, 'addons/hatch_fill.node'));
+
+// The noise is half the distance between two vertices.
+function ring(count) {
+  let seed = 1;
+  const noise = () => ((seed = (seed * 48271) % 2147483647) / 2147483647 - 0.5) * 2000 * Math.PI / count;
+  return Array.from({ length: count }, (_, i) => {
+    const angle = 2 * Math.PI * i / count;
+    const radius = 1000 + 150 * Math.sin(7 * angle) + noise();
+    return [radius * Math.cos(angle), radius * Math.sin(angle)];
+  }).flat();
+}
+
+function timeOfEarcut(points) {
+  const start = process.cpuUsage();
+  earcut(points);
+  const { user, system } = process.cpuUsage(start);
+  return (user + system) / 1000;
+}
+const best = (turns, measure, points) => Math.min(...Array.from({ length: turns }, () => measure(points)));
+
+for (const [name, count, aim] of [['fill', 1000, 4], ['fill', 30000, 2], ['appendDrawAndSelect', 30000, 4]]) {
+  const turns = Math.round(300000 / count);
+  const [time, theirs] = [ours[name], timeOfEarcut].map((measure) => best(turns, measure, ring(count)));
+  console.log(`${name}, ${count} vertices: ${time.toFixed(2)} ms, earcut ${theirs.toFixed(2)} ms, ` +
+    `ratio ${(time / theirs).toFixed(2)} (aim ${aim})`);
+}
+for (const [name, measure] of Object.entries(ours)) {
+  const [few, many] = [3000, 30000].map((count) => best(30, measure, ring(count)));
+  console.log(`${name}: ten times the vertices take ${(many / few).toFixed(1)} times as long (aim 15)`);
+}

@@ -1,0 +1,193 @@
+#include "services/hatch_from_point.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/hatch.h"
+#include "entities/intersection.h"
+#include "entities/spline.h"
+#include "files/drawings.h"
+#include "services/boundary_builder.h"
+#include "support/shown_drawing.h"
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+using Hatch = std::unique_ptr<KyDbHatch>;
+
+// By the integral along the loop, whose edges must join. Positive for one that runs counter-clockwise.
+double areaOf(const KyDbHatchLoopRecord& loop) {
+  double area = 0;
+  std::vector<KyGePoint2d> ends;
+  loop.walk([&](const auto& piece) {
+    if constexpr (std::is_same_v<decltype(piece), const QvBulgeSegment&>) {
+      area += piece.start.asVector().crossProduct(piece.end.asVector()) / 2 + piece.areaOverChord();
+    } else {
+      KyGeInterval range;
+      piece.getInterval(range);
+      constexpr int kSteps = 2000;
+      const double step = (range.upper - range.lower) / kSteps;
+      for (int i = 0; i < kSteps; ++i) {
+        const double t = range.lower + (i + 0.5) * step;
+        area += piece.evalPoint(t).asVector().crossProduct(piece.getFirstDeriv(t)) * step / 2;
+      }
+      ends.insert(ends.end(), {piece.evalPoint(range.lower), piece.evalPoint(range.upper)});
+    }
+  });
+  for (size_t i = 1; i < ends.size(); i += 2)
+    EXPECT_LT(ends[i].distanceTo(ends[(i + 1) % ends.size()]), 1e-6);
+  return area;
+}
+
+class HatchFromPoint : public testing::Test, protected ShownDrawing {
+ protected:
+  static void SetUpTestSuite() { installEntityGeometry(); }
+
+  Hatch pick(double x, double y, int option = 1, const char* layer = nullptr,
+             KyArray<KyDbObjectId>* only = nullptr) {
+    KyDbExtents window({-50, -50, 0}, {50, 50, 0});
+    return Hatch(Qv::BuilderHatchFromPoint({x, y, 0}, static_cast<Qv::IslandOption>(option), &window, only,
+                                           layer, -1));
+  }
+  // 0 without a face.
+  static double faceArea(const Hatch& hatch) {
+    double area = 0;
+    for (int i = 0; hatch && i < hatch->numLoops(); ++i) {
+      area += std::abs(areaOf(*hatch->getKyDbHatchImp()->loopAt(i))) * (i == 0 ? 1 : -1);
+    }
+    return area;
+  }
+  static std::vector<int32_t> loopTypes(const Hatch& hatch) {
+    std::vector<int32_t> types;
+    for (int i = 0; hatch && i < hatch->numLoops(); ++i) types.push_back(hatch->loopTypeAt(i));
+    return types;
+  }
+  KyDbObjectId addBox(double x1, double y1, double x2, double y2) {
+    KyDbPolyline* box = newPolyline({{x1, y1}, {x2, y1}, {x2, y1}, {x2, y2}, {x1, y2}});
+    box->setClosed(true);
+    return add(box);
+  }
+  void addCircle(double x, double y, double radius) { add(new KyDbCircle({x, y}, radius)); }
+};
+
+TEST_F(HatchFromPoint, FindsACellOfAGridTheSameEachTime) {
+  for (double at = 0; at <= 4; ++at) {
+    addLine({at * 2, -1}, {at * 2, 13});
+    addLine({-1, at * 3}, {9, at * 3});
+  }
+  const Hatch first = pick(3, 4);
+  ASSERT_NEAR(faceArea(first), 6, 1e-9);
+  const auto& corners = first->getKyDbHatchImp()->loops.at(0).vertices;
+  ASSERT_EQ(corners.size(), 4u);
+  for (int run = 0; run < 100; ++run) {
+    const Hatch again = pick(3, 4);
+    ASSERT_EQ(loopTypes(again), loopTypes(first));
+    ASSERT_TRUE(std::ranges::equal(again->getKyDbHatchImp()->loops[0].vertices, corners, [](auto a, auto b) {
+      return a.point.x == b.point.x && a.point.y == b.point.y && a.bulge == b.bulge;
+    }));
+  }
+  EXPECT_FALSE(pick(8.5, 4));
+  EXPECT_FALSE(pick(30, 30));
+}
+
+TEST_F(HatchFromPoint, FindsTheLensOfTwoCircles) {
+  addCircle(0, 0, 1);
+  addCircle(0, 1, 1);
+  const double lens = 2 * kPi / 3 - std::sqrt(3) / 2;
+  EXPECT_NEAR(faceArea(pick(0, 0.5)), lens, 1e-9);
+  EXPECT_EQ(pick(0, 0.5)->getKyDbHatchImp()->loops.at(0).vertices.size(), 2u);
+  EXPECT_NEAR(faceArea(pick(0, -0.5)), kPi - lens, 1e-9);
+}
+
+TEST_F(HatchFromPoint, GivesIslandsTheirTypes) {
+  addBox(0, 0, 20, 10);
+  for (const double x : {4, 10, 16}) addCircle(x, 5, 2);
+  addCircle(10, 5, 1);
+  EXPECT_NEAR(faceArea(pick(1, 1)), 200 - 12 * kPi, 1e-9);
+  EXPECT_EQ(loopTypes(pick(1, 1, 0)), (std::vector{7}));
+  EXPECT_EQ(loopTypes(pick(1, 1, 1)), (std::vector{7, 22, 22, 22}));
+  EXPECT_EQ(loopTypes(pick(1, 1, 2)), (std::vector{7, 22, 6, 6}));
+
+  // Among all curves the innermost face lies within a hole of the outermost.
+  KyArray<KyDbObjectId> all;
+  for (const KyDbObjectId id : crossing({-1, -1}, {21, 11})) all.append(id);
+  EXPECT_EQ(loopTypes(Hatch(QvBoundaryBuilder().build({10, 5, 0}, 1, all, 1e-3))), (std::vector{6}));
+}
+
+TEST_F(HatchFromPoint, FollowsEllipsesAndArcsEitherWayUp) {
+  add(new KyDbEllipse({0, 0, 0}, KyGeVector3d::kZAxis, {3, 4, 0}, 0.4));
+  addLine({-6, -8}, {6, 8});
+  for (const double side : {1, -1}) EXPECT_NEAR(faceArea(pick(side, 0)), 5 * kPi, 1e-5);
+
+  // From below, the quarter from 0 to 90 degrees is that from 180 to 90.
+  auto* arc = new KyDbArc(KyGePoint3d(20, 0, 0), 4, 0, kPi / 2);
+  arc->setNormal({0, 0, -1});
+  add(arc);
+  addLine({16, 0}, {20, 0});
+  addLine({20, 0}, {20, 4});
+  EXPECT_NEAR(faceArea(pick(19, 1)), 4 * kPi, 1e-9);
+
+  auto* ellipse = new KyDbEllipse({0, 20, 0}, {0, 0, -1}, {4, 0, 0}, 0.5, 0, kPi);
+  const KyGePoint2d inside = ellipse->planeCurve().evalPoint(ellipse->planeCurve().startAng() + 1);
+  add(ellipse);
+  addLine({-4, 20}, {4, 20});
+  EXPECT_NEAR(faceArea(pick(0, inside.y)), 4 * kPi, 1e-5);
+}
+
+TEST_F(HatchFromPoint, KeepsClockwiseArcsBesideASpline) {
+  const auto pick = [&](double x, double y) {
+    KyArray<KyDbObjectId> ids;
+    for (const KyDbEntity* entity : entitiesOf(drawing)) ids.append(entity->objectId());
+    return Hatch(QvBoundaryBuilder().build({x, y, 0}, 1, ids, 1e-3));
+  };
+  // The parabola y = 9 - x * x, closed by its base, with a bite out of that and one out of its flank.
+  KyGeNurbCurve2d parabola;
+  parabola.set(2, {0, 0, 0, 1, 1, 1}, {{-3, 0}, {0, 18}, {3, 0}}, KyArray<double>(), false);
+  add(new KyDbSpline(parabola));
+  addLine({-5, 0}, {5, 0});
+  addCircle(-1.5, 0, 0.5);
+  add(newPolyline({{2, 0}, {0, 0}}, 0, 0.5));
+  const double bites = kPi / 8 + QvBulgeSegment{{2, 0}, {0, 0}, 0.5}.areaOverChord();
+  const Hatch whole = pick(0, 4);
+  EXPECT_NEAR(faceArea(whole), 36 - bites, 1e-5);
+  EXPECT_EQ(loopTypes(whole), (std::vector{5}));
+
+  addLine({-5, 5}, {5, 5});
+  EXPECT_NEAR(faceArea(pick(0, 4)), 36 - bites - 32.0 / 3, 1e-5);
+  EXPECT_NEAR(faceArea(pick(0, 6)), 32.0 / 3, 1e-5);
+}
+
+TEST_F(HatchFromPoint, TakesOnlyTheCurvesItIsToldTo) {
+  const KyDbObjectId outer = addBox(0, 0, 10, 10);
+  edit(outer)->setLayer(addLayer("walls"));
+  const KyDbObjectId inner = addBox(2, 2, 6, 6);
+  EXPECT_NEAR(faceArea(pick(3, 3)), 16, 1e-9);
+  EXPECT_NEAR(faceArea(pick(3, 3, 1, "walls")), 100, 1e-9);
+  EXPECT_FALSE(pick(3, 3, 1, "none"));
+  KyArray<KyDbObjectId> only{inner};
+  EXPECT_FALSE(pick(8, 8, 1, nullptr, &only));
+
+  KyDbExtents point;
+  EXPECT_FALSE(Qv::BuilderHatchFromPoint({3, 3, 0}, Qv::kNoIslands, &point));
+  EXPECT_TRUE(Hatch(Qv::BuilderHatchFromPoint({3, 3, 0}, Qv::kNoIslands)));
+  const Scoped fewer(getArxData().hatchLimit, 1);
+  EXPECT_FALSE(Qv::BuilderHatchFromPoint({3, 3, 0}, Qv::kNoIslands));
+  EXPECT_TRUE(pick(3, 3));
+  Qv::SetActiveDoc(nullptr);
+  EXPECT_FALSE(Qv::BuilderHatchFromPoint({3, 3, 0}, Qv::kNoIslands));
+}
+
+TEST_F(HatchFromPoint, FollowsALongChainAcrossGapsWithinTheTolerance) {
+  constexpr int kCount = 300;
+  const auto corner = [](double i) {
+    return KyGePoint2d(40 * std::cos(2 * kPi * i / kCount), 40 * std::sin(2 * kPi * i / kCount));
+  };
+  for (int i = 0; i < kCount; ++i) addLine(corner(i), corner(i + 1 - 1e-3));
+  EXPECT_NEAR(faceArea(pick(1, 2)), 800 * kCount * std::sin(2 * kPi / kCount), 0.1);
+}
+
+}  // namespace
