@@ -8,8 +8,9 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   FuzzedHead head;
   if (size < sizeof head) return 0;
   std::memcpy(&head, data, sizeof head);
-  KyDbDatabase drawing;
-  if (readAround({data + sizeof head, size - sizeof head}, head, drawing) == Kyad::eOk)
-    saveAndReopen(drawing);
+  KyDbDatabase& drawing = newShownDrawing();
+  if (readAround({data + sizeof head, size - sizeof head}, head, drawing) != Kyad::eOk) return 0;
+  selectAcross();
+  saveAndReopen(drawing);
   return 0;
 }

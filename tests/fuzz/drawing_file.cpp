@@ -7,7 +7,9 @@
 extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   static const std::string path = getTempFileName("qvweb");
   std::ofstream(path, std::ios::binary).write(data, static_cast<std::streamsize>(size));
-  KyDbDatabase drawing;
-  if (QvFileOpt::readFile(path, drawing) == Kyad::eOk) saveAndReopen(drawing);
+  KyDbDatabase& drawing = newShownDrawing();
+  if (QvFileOpt::readFile(path, drawing) != Kyad::eOk) return 0;
+  selectAcross();
+  saveAndReopen(drawing);
   return 0;
 }

@@ -7,7 +7,9 @@
 
 #include "files/drawing_reader.h"
 #include "files/drawings.h"
+#include "files/engine.h"
 #include "files/index.h"
+#include "services/selection_set.h"
 #include "services/zoom.h"
 
 // How the input of the fuzzer for bodies begins: what its harness says in head and index.
@@ -34,6 +36,16 @@ inline Kyad::ErrorStatus readAround(std::string_view body, const FuzzedHead& fuz
   stream.attach(file.bytes());
   return QvFileOpt::readFile(stream, "input", drawing);
 }
+
+// The drawing of the active document, made anew.
+inline KyDbDatabase& newShownDrawing() {
+  [[maybe_unused]] static const bool isStarted = initDrawEngine();
+  if (QvOcxObject* last = getActiveOcxObject()) removeDrawView(last);
+  return createDrawView(1700, 1200)->database();
+}
+
+// Draws all of it.
+inline void selectAcross() { KrxDbgSelSet().crossingSelect({0.5, 0.25, 0}, {3, 4, 0}); }
 
 // Whatever a drawing was read from, once it is saved it can be opened.
 inline void saveAndReopen(KyDbDatabase& drawing) {

@@ -1,6 +1,9 @@
 // Makes the small drawings that the fuzzers start from, in a folder for each of them.
 #include "database/runtime/class_list.h"
 #include "database/runtime/globals.h"
+#include "entities/block_reference.h"
+#include "entities/polyline.h"
+#include "entities/spatial_filter.h"
 #include "files/drawing_writer.h"
 #include "files/handmade_file.h"
 #include "foundation/configuration.h"
@@ -24,6 +27,35 @@ void addExtension(KyDbDatabase& drawing) {
   addEntity(drawing, new Extension);
 }
 
+// What takes most work to be displayed: widths and dashes, in clipped blocks inside each other.
+void addClippedBlocks(KyDbDatabase& drawing) {
+  auto* dashed = new KyDbLinetypeTableRecord;
+  dashed->setNumDashes(2);
+  const KyDbObjectId linetypes[] = {{}, addRecord(drawing, "dashed", dashed)};
+  KyDbObjectId block = addRecord(drawing, "inner", new KyDbBlockTableRecord);
+  for (const KyDbObjectId linetype : linetypes) {
+    auto* polyline = new KyDbPolyline;
+    for (int index = 0; index < 5; ++index) {
+      polyline->addVertexAt({3.0 * index, 4.0 * (index % 2), 0}, index / 2 % 2, index < 3,
+                            index < 3 ? 0.5 : 0);
+    }
+    KyDbEntity* const entities[] = {polyline, new KyDbArc(KyGePoint2d(1, 1), 5, 1, 4)};
+    for (KyDbEntity* entity : entities) {
+      entity->setLinetype(linetype);
+      addEntity(drawing, entity, block);
+    }
+  }
+  for (const KyDbObjectId owner :
+       {addRecord(drawing, "outer", new KyDbBlockTableRecord), drawing.modelSpace()}) {
+    const KyDbObjectPointer<KyDbBlockReference> reference(
+        addEntity(drawing, new KyDbBlockReference({1, 0, 0}, std::exchange(block, owner)), owner),
+        KyDb::kForWrite);
+    reference->setScaleFactors({-1, owner == drawing.modelSpace() ? 1 : 2.0, 1});
+    KyDbObjectPointer<KyDbSpatialFilter>(reference->createSpatialFilter(), KyDb::kForWrite)
+        ->setBoundary({{-9, -9}, {9, -9}, {0, 9}});
+  }
+}
+
 bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::string& body) {
   return writeTextFile(path, std::string(reinterpret_cast<const char*>(&head), sizeof head) + body);
 }
@@ -38,7 +70,10 @@ int main(int argc, char** argv) {
   const struct {
     const char* name;
     void (*fill)(KyDbDatabase&);
-  } drawings[] = {{"new", [](KyDbDatabase&) {}}, {"filled", &fillDrawing}, {"extended", &addExtension}};
+  } drawings[] = {{"new", [](KyDbDatabase&) {}},
+                  {"filled", &fillDrawing},
+                  {"extended", &addExtension},
+                  {"clipped", &addClippedBlocks}};
   for (const auto& seed : drawings) {
     KyDbDatabase drawing;
     seed.fill(drawing);

@@ -59,3 +59,27 @@ TEST_F(Zoom, MeasuresABlockOrTheCurrentSpace) {
   EXPECT_EQ(Qv::GetKyDbDatabaseBound(&drawing)->minPoint().x, 1);
   EXPECT_EQ(Qv::GetKyDbDatabaseBound(nullptr, block)->minPoint().x, 7);
 }
+
+TEST_F(Zoom, PansAndScales) {
+  document.CreateView(1000, 1000);
+  Qv::SetActiveDoc(&document);
+  EXPECT_TRUE(Qv::ZoomW(0, 0, 0, 100, 100, 0));
+  EXPECT_TRUE(Qv::ZoomCenter(500, 20));
+  expectView(500, 20, 100);
+  EXPECT_TRUE(Qv::ZoomOffset(100, 0));
+  expectView(510, 20, 100);
+  EXPECT_TRUE(Qv::ZoomScale(4));
+  EXPECT_FALSE(Qv::ZoomScale(0.000009));
+  expectView(510, 20, 25);
+}
+
+TEST(ViewCenter, LiesAtTheElevation) {
+  const auto seen = [](const KyGeVector3d& direction, double twist) {
+    return Qv::TOLVOKComputeViewCenterPoint_Do({1, 2}, direction, twist, {10, 20, 5}, 0);
+  };
+  EXPECT_EQ(seen({}, 0), KyGePoint2d(11, 22));
+  EXPECT_EQ(seen({0, 0, -3}, 0), KyGePoint2d(9, 22));
+  EXPECT_EQ(seen({0, 0, 1}, std::acos(0)), KyGePoint2d(8, 21));
+  EXPECT_EQ(seen({0, -1, 1}, 0), KyGePoint2d(11, 25 + 2 * std::sqrt(2)));
+  EXPECT_EQ(seen({0, -1, 0}, 0), KyGePoint2d(11, 20));
+}

@@ -62,10 +62,8 @@ TEST_F(Document, ItsDrawingLeadsBackToIt) {
   EXPECT_TRUE(document.IsModelSpace());
 }
 
-TEST_F(Document, TheDisplayComesWithTheLayoutAndGoesWithTheDrawing) {
+TEST_F(Document, TheDisplayComesWithTheViewAndGoesWithTheDrawing) {
   EXPECT_EQ(document.CreateView(1700, 1200), 0);
-  EXPECT_EQ(document.DisplayHandle(), nullptr);
-  show(model);
   ASSERT_TRUE(document.DisplayHandle());
   EXPECT_EQ(document.DisplayHandle()->viewData.GetVxlong(), 1700);
   EXPECT_EQ(document.GetModelSpaceViewprotComponent()->DisplayHandle(), document.DisplayHandle());
