@@ -9,6 +9,7 @@
 #include "files/drawings.h"
 #include "files/engine.h"
 #include "files/index.h"
+#include "hatch/types.h"
 #include "services/selection_set.h"
 #include "services/zoom.h"
 
@@ -40,6 +41,7 @@ inline Kyad::ErrorStatus readAround(std::string_view body, const FuzzedHead& fuz
 // The drawing of the active document, made anew.
 inline KyDbDatabase& newShownDrawing() {
   [[maybe_unused]] static const bool isStarted = initDrawEngine();
+  QvCodeHatch::HatchBudget::standard() = {{2e4}, {2e5}, {1e4}, {1e6}};  // floods at full size are the bench's
   if (QvOcxObject* last = getActiveOcxObject()) removeDrawView(last);
   return createDrawView(1700, 1200)->database();
 }

@@ -2,9 +2,11 @@
 #include "database/runtime/class_list.h"
 #include "database/runtime/globals.h"
 #include "entities/block_reference.h"
+#include "entities/hatches.h"
 #include "entities/polyline.h"
 #include "entities/spatial_filter.h"
 #include "files/drawing_writer.h"
+#include "files/filer.h"
 #include "files/handmade_file.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
@@ -56,6 +58,29 @@ void addClippedBlocks(KyDbDatabase& drawing) {
   }
 }
 
+// Both with every kind of edge: a pattern, and a solid fill with a text box.
+void addHatches(KyDbDatabase& drawing) {
+  addEntity(drawing, fullHatch().release());
+  auto* solid = new KyDbHatch;
+  appendEveryEdge(*solid);
+  appendBox(*solid, 4, 4, 11, 5, QvCodeHatch::kLoopTextBox);
+  addEntity(drawing, solid);
+}
+
+bool writeHatchSeeds(const std::string& folder) {
+  KyDbDatabase drawing;
+  addHatches(drawing);
+  bool good = platform::makeFolders(folder);
+  for (const KyDbEntity* hatch : entitiesOf(drawing)) {
+    QvFileWriteStreamMemory stream;
+    QvFileWrite file(drawing, stream);
+    QvFileFiler filer(file, 1);
+    hatch->dwgOutFields(&filer);
+    good &= writeTextFile(folder + KyDbHatch::cast(hatch)->patternName(), std::string(stream.bytes()));
+  }
+  return good;
+}
+
 bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::string& body) {
   return writeTextFile(path, std::string(reinterpret_cast<const char*>(&head), sizeof head) + body);
 }
@@ -73,7 +98,8 @@ int main(int argc, char** argv) {
   } drawings[] = {{"new", [](KyDbDatabase&) {}},
                   {"filled", &fillDrawing},
                   {"extended", &addExtension},
-                  {"clipped", &addClippedBlocks}};
+                  {"clipped", &addClippedBlocks},
+                  {"hatched", &addHatches}};
   for (const auto& seed : drawings) {
     KyDbDatabase drawing;
     seed.fill(drawing);
@@ -88,6 +114,8 @@ int main(int argc, char** argv) {
     const Scoped packing(QvInIData::Instance()->file_new_zip, false);
     save(".lzma", 1);
   }
+
+  good &= writeHatchSeeds(folder + "/hatch_record/");
 
   HandmadeFile old;
   for (old.formatRevision = 1; old.formatRevision < 6; ++old.formatRevision) {

@@ -19,6 +19,7 @@ function objects() {
 function isZero(value, name) {
   if (name === 'getColorRGB') return String(value) === '255,255,255';
   if (name === 'addVertexAt') return value === 'eInvalidInput';
+  if (/^(pattern|gradient)Type$|^hatchStyle$/.test(name)) return /^k(PreDefined|Normal)/.test(value);
   if (value === 'eOk') return true; // the status 0
   if (name === 'getWidthsAt') return String(value) === '0,0';
   if (value instanceof qv.Point || value instanceof qv.Vector) return value.x === 0 && value.y === 0 && value.z === 0;

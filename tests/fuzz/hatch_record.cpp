@@ -1,0 +1,26 @@
+// The fields of one hatch, as a file holds them. What they make is exploded, mirrored and drawn.
+#include "entities/hatch.h"
+#include "files/filer.h"
+#include "reopening.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
+  static KyDbDatabase& unused = *new KyDbDatabase;
+  QvFileReadStream stream;
+  stream.attach({data, size});
+  QvFileHead head;
+  QvFileRead file(unused, stream, head);
+  QvFileFiler filer(file, 1, nullptr);
+  auto hatch = std::make_unique<KyDbHatch>();
+  if (hatch->dwgInFields(&filer) != Kyad::eOk) return 0;
+
+  KyDbDatabase& drawing = newShownDrawing();
+  KyDbExtents extents;
+  hatch->getGeomExtents(extents);
+  KyDbVoidPtrArray pieces;
+  hatch->explode(pieces);
+  for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
+  hatch->Mirror({0, 0, 0}, {1, 1, 0});
+  addEntity(drawing, hatch.release());
+  selectAcross();
+  return 0;
+}
