@@ -1,5 +1,6 @@
 #include "view/regeneration.h"
 
+#include "database/drawing/guards.h"
 #include "database/layouts/layout.h"
 #include "database/objects/object_pointer.h"
 #include "view/document.h"
@@ -11,6 +12,7 @@ namespace {
 
 // Made when there is none; null when the layout's drawing has no document.
 QvDisplayHandle* displayOf(const KyDbLayout& layout) {
+  const CForbiddenSetModifyFlagOption unmarked;
   QvLayoutViewportComponent* component = layout.getLayoutImp()->GetViewprotComponent(true);
   if (!component) return nullptr;
   component->CreateDisplayHandle();

@@ -91,6 +91,11 @@ QvDrawingPass::QvDrawingPass(QvDisplayHandle& display, KyDbDatabase& database,
   traits().setBlackWhiteDisplay(settings.isBlackWhite);
 }
 
+// Half a display would pass for a whole one.
+QvDrawingPass::~QvDrawingPass() {
+  if (std::uncaught_exceptions() > exceptionsBefore_) makeStale(options_.display);
+}
+
 bool QvDrawingPass::isShown(const KyDbEntity& entity, bool isLayerZeroThawed) {
   const KyDbEntityImp& imp = *entity.entityImp();
   if (imp.record()->has(QvIdRecord::kErased)) return false;
@@ -131,18 +136,12 @@ bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
     if (!isOwnSpace && attributeDefinition.includes(entity)) return;
     if (pass.isShown(entity, !isOwnSpace)) pass.draw(entity, drawOrder);
   };
-  try {
-    if (build.isSorted) {
-      eachEntityFromTheBack(*block, draw);
-    } else {
-      eachEntity(*block, draw);
-    }
-    if (build.backgrounds) drawBackgrounds(pass, *build.backgrounds);
-  } catch (...) {
-    // Half a display would pass for a whole one.
-    makeStale(display);
-    throw;
+  if (build.isSorted) {
+    eachEntityFromTheBack(*block, draw);
+  } else {
+    eachEntity(*block, draw);
   }
+  if (build.backgrounds) drawBackgrounds(pass, *build.backgrounds);
   return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <utility>
 #include <vector>
 
@@ -75,6 +76,7 @@ class QvDrawingPass {
  public:
   QvDrawingPass(QvDisplayHandle& display, KyDbDatabase& database, const QvBuildSettings& settings,
                 bool linksUnits, double linetypeScale = 1);
+  ~QvDrawingPass();
   static bool isRunning() { return isRunning_; }
 
   EntityWorldDrawOption& driver() { return driver_; }
@@ -87,6 +89,7 @@ class QvDrawingPass {
  private:
   static inline bool isRunning_ = false;
 
+  const int exceptionsBefore_ = std::uncaught_exceptions();
   const Scoped<bool> running_{isRunning_, true};
   const Scoped<GraphUnitCounts> counted_{getKernelData().graphUnits, {.counting = true}};
   GraphUnitOptForSearchSpace options_;
