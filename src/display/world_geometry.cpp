@@ -20,12 +20,13 @@ double intoFirstTurn(double angle) {
   return angle < 0 ? std::fmod(angle, kgeTurn) + kgeTurn : angle;
 }
 
+// A linetype runs on from chord to chord: begun anew with each, it would never get to its first gap.
 template <class Points>
-void addRun(Points& points, const KyGeMatrix2d* matrix, GraphUnitOpt& options, bool continuous) {
+void addChords(Points& points, const KyGeMatrix2d* matrix, GraphUnitOpt& options) {
   if (matrix) {
     for (KyGePoint2d& point : points) point.transformBy(*matrix);
   }
-  options.AddLines({points.begin(), points.end()}, false, continuous);
+  options.AddLines({points.begin(), points.end()}, false, true);
 }
 
 // What a tilted plane or an uneven scale further out has made of a matrix is seen here alone.
@@ -90,7 +91,7 @@ bool KyGiWorldGeometryImp::circle(const KyGePoint3d& center, double radius, cons
   options.DisperseCircle(center.convertXYPlanar2d(), radius, points, min, max,
                          options.CalcRadiusClass(radius * scale_));
   const KyGeMatrix2d matrix = planeEcsAt(center.z);
-  addRun(points, &matrix, options, false);
+  addChords(points, &matrix, options);
   return true;
 }
 
@@ -125,7 +126,7 @@ void KyGiWorldGeometryImp::ImpArc(const KyGePoint2d& center, double radius, doub
     KyArray<KyGePoint2d> points;
     KyGePoint2d min, max;
     options->DisperseArc(KyGeCircArc2d(center, radius, start, end), points, min, max, scale);
-    return addRun(points, &plane, *options, false);
+    return addChords(points, &plane, *options);
   }
   const KyGeVector2d x = plane * KyGeVector2d::kXAxis;
   const bool isMirrored = x.crossProduct(plane * KyGeVector2d::kYAxis) < 0;
@@ -141,7 +142,9 @@ bool KyGiWorldGeometryImp::circularArc(const KyGePoint3d& center, double radius,
   if (!std::isfinite(radius) || std::isnan(sweepAngle)) return true;
   KyGeTool::circularArcProc(center, radius, normal, startVector, std::clamp(sweepAngle, -kgeTurn, kgeTurn),
                             getCalcDisperseApproxEps(radius), points);
-  return lines3d(points);
+  Run chords = placedInPlane(points);
+  addChords(chords, nullptr, resolved());
+  return true;
 }
 
 bool KyGiWorldGeometryImp::lines3d(const KyArray<KyGePoint3d>& points) {
@@ -194,7 +197,7 @@ void KyGiWorldGeometryImp::ImpEllipseArc(const KyGePoint3d& center, double major
                            start, end);
   Run points;
   options->SampleEllipseArc(arc, points, std::max(majorRadius, minorRadius) * (matrix ? scale : 1));
-  addRun(points, matrix, *options, true);
+  addChords(points, matrix, *options);
 }
 
 bool KyGiWorldGeometryImp::pline(const QvDrawnPolyline& entity, uint32_t, uint32_t, bool flag) {

@@ -1,6 +1,7 @@
 #include <numbers>
 
 #include "database/drawing/guards.h"
+#include "entities/circle.h"
 #include "entities/proxy_entity.h"
 #include "support/shown_drawing.h"
 #include "support/shown_units.h"
@@ -57,6 +58,17 @@ TEST_F(BlockDrawing, TraitsComeFromTheReferenceAndNotFromNeighbours) {
   EXPECT_EQ(at({5, 2}), Ids{reference});
   EXPECT_EQ(window({-1, 0.5}, {11, 2.5}), Ids{reference});
   EXPECT_EQ(at({5, 50}), Ids{after});
+}
+
+TEST_F(BlockDrawing, ACircleKeepsItsGapsHoweverItIsScaled) {
+  const KyDbObjectId block = addBlock("B"), reference = addReference(block);
+  edit(add(new KyDbCircle(KyGePoint2d(), 50), block))->setLinetype(addLinetype("dashed", {20, -20}));
+  for (const KyGeScale3d& scale : {KyGeScale3d(1, 1, 1), {-1, 1, 1}, {1, 1.01, 1}}) {
+    edit<KyDbBlockReference>(reference)->setScaleFactors(scale);
+    double length = 0;
+    for (const auto& [start, end] : shown(reference).at(0).segments()) length += start.distanceTo(end);
+    EXPECT_NEAR(length, 50 * std::numbers::pi, 25) << scale.sx << ' ' << scale.sy;
+  }
 }
 
 TEST_F(BlockDrawing, DepthsLieBetweenThoseOfTheSpace) {
