@@ -304,6 +304,18 @@ void KyDbEllipse::appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& p
     points.append(data.center + major * (touch.x * data.majorRadius) + minor * (touch.y * data.minorRadius));
 }
 
+ErrorStatus KyDbEllipse::getStartPoint(KyGePoint3d& point) const {
+  const KyGePoint2d start = planeCurve().startPoint();
+  point.set(start.x, start.y, point.z);
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbEllipse::getEndPoint(KyGePoint3d& point) const {
+  const KyGePoint2d end = planeCurve().endPoint();
+  point.set(end.x, end.y, point.z);
+  return Kyad::eOk;
+}
+
 ErrorStatus KyDbEllipse::getDistAtPoint(const KyGePoint3d& point, double& distance) const {
   double param = 0;
   const ErrorStatus status = getParamAtPoint(point, param);

@@ -59,6 +59,9 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
                                    KyDbIntArray& geometryIds) const override;
 
+  // These two keep the caller's z.
+  Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
   // eInvalidInput when the point isn't on the curve.
   Kyad::ErrorStatus getDistAtPoint(const KyGePoint3d& point, double& distance) const override;
   // Neither the direction nor `extend` counts.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <variant>
 
+#include "curvekernel/bridge.h"
 #include "database/drawing/seams.h"
 #include "database/objects/object_helpers.h"
 #include "database/objects/tessellated_data.h"
@@ -138,4 +139,5 @@ class LinesAndArcs : public EntityGeometry {
 void installEntityGeometry() {
   static EntityGeometry* const geometry = new LinesAndArcs;
   coreSeams().geometry = geometry;
+  installCurveAlgorithms();
 }

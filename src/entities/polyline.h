@@ -8,6 +8,7 @@
 #include "entities/polyline_vertices.h"
 #include "geometry/knot_vector.h"
 
+class KyDbPolylineCompute;
 class KyDbPolylineImp;
 class KyGePolyline2d;
 struct PolylineCurveCache;
@@ -83,6 +84,33 @@ class KyDbPolyline : public KyDbCurve {
   // Gives no parameters.
   Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
                                     KyArray<double>& params) const override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+
+  // A point off the polyline stands for the nearest one on it, unless it lies beyond an end. The ends and the
+  // closest point keep the caller's z.
+  Kyad::ErrorStatus getStartParam(double& param) const override;
+  Kyad::ErrorStatus getEndParam(double& param) const override;
+  Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getPointAtParam(double param, KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getParamAtPoint(const KyGePoint3d& point, double& param) const override;
+  Kyad::ErrorStatus getDistAtParam(double param, double& distance) const override;
+  Kyad::ErrorStatus getParamAtDist(double distance, double& param) const override;
+  Kyad::ErrorStatus getDistAtPoint(const KyGePoint3d& point, double& distance) const override;
+  Kyad::ErrorStatus getPointAtDist(double distance, KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getFirstDeriv(const KyGePoint3d& point, KyGeVector3d& derivative) const override;
+  Kyad::ErrorStatus getFirstDeriv(double param, KyGeVector3d& derivative) const override;
+  using KyDbCurve::getClosestPointTo;
+  Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
+                                      bool extend = false) const override;
+
+  // See polyline_pieces.h. The side is that of the point, whatever the sign of the distance.
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+                                      const KyGePoint3d& sidePoint) const override;
+  Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const override;
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
 
  protected:
   void fields(QvFields& f) override;
@@ -147,6 +175,12 @@ class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, 
   bool collectPointsAndBulgesLimited(std::vector<KyGePoint2d>& points, std::vector<double>& bulges,
                                      int32_t maxIndex) const;
   Kyad::ErrorStatus computeGeomExtents(KyDbExtents& extents) const;
+  // Of the collected points; null when there is no curve. It lives until the next change. With `extend` the
+  // ends of an open polyline go on: a line by 1e10, an arc round its circle.
+  const KyGePolyline2d* getGePolyline(bool extend = false, double angleTolerance = 0,
+                                      double pointTolerance = 0, bool reversed = false) const;
+  // The height at the nearest place, between those of its vertices.
+  double zAtPoint(const KyGePoint3d& point, const KyDbPolylineCompute* = nullptr) const;
 
   // `ecs` may be null; `widthScale` is what it does to lengths. The second keeps the heights of thin straight
   // segments, and wants a matrix that has the normal in it.

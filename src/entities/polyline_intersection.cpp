@@ -3,6 +3,7 @@
 #include <numbers>
 #include <optional>
 
+#include "curvekernel/bridge.h"
 #include "database/objects/object_helpers.h"
 #include "entities/line.h"
 #include "entities/polyline_cache.h"
@@ -81,7 +82,7 @@ struct Candidates {
 };
 
 // Where the usual way finds nothing between a line and an arc, it may have lost its digits.
-Candidates secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d&, const Argument& line) {
+Candidates secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc, const Argument& line) {
   Candidates found;
   KyGePoint2d crossing;
   if (std::abs(segment.sweep()) < std::numbers::pi / 180) {
@@ -89,6 +90,13 @@ Candidates secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d&, const 
                                          crossing, CQvGeometry::beyondAllEnds))
       found.add(crossing);
     return found;
+  }
+  KyDbPointArray onCircle;
+  if (segment.bulge < 0.01)
+    intersectLineSegWithCircle(line.start, line.end, arc.center(), arc.radius(), onCircle);
+  for (const KyGePoint3d& point : onCircle) {
+    const KyGePoint2d onArc = arc.closestPointTo(point.convertXYPlanar2d());
+    if (point.distanceTo(onArc) <= 1e-6) found.add(onArc);
   }
   return found;
 }

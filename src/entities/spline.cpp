@@ -1,5 +1,7 @@
 #include "entities/spline.h"
 
+#include "display/unit_options.h"
+#include "display/world_geometry.h"
 #include "entities/nurbs_filing.h"
 #include "geometry/point_runs.h"
 #include "geometry/segments.h"
@@ -101,6 +103,23 @@ ErrorStatus KyDbSpline::dwgOutFields(KyDbDwgFiler* filer) const {
   return status == Kyad::eOk ? dwgOutNurbCurve2d(filer, planeCurve()) : status;
 }
 
+bool KyDbSpline::worldDraw(KyGiWorldDraw* draw) {
+  KyGiWorldGeometryImp* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
+  if (geometry) geometry->Spline(getKyDbSplineImp());
+  return geometry;
+}
+
+bool KyDbSplineImp::drawSpline(KyGiWorldDraw*, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const {
+  KyArray<KyGePoint2d> run;
+  KyGePoint2d min, max;
+  options->DisperseCurve(curve_, run, min, max);
+  if (ecs) {
+    for (KyGePoint2d& point : run) point.transformBy(ecs->convertToLocalXYPlane());
+  }
+  options->addLinesFromArray(run, true, true);
+  return true;
+}
+
 ErrorStatus KyDbSpline::getGeomExtents(KyDbExtents& extents, bool useCache) const {
   return getKyDbSplineImp()->ExtentsCache_getGeomExtents(extents, useCache, [this](KyDbExtents& box, bool) {
     if (planeCurve().numControlPoints() == 0) return Kyad::eInvalidInput;
@@ -152,6 +171,13 @@ ErrorStatus KyDbSpline::moveGripPointsAt(const KyDbIntArray& indices, const KyGe
   if (grip == 0 && curve.isClosed()) moveControlPoint(curve, curve.numControlPoints() - 1, step);
   moveControlPoint(curve, grip, step);
   return Kyad::eOk;
+}
+
+ErrorStatus KyDbSpline::getStartPoint(KyGePoint3d& point) const {
+  return getPointAtParam(planeCurve().startParam(), point);
+}
+ErrorStatus KyDbSpline::getEndPoint(KyGePoint3d& point) const {
+  return getPointAtParam(planeCurve().endParam(), point);
 }
 
 ErrorStatus KyDbSpline::getPointAtParam(double param, KyGePoint3d& point) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "display/world_draw.h"
 #include "entities/planar_curve.h"
 #include "geometry/nurbs_curve2d.h"
 
@@ -36,6 +37,8 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
+  // False with any geometry but the engine's own.
+  bool worldDraw(KyGiWorldDraw* draw) override;
   // Of five points at even steps of the parameter. eInvalidInput when the spline is empty.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // eInvalidInput unless it is closed.
@@ -49,6 +52,8 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
 
   // A single point keeps the caller's z.
+  Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
   Kyad::ErrorStatus getPointAtParam(double param, KyGePoint3d& point) const override;
   Kyad::ErrorStatus getParamAtPoint(const KyGePoint3d& point, double& param) const override;
   // eInvalidInput beyond the ends.
@@ -56,11 +61,27 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
                                     KyArray<double>& params) const override;
 
+  // Never extended. With itself, each crossing twice. One of more than 1,640 control points, or of a degree
+  // above 9, meets nothing.
+  using KyDbEntity::intersectWith;
+  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+                                  int64_t thisMarker = 0, int64_t otherMarker = 0,
+                                  int32_t extendFlags = 15) const override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+  // These two empty `curves` first. Where no spline follows the offset, it is that of a polyline through
+  // samples.
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+                                      const KyGePoint3d& sidePoint) const override;
+  using QvPlanarCurve::getSplitCurves;
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
+
  private:
   KyGeNurbCurve2d& change();
 };
 
-class KyDbSplineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache {
+class KyDbSplineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, public QvDrawnSpline {
  public:
   const KyGeNurbCurve2d& curve() const { return curve_; }
   // The caller has checked that it may write.
@@ -68,6 +89,8 @@ class KyDbSplineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache {
     dropExtents();
     return curve_;
   }
+  // As chords that are fine enough for the view.
+  bool drawSpline(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const override;
 
  private:
   KyGeNurbCurve2d curve_;

@@ -1,6 +1,7 @@
 #include "geometry/bulge_segment.h"
 
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -66,4 +67,41 @@ KyGePoint2d QvBulgeSegment::closestPointTo(const KyGePoint2d& point) const {
   if (fraction <= 0.5 || isArc()) return pointAt(std::clamp(fraction, 0.0, 1.0));
   // Seen from the start of a very long line, the fraction is too coarse.
   return QvBulgeSegment{end, start}.pointAt(std::max(0.0, QvBulgeSegment{end, start}.fractionOf(point)));
+}
+
+// Seen from a point of it with the normal n, a line or circle is where curvature * |x|^2 / 2 = n . x. This
+// one is x(u) = (tangent * u + normal * curvature * u^2 / 2) / (1 + curvature^2 * u^2 / 4), which in the
+// equation of the other gives a quadratic. No center occurs in it.
+int QvBulgeSegment::crossExtended(const QvBulgeSegment& other, KyGePoint2d points[2]) const {
+  const KyGeVector2d chord = end - start, otherChord = other.end - other.start;
+  if (!isArc() && !other.isArc()) {
+    const double area = chord.crossProduct(otherChord);
+    if (!(area * area > 1e-28 * chord.lengthSqrd() * otherChord.lengthSqrd())) return 0;
+    points[0] = start + chord * ((other.start - start).crossProduct(otherChord) / area);
+    return 1;
+  }
+  const auto middleOf = [](const QvBulgeSegment& segment, const KyGeVector2d& step) {
+    return segment.start + (step - step.perpVector() * (segment.isArc() ? segment.bulge : 0)) / 2;
+  };
+  const KyGePoint2d middle = middleOf(*this, chord);
+  const KyGeVector2d tangent = chord.normal(), otherNormal = otherChord.normal().perpVector();
+  const KyGeVector2d between = middleOf(other, otherChord) - middle;
+  const double own = curvature(), others = other.curvature();
+  const KyGeVector2d slope = between * others + otherNormal;
+  const double c = others * between.lengthSqrd() / 2 + otherNormal.dotProduct(between);
+  const double b = -slope.dotProduct(tangent);
+  const double a = (others - own * tangent.crossProduct(slope)) / 2 + c * own * own / 4;
+  const double discriminant = b * b - 4 * a * c;
+  if (!(discriminant >= 0)) return 0;
+
+  // The roots as fractions, of which the denominator may be 0: half a turn away.
+  const double q = -(b + std::copysign(std::sqrt(discriminant), b)) / 2;
+  int count = 0;
+  for (const auto& [over, under] : {std::pair(c, q), std::pair(q, a)}) {
+    const double divisor = under * under + own * own * over * over / 4;
+    if (divisor > 0)
+      points[count++] =
+          middle + (tangent * under + tangent.perpVector() * (own * over / 2)) * (over / divisor);
+  }
+  return count;
 }

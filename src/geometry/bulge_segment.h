@@ -37,6 +37,11 @@ struct QvBulgeSegment {
   // Not beyond the ends.
   KyGePoint2d closestPointTo(const KyGePoint2d& point) const;
 
+  // Where the whole lines or circles cross: how many points. None for those that are parallel or the same.
+  int crossExtended(const QvBulgeSegment& other, KyGePoint2d points[2]) const;
+
   // The bulge of a part that is so much of the whole.
-  double bulgeOfPart(double part) const { return part == 1 ? bulge : std::tan(sweep() * part / 4); }
+  double bulgeOfPart(double part) const {
+    return part == 1 || bulge == 0 ? bulge : std::tan(sweep() * part / 4);
+  }
 };

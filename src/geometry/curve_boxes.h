@@ -50,6 +50,14 @@ class QvCurveBoxes {
     any(overlaps, [&visit](int32_t index) { return visit(index), false; });
   }
 
+  // Calls `visit(index, otherIndex)` for each two boxes that overlap, in no useful order. With itself as
+  // `other`, once for each two different ones: in a chain the lower index comes first.
+  template <class Visit>
+  void visitOverlappingPairs(const QvCurveBoxes& other, const Visit& visit) const {
+    if (!boxes_.empty() && !other.boxes_.empty())
+      pairsBelow(topLevel(), 0, other, other.topLevel(), 0, visit);
+  }
+
   // Whether `test(index)` holds for one of the curves whose boxes `matters` accepts. It must accept every box
   // around one that it accepts.
   template <class Matters, class Test>
@@ -68,6 +76,15 @@ class QvCurveBoxes {
  private:
   static constexpr int32_t kChildren = 4;
 
+  struct Nodes {
+    int32_t level, first, end;
+  };
+
+  // A node's children, or itself.
+  Nodes nodesAt(int32_t level, int32_t node, bool opens) const {
+    if (!opens) return {level, node, node + 1};
+    return {level - 1, node * kChildren, std::min((node + 1) * kChildren, sizeOf(level - 1))};
+  }
   int32_t topLevel() const { return static_cast<int32_t>(levelStarts_.size()) - 2; }
   int32_t sizeOf(int32_t level) const { return levelStarts_[level + 1] - levelStarts_[level]; }
   int32_t curveAt(int32_t leaf) const { return curves_.empty() ? leaf : curves_[leaf]; }
@@ -82,6 +99,27 @@ class QvCurveBoxes {
       if (matters(below[child]) && anyBelow(level - 1, child, matters, test)) return true;
     }
     return false;
+  }
+
+  template <class Visit>
+  void pairsBelow(int32_t level, int32_t node, const QvCurveBoxes& other, int32_t otherLevel,
+                  int32_t otherNode, const Visit& visit) const {
+    const bool isSame = this == &other && node == otherNode;
+    if (level == 0 && otherLevel == 0) {
+      if (!isSame && boxesOverlap(boxes_[node], other.boxes_[otherNode]))
+        visit(curveAt(node), other.curveAt(otherNode));
+      return;
+    }
+    // The higher of the two opens, or both.
+    const Nodes own = nodesAt(level, node, level >= otherLevel);
+    const Nodes others = other.nodesAt(otherLevel, otherNode, otherLevel >= level);
+    const KgeBox2d* otherBoxes = &other.boxes_[other.levelStarts_[others.level]];
+    for (int32_t i = own.first; i < own.end; ++i) {
+      const KgeBox2d& box = boxes_[levelStarts_[own.level] + i];
+      for (int32_t k = isSame ? i : others.first; k < others.end; ++k) {
+        if (boxesOverlap(box, otherBoxes[k])) pairsBelow(own.level, i, other, others.level, k, visit);
+      }
+    }
   }
 
   template <class Measure>

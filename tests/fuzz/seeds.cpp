@@ -5,6 +5,7 @@
 #include "entities/hatches.h"
 #include "entities/polyline.h"
 #include "entities/spatial_filter.h"
+#include "files/curve_drawing.h"
 #include "files/drawing_writer.h"
 #include "files/filer.h"
 #include "files/handmade_file.h"
@@ -95,11 +96,8 @@ int main(int argc, char** argv) {
   const struct {
     const char* name;
     void (*fill)(KyDbDatabase&);
-  } drawings[] = {{"new", [](KyDbDatabase&) {}},
-                  {"filled", &fillDrawing},
-                  {"extended", &addExtension},
-                  {"clipped", &addClippedBlocks},
-                  {"hatched", &addHatches}};
+  } drawings[] = {{"new", [](KyDbDatabase&) {}}, {"filled", &fillDrawing},       {"extended", &addExtension},
+                  {"curves", &addCurves},        {"clipped", &addClippedBlocks}, {"hatched", &addHatches}};
   for (const auto& seed : drawings) {
     KyDbDatabase drawing;
     seed.fill(drawing);
@@ -116,6 +114,10 @@ int main(int argc, char** argv) {
   }
 
   good &= writeHatchSeeds(folder + "/hatch_record/");
+
+  // The fuzzer of curves takes bare numbers.
+  good &= platform::makeFolders(folder + "/curves") &&
+          writeTextFile(folder + "/curves/any", "the outline of a bracket, with arcs");
 
   HandmadeFile old;
   for (old.formatRevision = 1; old.formatRevision < 6; ++old.formatRevision) {

@@ -1,0 +1,207 @@
+#include <numbers>
+
+#include "entities/polyline_pieces.h"
+#include "entities/polylines.h"
+
+using std::numbers::pi;
+
+namespace {
+
+bool endsAtItsStart(const KyDbPolyline& polyline) {
+  const auto vertices = polyline.getKyDbPolylineImp()->vertices();
+  return vertices.front().place() == vertices.back().place();
+}
+
+// A hair beside the middle of the first segment.
+KyGePoint2d besideFirst(const KyDbPolyline& polyline, bool isLeft) {
+  const TrueSegment first = trueSegments(polyline).front();
+  return first.at(0.5) + (first.end - first.start).perpVector() * (isLeft ? 1e-4 : -1e-4);
+}
+
+void expectKeepsDistance(const KyDbPolyline& source, const MadeCurves& offsets, double distance) {
+  const std::vector<TrueSegment> segments = trueSegments(source);
+  double least = INFINITY;
+  for (int32_t i = 0; i < offsets.curves.length(); ++i) {
+    const KyDbPolyline& offset = offsets.at<KyDbPolyline>(i);
+    EXPECT_TRUE(!source.isClosed() || endsAtItsStart(offset));
+    const std::vector<TrueSegment> found = trueSegments(offset);
+    for (const TrueSegment& segment : found) {
+      for (int step = 0; step <= 8; ++step)
+        least = std::min(least, trueDistance(segments, segment.at(step / 8.0)));
+    }
+    for (const TrueSegment& segment : segments) least = std::min(least, trueDistance(found, segment.start));
+  }
+  EXPECT_GE(least, 0.999 * distance);
+}
+
+TEST(PolylineOffset, SimpleShapesHaveTheirExactAreas) {
+  const Corners square{{0, 0}, {10, 0}, {10, 10}, {0, 10}};
+  const Corners el{{0, 0}, {10, 0}, {10, 2}, {6, 2}, {6, 10}, {0, 10}};
+  const Corners u{{0, 0}, {10, 0}, {10, 10}, {6, 10}, {6, 3}, {4, 3}, {4, 10}, {0, 10}};
+  const Corners dumbBell{{0, 0},  {6, 0},  {6, 2},  {10, 2}, {10, 0}, {16, 0},
+                         {16, 6}, {10, 6}, {10, 4}, {6, 4},  {6, 6},  {0, 6}};
+  const Corners hollow{{0, 0}, {10, 0}, {10, 10}, {5.5, 10}, {5.5, 8},  {8, 8},
+                       {8, 2}, {2, 2},  {2, 8},   {4.5, 8},  {4.5, 10}, {0, 10}};
+  const Corners stepped{{0, 0}, {5, 0}, {10, 0}, {10, 10}, {5, 10}, {5, 9.5}, {0, 9.5}};
+  const double quarter = std::tan(pi / 8);
+  const Corners rounded{{1, 0},  {9, 0, quarter},  {10, 1}, {10, 9, quarter},
+                        {9, 10}, {1, 10, quarter}, {0, 9},  {0, 1, quarter}};
+  const Corners circle{{0, 0, 1}, {10, 0, 1}};
+  const struct {
+    const Corners& corners;
+    double inwards;
+    std::vector<double> areas;
+    uint32_t vertices = 0;  // of the first outline, where they are to be checked
+  } cases[] = {
+      {square, 1, {64}, 5},
+      {square, -1, {144}, 5},
+      {square, 0, {100}, 5},
+      {square, 5, {}},
+      {square, 6, {}},
+      {el, 0.5, {49}, 7},
+      {el, 1, {32}},
+      {el, 1.5, {21}, 5},
+      {el, 3, {}},
+      {el, -5, {368}},
+      {u, 0.5, {60}, 9},
+      {u, 1.5, {7, 7}},
+      {u, 1.75, {3.25, 3.25}},
+      {u, -0.5, {114}, 9},
+      {u, -1, {144}, 5},
+      {u, -2, {196}, 5},
+      {dumbBell, 0.5, {55}, 13},
+      {dumbBell, 1, {16, 16}},
+      {dumbBell, 2, {4, 4}},
+      {dumbBell, -2, {200}, 5},
+      {dumbBell, -3, {264}, 5},
+      {hollow, -0.5, {121, 25}, 5},
+      {hollow, -1, {144, 16}, 5},
+      {hollow, -3, {256}, 5},
+      {stepped, 2, {34.5 - 1}, 7},
+      {rounded, 0.5, {80 + pi / 4}, 9},
+      {rounded, 1, {64}, 5},
+      {rounded, 2, {36}, 5},
+      {rounded, -1, {128 + 4 * pi}, 9},
+      {circle, 2, {9 * pi}, 3},
+      {circle, 5, {}},
+      {circle, 6, {}},
+  };
+  for (Setting setting : kSettings) {
+    setting.size /= 10;
+    for (const auto& c : cases) {
+      for (const bool isReversed : {false, true}) {
+        SCOPED_TRACE(testing::Message()
+                     << setting << ", case " << &c - cases << (isReversed ? ", reversed" : ""));
+        const auto source = polylineOf(c.corners, true, setting);
+        source->transformBy(
+            KyGeMatrix3d::rotation(isReversed ? 0.7 : 0, KyGeVector3d::kZAxis, setting.place));
+        const KyGePoint2d side = besideFirst(*source, c.inwards > 0);
+        if (isReversed) source->reverse();
+        MadeCurves made;
+        const double distance = std::abs(c.inwards) * setting.size;
+        EXPECT_EQ(source->getOffsetCurvesEx(distance, made.curves, side),
+                  c.areas.empty() ? Kyad::eInvalidInput : Kyad::eOk);
+        std::vector<double> areas(made.curves.length());
+        for (int32_t i = 0; i < made.curves.length(); ++i) made.at(i).getArea(areas[i]);
+        std::sort(areas.rbegin(), areas.rend());
+        EXPECT_EQ(areas.size(), c.areas.size());
+        for (size_t i = 0; i < std::min(areas.size(), c.areas.size()); ++i)
+          EXPECT_NEAR(areas[i] / setting.size / setting.size, c.areas[i], 1e-5);
+        if (c.vertices && !isReversed && !areas.empty()) {
+          EXPECT_EQ(made.at<KyDbPolyline>(0).numVerts(), c.vertices);
+        }
+        expectKeepsDistance(*source, made, distance);
+      }
+    }
+  }
+}
+
+TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
+  Dice dice(3);
+  for (int round = 0; round < 240; ++round) {
+    const Setting& setting = kSettings[round % 4];
+    const bool isClosed = round / 4 % 2, isLeft = round / 8 % 2, isTangle = round / 16 % 3 == 0;
+    SCOPED_TRACE(testing::Message() << "round " << round);
+    const auto source = polylineOf(isTangle ? dice.tangle(6) : dice.star(12), isClosed, setting);
+    const double distance = std::pow(10, dice.between(-2, -0.3)) * setting.size;
+    MadeCurves made;
+    source->getOffsetCurvesEx(distance, made.curves, besideFirst(*source, isLeft));
+    expectKeepsDistance(*source, made, distance);
+
+    // What is parallel to a segment and clear of all others must be there, wherever that makes an outline.
+    KyDbPointArray crossings;
+    installEntityGeometry();
+    if (source->intersectWith(source.get(), KyDb::kOnBothOperands, crossings) == Kyad::eOk) continue;
+    const std::vector<TrueSegment> segments = trueSegments(*source);
+    std::vector<TrueSegment> found;
+    for (int32_t i = 0; i < made.curves.length(); ++i) {
+      for (const TrueSegment& segment : trueSegments(made.at<KyDbPolyline>(i))) found.push_back(segment);
+    }
+    int clear = 0, missing = 0;
+    for (const TrueSegment& segment : segments) {
+      const KyGePoint2d point = segment.at(0.5) + (segment.end - segment.start).normal().perpVector() *
+                                                      (isLeft ? distance : -distance);
+      if (trueDistance(segments, point) < distance * (1 - 1e-6)) continue;
+      ++clear;
+      missing += trueDistance(found, point) > 1e-4 * distance;
+    }
+    // A sharp corner may cover some.
+    EXPECT_LE(missing, 1 + clear / 4) << "of " << clear;
+  }
+}
+
+TEST(PolylineOffset, RoughRingStaysOneOutline) {
+  constexpr int kCount = 2000;
+  Dice dice(4);
+  Corners corners;
+  for (int i = 0; i < kCount; ++i) {
+    const double angle = kgeTurn * i / kCount, radius = 20 + 3 * std::sin(7 * angle) + dice.between(0, 0.015);
+    corners.push_back({radius * std::cos(angle), radius * std::sin(angle)});
+  }
+  for (const bool isClosed : {true, false}) {
+    MadeCurves made;
+    ASSERT_EQ(polylineOf(corners, isClosed)->getOffsetCurvesEx(5, made.curves, {0, 0, 0}), Kyad::eOk);
+    EXPECT_EQ(made.curves.length(), 1);
+    corners.resize(kCount * 3 / 4);
+  }
+}
+
+TEST(PolylineOffset, OpenPolylinesSidesAndHeights) {
+  const auto verticesOf = [](const MadeCurves& made) {
+    KyDbPointArray points;
+    for (const QvPolylineVertex& vertex : made.at<KyDbPolyline>(0).getKyDbPolylineImp()->vertices())
+      points.append(vertex.point);
+    return points;
+  };
+  const struct {
+    Corners corners;
+    double distance;
+    KyGePoint2d side;
+    std::vector<KyGePoint2d> vertices;
+  } cases[] = {
+      {{{0, 0}, {2, 0}, {4, 0}}, 2, {1, -1}, {{0, -2}, {4, -2}}},
+      {{{0, 0}, {4, 0}}, -2, {9, 1}, {{0, 2}, {4, 2}}},
+      {{{0, 0}, {4, 0}}, 2, {1, 2e5}, {}},
+      // Beyond a sharp corner the point lies left of the first segment, and outside all the same.
+      {{{0, 0}, {4, 0}, {0, 3}}, 1, {5, 0.1}, {{0, -1}, {7, -1}, {0.6, 3.8}}},
+      {{{0, 0}, {4, 0}, {2, 0}}, 1, {1, 1}, {{0, 1}, {4, 1}, {4, -1}, {2, -1}}},
+      {{{0, 0, 1}, {2, 0}}, 3, {1, -0.5}, {}},
+      {{{0, 0, 1}, {2, 0}}, 3, {0, 0}, {{5, 0}, {-3, 0}}},
+  };
+  for (const auto& c : cases) {
+    MadeCurves made;
+    polylineOf(c.corners, false)->getOffsetCurvesEx(c.distance, made.curves, c.side);
+    ASSERT_EQ(made.curves.length(), !c.vertices.empty()) << &c - cases;
+    if (c.vertices.empty()) continue;
+    EXPECT_TRUE(areAt(verticesOf(made), c.vertices)) << &c - cases;
+  }
+
+  KyDbPolyline slope;
+  for (const KyGePoint3d& point : {KyGePoint3d(0, 0, 0), {10, 0, 10}, {10, 10, 20}}) slope.addVertexAt(point);
+  MadeCurves made;
+  ASSERT_EQ(offsetPolyline(*slope.getKyDbPolylineImp(), 1, made.curves, {5, -5, 0}, true, true), Kyad::eOk);
+  EXPECT_EQ(verticesOf(made)[1], KyGePoint3d(9, 1, 9));
+  EXPECT_EQ(verticesOf(made)[2], KyGePoint3d(9, 10, 20));
+}
+
+}  // namespace

@@ -1,0 +1,74 @@
+'use strict';
+const assert = require('node:assert');
+const { execFileSync } = require('node:child_process');
+const path = require('node:path');
+const test = require('node:test');
+const { Database, Draw, Ellipse, Polyline, Spline } = require('Qv2DNode');
+const { checkMethods, checkProperties, checkState } = require('./cases.js');
+
+const objectOf = (id) => new Draw().objectIdToObject(id);
+
+test('a polyline is filled vertex by vertex', () => {
+  const polyline = new Polyline(1, 2, 3);
+  checkMethods(polyline, [
+    ['addVertexAt', [], 'eInvalidInput'],
+    ['addVertexAt', [[0, 0]], 'eOk'],
+    ['addVertexAt', [[10, 0], 0.5, 1, 2], 'eOk'],
+    ['addVertexAt', [5, 5, 0.5], 'eOk'],
+    ['addVertexAt', [[0, 5], 1, 2], 'eOk'],
+    ['getWidthsAt', [1], [1, 2]],
+    ['getBulgeAt', [1], 0.5],
+    ['getPointAt', [2], [5, 5, 0.5]],
+    ['getBulgeAt', [3], 0],
+    ['getPointAt', [-1], [0, 0, 0]],
+    ['getWidthsAt', [9], [0, 0]],
+    ['setBulgeAt', [99, 1], 'Other Error'],
+    ['setBulgeAt', [1], 'eOk'],
+    ['setBulgeAt', [1, 1], 'eOk'],
+    ['setPointAt', [2, 10, 5], 'eOk'],
+    ['setWidthsAt', [0, 3, 4], 'eOk'],
+    ['getWidthsAt', [0], [3, 4]],
+    ['removeVertexAt', [4], 'Other Error'],
+    ['pointInPolygon', [[12, 2.5]], true],
+    ['pointInPolygon', [[12, 0]], false],
+    ['pointInPolygon', [[0, 2]], true],
+    ['pointInPolygon', [], false],
+    ['getEndParam', [], 5.141592654],
+    ['getPointAtDist', [4], [4, 0, 0]],
+    ['splitCurvesByParams', [[0.5]], ['Polyline', 'Polyline']],
+    ['getOffsetCurvesEx', [1, [5, 1]], ['Polyline']],
+    ['removeVertexAt', [3], 'eOk'],
+  ]);
+  checkProperties(polyline, [
+    ['numVerts', 7, 3],
+    ['constantWidth', 0.5, 0.5],
+    ['isClosed', true, true],
+    ['isClosed', 'no', true],
+    ['isClosed', undefined, false],
+  ]);
+  const drawing = new Database();
+  const resident = objectOf(drawing.modelSpace().addEntity(polyline));
+  checkState(resident, { objtype: 'Polyline', numVerts: 3 });
+  checkMethods(resident, [['addVertexAt', [0, 9], 'eOk'], ['getWidthsAt', [3], [0.5, 0.5]]]);
+});
+
+test('ellipses are made by their constructor and by a block; splines are empty', () => {
+  const whole = { startAngle: 0, endAngle: 6.283185307, radiusRatio: 0.5, majorAxis: [10, 0, 0], minorAxis: [0, 5, 0] };
+  const drawing = new Database();
+  const block = drawing.modelSpace();
+  checkState(new Ellipse(1, 2, 10, 0, 0.5), { ...whole, center: [1, 2, 0] });
+  checkState(new Ellipse([1, 2, 3], 10, 0, 0.5), { ...whole, center: [1, 2, 3] });
+  checkState(new Ellipse(1, 2, 10, 0), { center: [0, 0, 0], majorAxis: [1, 0, 0] });
+  checkState(objectOf(block.addEllipse([1, 2], [10, 0, 0], 0.5)), { ...whole, objtype: 'Ellipse', center: [1, 2, 0] });
+  assert.strictEqual(block.addEllipseArc([0, 0], [10, 0, 0], 0.5, 0), 0);
+  const upper = objectOf(block.addEllipseArc([0, 0], [10, 0, 0], 0.5, 0, Math.PI));
+  checkMethods(upper, [['getEndPoint', [], [-10, 0, 0]], ['getArea', [], 78.53981634]]);
+  checkProperties(upper, [['majorAxis', [0, 0, 5], [10, 0, 0]], ['startAngle', 7.5, 7.5], ['radiusRatio', 2, 2]]);
+  checkMethods(new Spline([0, 0]), [['getFitData', [], undefined], ['getSamplePoints', [1], []]]);
+});
+
+test('the example of outlines prints what it has measured', () => {
+  const printed = execFileSync(process.execPath, [path.join(__dirname, '../../examples/outlines.js')], { encoding: 'utf8' });
+  assert.match(printed, /the bracket +length 3\d\d\.\d\d +area/);
+  assert.strictEqual(printed.match(/9 inwards/g).length, 2);
+});
