@@ -4,6 +4,9 @@
 #include "bindings/object_wrapper.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
+#include "dimension/angular.h"
+#include "dimension/linear.h"
+#include "dimension/radial.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -87,6 +90,13 @@ void setIncludedAngle(KyDbArc& arc, KyGePoint3d start, KyGePoint3d end, double a
   arc.computeArc(start, start + chord / 2 + sagitta, end);
 }
 
+template <class Linear, auto... More>
+constexpr auto addLinear =
+    add<Linear, &Linear::setXLine1Point, &Linear::setXLine2Point, &Linear::setDimLinePoint, More...>;
+using Angular = KyDb3PointAngularDimension;
+using Diametric = KyDbDiametricDimension;
+using Radial = KyDbRadialDimension;
+
 constexpr MethodRow blockMethods[] = {
     {"getBoundingBox", method<[](const KyDbBlockTableRecord& self) { return cornersOf(self, true); }>},
     {"addArc", nothing},
@@ -94,6 +104,13 @@ constexpr MethodRow blockMethods[] = {
     {"addArc3", add<KyDbArc, setIncludedAngle>},
     {"addCircle", add<KyDbCircle, &KyDbCircle::setCenter, &KyDbCircle::setRadius>},
     {"addCustomObject", nothing},
+    {"addDimAligned", addLinear<KyDbAlignedDimension>},
+    {"addDimAngular", add<Angular, &Angular::setArcPoint, &Angular::setXLine1Point, &Angular::setXLine2Point,
+                          &Angular::setDimensionText>},
+    {"addDimDiametric",
+     add<Diametric, &Diametric::setChordPoint, &Diametric::setFarChordPoint, &Diametric::setLeaderLength>},
+    {"addDimRadial", add<Radial, &Radial::setCenter, &Radial::setChordPoint, &Radial::setLeaderLength>},
+    {"addDimRotated", addLinear<KyDbRotatedDimension, &KyDbRotatedDimension::setRotation>},
     {"addEllipse", addEllipse<>},
     {"addEllipseArc", addEllipse<&KyDbEllipse::setStartAngle, &KyDbEllipse::setEndAngle>},
     {"addEntity", method<addEntity>},

@@ -1,3 +1,4 @@
+#include "bindings/entity_rows.h"
 #include "bindings/object_wrapper.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -83,10 +84,6 @@ constexpr MethodRow curveMethods[] = {
 };
 
 const Definition curve{"QvJSCurve", {.methods = curveMethods}};
-
-// From the arguments of the entity's own constructor.
-template <class Entity, class... Arguments>
-constexpr auto make = [](Arguments... arguments) { return std::make_unique<Entity>(arguments...); };
 
 constexpr AccessorRow lineAccessors[] = {
     property<&KyDbLine::startPoint, &KyDbLine::setStartPoint>("startPoint"),

@@ -1,5 +1,6 @@
 #include <functional>
 
+#include "bindings/entity_rows.h"
 #include "bindings/extents.h"
 #include "bindings/value_list.h"
 #include "database/objects/entity.h"
@@ -85,15 +86,6 @@ constexpr MethodRow entityMethods[] = {
 template <class Value, Kyad::ErrorStatus (KyDbEntity::*Set)(Value, bool)>
 void assign(KyDbEntity& self, std::remove_cvref_t<Value> value) {
   (self.*Set)(value, true);
-}
-
-// An entity refers to records of its own drawing: any other id would be lost with the next save. In no
-// drawing yet it takes those of all, since it finds their names again in the one that it joins.
-template <class Record, auto Set>
-void refer(KyDbEntity& self, KyDbObjectId id) {
-  const auto* record = peekAs<Record>(id);
-  const bool fits = record && (!self.database() || record->database() == self.database());
-  if (id.isNull() || fits) std::invoke(Set, self, id);
 }
 
 constexpr AccessorRow entityAccessors[] = {

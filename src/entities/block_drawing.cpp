@@ -4,6 +4,7 @@
 #include "database/drawing/guards.h"
 #include "database/objects/dictionary_entry.h"
 #include "database/tables/block_record.h"
+#include "dimension/dimension.h"
 #include "display/build_limits.h"
 #include "display/clip_filter.h"
 #include "display/traits.h"
@@ -169,8 +170,9 @@ class KyDbBlockReference::Drawing {
   }
 
   // The box of a reference leaves out its attributes and layers that are off, so its entities answer for it.
+  // That of a dimension is out of date until it is drawn.
   bool passesClip(const KyDbEntity& entity, bool& needsClip) {
-    if (!blockClip_ || KyDbBlockReference::cast(&entity)) return true;
+    if (!blockClip_ || KyDbBlockReference::cast(&entity) || KyDbDimension::cast(&entity)) return true;
     traits_.noteRead(entity.textStyle());
     traits_.noteRead(entity.GetInnerId());
     return KyGiSubEntityTraitsImp::clipTestEntityExtents(blockClip_.get(), &entity, needsClip);

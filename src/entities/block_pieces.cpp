@@ -7,6 +7,7 @@
 #include "database/objects/object_helpers.h"
 #include "database/tables/block_record.h"
 #include "database/tables/box_measurement.h"
+#include "dimension/dimension.h"
 #include "display/clip_filter.h"
 #include "entities/attribute.h"
 #include "entities/block_reference.h"
@@ -108,6 +109,9 @@ class KyDbBlockReference::Pieces {
     // It would show the piece at its place in the block.
     copy->clearODDrawingOpenGLData();
     if (takesColorOfReference(source)) copy->setColor(reference_.color());
+    if (auto* dimension = KyDbDimension::cast(copy.get())) {
+      dimension->SetUpDimBlock(KyDbDimension::cast(&source)->getKyDbDimensionImp()->isPending);
+    }
     return copy;
   }
 
@@ -116,12 +120,20 @@ class KyDbBlockReference::Pieces {
     if (auto* nested = KyDbBlockReference::cast(&copy)) {
       return nested->transformByexplode(transform_, reference_.scaleFactors());
     }
+    if (auto* dimension = KyDbDimension::cast(&copy)) return moveDimension(*dimension);
     if (auto* polyline = KyDbPolyline::cast(&copy)) fitWidthsAndBulges(*polyline);
     const auto* proxy = KyDbProxyEntity::cast(&copy);
     const auto* shownBy = proxy ? &proxy->getProxyEntityImp()->GetEnttityIds() : copy.getPreViewEntity();
     if (!shownBy) return copy.transformBy(transform_);
     for (const KyDbObjectId id : *shownBy) move(*QvWritable<KyDbEntity>(id));
     return Kyad::eOk;
+  }
+
+  // When it is laid out again, its text and arrowheads are as large as they were in the block.
+  ErrorStatus moveDimension(KyDbDimension& dimension) const {
+    const double scale = dimension.dimscale();
+    if (scale > 1e-9) dimension.setDimscale(scale * std::abs(reference_.scaleFactors().sx));
+    return dimension.transformByExplode(transform_);
   }
 
   // A polyline's own transform moves nothing but its vertices.

@@ -329,6 +329,13 @@ void KyDbBlockReference::SetInnerListId(std::vector<KyDbObjectId> ids) {
   attributes_.assign(std::move(ids), KyDbAttribute::desc());
 }
 
+// No dimension may refill the block from now on.
+void KyDbBlockReference::objectClose(const KyDbObject* object) {
+  KyDbEntity::objectClose(object);
+  if (auto* shown = peekAs<KyDbBlockTableRecord>(block_))
+    shown->blockImp()->dimensionUse.wasReferenced = true;
+}
+
 // The clip.
 
 KyDbObjectId KyDbBlockReference::getSpatialFilter() const {

@@ -124,6 +124,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   void SetInnerId(KyDbObjectId block) override { block_ = block; }
   std::vector<KyDbObjectId> GetInnerListId() const override { return attributes_.ids(); }
   void SetInnerListId(std::vector<KyDbObjectId> ids) override;
+  void objectClose(const KyDbObject* object) override;
   void joinedDrawing() override { attributes_.claim(); }
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
 

@@ -6,6 +6,9 @@
 
 #include "database/objects/writable.h"
 #include "database/tables/symbol_table.h"
+#include "dimension/angular.h"
+#include "dimension/linear.h"
+#include "dimension/radial.h"
 #include "entities/arc.h"
 #include "entities/block_reference.h"
 #include "entities/circle.h"
@@ -153,6 +156,39 @@ QvDifference compare(const KyDbHatch& a, const KyDbHatch& b) {
                          &KyDbHatch::gradientType));
 }
 
+template <class T, class... Getter>
+QvDifference compareDimensions(const T& a, const T& b, Getter... get) {
+  return geometry(QvStringA(a.dimensionText()) == b.dimensionText() &&
+                  sameIn(a, b, &T::textPosition, &T::textRotation, get...));
+}
+
+QvDifference compare(const KyDbRotatedDimension& a, const KyDbRotatedDimension& b) {
+  using T = KyDbRotatedDimension;
+  return compareDimensions(a, b, &T::xLine1Point, &T::xLine2Point, &T::dimLinePoint, &T::oblique,
+                           &T::rotation);
+}
+
+QvDifference compare(const KyDbAlignedDimension& a, const KyDbAlignedDimension& b) {
+  using T = KyDbAlignedDimension;
+  return compareDimensions(a, b, &T::xLine1Point, &T::xLine2Point, &T::dimLinePoint, &T::oblique);
+}
+
+QvDifference compare(const KyDbRadialDimension& a, const KyDbRadialDimension& b) {
+  using T = KyDbRadialDimension;
+  return compareDimensions(a, b, &T::leaderLength, &T::center, &T::chordPoint);
+}
+
+QvDifference compare(const KyDbDiametricDimension& a, const KyDbDiametricDimension& b) {
+  using T = KyDbDiametricDimension;
+  return compareDimensions(a, b, &T::leaderLength, &T::chordPoint, &T::farChordPoint);
+}
+
+QvDifference compare(const KyDb2LineAngularDimension& a, const KyDb2LineAngularDimension& b) {
+  using T = KyDb2LineAngularDimension;
+  return compareDimensions(a, b, &T::arcPoint, &T::xLine1Start, &T::xLine1End, &T::xLine2Start,
+                           &T::xLine2End);
+}
+
 struct Kind {
   KyRxClass* (*itsClass)();
   QvDifference (*compare)(const KyDbEntity&, const KyDbEntity&);
@@ -164,15 +200,20 @@ constexpr Kind kind{&T::desc, [](const KyDbEntity& a, const KyDbEntity& b) {
 
 // Exactly these classes count, not those derived from them.
 constexpr Kind kKinds[] = {
-    kind<KyDbLine>,            //
-    kind<KyDbPolyline>,        //
-    kind<KyDbEllipse>,         //
-    kind<KyDbSpline>,          //
-    kind<KyDbArc>,             //
-    kind<KyDbCircle>,          //
-    kind<KyDbBlockReference>,  //
-    kind<KyDbPoint>,           //
-    kind<KyDbHatch>,           //
+    kind<KyDbLine>,                   //
+    kind<KyDbPolyline>,               //
+    kind<KyDbEllipse>,                //
+    kind<KyDbSpline>,                 //
+    kind<KyDbArc>,                    //
+    kind<KyDbCircle>,                 //
+    kind<KyDbBlockReference>,         //
+    kind<KyDbPoint>,                  //
+    kind<KyDbHatch>,                  //
+    kind<KyDbRotatedDimension>,       //
+    kind<KyDbAlignedDimension>,       //
+    kind<KyDbRadialDimension>,        //
+    kind<KyDbDiametricDimension>,     //
+    kind<KyDb2LineAngularDimension>,  //
 };
 
 QvDifference compareKinds(const KyDbEntity& a, const KyDbEntity& b) {

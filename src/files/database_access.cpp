@@ -2,6 +2,7 @@
 
 #include "database/drawing/guards.h"
 #include "database/runtime/engine_switches.h"
+#include "dimension/block_ownership.h"
 #include "files/drawing_writer.h"
 #include "files/head.h"
 #include "files/module_interfaces.h"
@@ -58,6 +59,7 @@ Kyad::ErrorStatus writeFrom(KyDbDatabase& database, const std::string& path, Wri
     Qv::writeLog("\"" + path + "\" couldn't be read, so no other drawing is written over it", Qv::kLogError);
     return Kyad::eTargetNotWritten;
   }
+  const QvDim::ReadyForSaving dimensions(database);
   return write();
 }
 
@@ -161,6 +163,7 @@ Kyad::ErrorStatus KyDbDatabaseImp::writeQvFile(const QvPathArgument& path, KyDb:
 }
 
 Kyad::ErrorStatus KyDbDatabaseImp::writeQvCoFile(const QvPathArgument& path, const sutWriteFileParam* param) {
+  const QvDim::ReadyForSaving dimensions(database_);
   return CQvArxFileImp().writeQvCoFile(path, database_, param);
 }
 

@@ -6,6 +6,7 @@
 #include "database/objects/entity.h"
 #include "database/tables/block_record.h"
 #include "files/object_record.h"
+#include "files/section.h"
 
 namespace {
 
@@ -50,7 +51,7 @@ Kyad::ErrorStatus writeEntities(QvFileWrite& file) {
   if (modelSpace.isObjectEraseSataus()) return file.fail(Kyad::eNoSuchBlock, "the model space is erased");
   std::vector<KyDbObjectId> blocks;
   for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
-    if (!id.isObjectEraseSataus()) blocks.push_back(id);
+    if (isSavedRecord(id)) blocks.push_back(id);
   }
   std::stable_partition(blocks.begin(), blocks.end(), [=](KyDbObjectId id) { return id == modelSpace; });
 

@@ -1,4 +1,10 @@
 #include "files/section.h"
+#include "database/tables/block_record.h"
+
+bool isSavedRecord(KyDbObjectId record) {
+  const auto* block = peekAs<KyDbBlockTableRecord>(record);
+  return !record.isObjectEraseSataus() && !(block && block->blockImp()->dimensionUse.isUnused);
+}
 
 void writeSectionHead(QvFileWrite& file, const char (&tag)[8], const KyDbObject& object) {
   file.stream->write(tag, sizeof tag);

@@ -8,6 +8,9 @@
 
 // What tables and dictionaries have in common in a drawing file.
 
+// Erased records aren't saved, nor are the pictures that no dimension shows any more.
+bool isSavedRecord(KyDbObjectId record);
+
 // A word for people, seven letters long, and the class of the object that follows.
 void writeSectionHead(QvFileWrite& file, const char (&tag)[8], const KyDbObject& object);
 // False, with the given status, when an object of another class follows.

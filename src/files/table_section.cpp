@@ -93,7 +93,7 @@ Kyad::ErrorStatus writeTable(QvFileWrite& file, QvFileTable number) {
   if (!table) return file.fail(kind.missing, "the drawing has no such table");
   std::vector<const KyDbSymbolTableRecord*> records;
   for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
-    if (!id.isObjectEraseSataus()) records.push_back(static_cast<KyDbSymbolTableRecord*>(id.peek()));
+    if (isSavedRecord(id)) records.push_back(static_cast<KyDbSymbolTableRecord*>(id.peek()));
   }
   // The first block of its name is the model space to readers.
   std::stable_partition(records.begin(), records.end(), [&file](const KyDbSymbolTableRecord* record) {

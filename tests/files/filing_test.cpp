@@ -132,6 +132,8 @@ const std::map<std::string, Exceptions> kExceptions = {
      {{5, 7, 9, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25},
       {7, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24},
       {7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20}}},
+    // A plain copy does without the block.
+    {"KyDbDimension", {{1, 3, 5, 7, 8, 9, 11}, {2, 3, 5, 7, 10, 21}, {1, 3, 6, 17}}},
     // An unused value stands behind the colour.
     {"KyDbLayerTableRecord", {{4}, {4}, {4}}},
 };

@@ -21,6 +21,9 @@ function isZero(value, name) {
   if (name === 'addVertexAt') return value === 'eInvalidInput';
   if (/^(pattern|gradient)Type$|^hatchStyle$/.test(name)) return /^k(PreDefined|Normal)/.test(value);
   if (value === 'eOk') return true; // the status 0
+  if (name.startsWith('setDimVar')) return value !== false; // dimensions confirm whatever happened
+  if (name === 'textAttachment') return value === 2;
+  if (name === 'getDimBlockScale') return value.x === 1 && value.y === 1 && value.z === 1;
   if (name === 'getWidthsAt') return String(value) === '0,0';
   if (value instanceof qv.Point || value instanceof qv.Vector) return value.x === 0 && value.y === 0 && value.z === 0;
   if (value instanceof qv.Resbuf) return value.count === 0;

@@ -286,13 +286,15 @@ Kyad::ErrorStatus KyDbDatabaseImp::addKyDbObject(KyDbObjectId& id, KyDbObject* o
 }
 
 void KyDbDatabaseImp::giveCurrentSettings(KyDbEntity& entity) const {
-  static QvLaterClass curve("KyDbCurve");
+  static QvLaterClass curve("KyDbCurve"), dimension("KyDbDimension");
   if (entity.layerId().isNull()) entity.setLayer(variables_->GetCurLayerId());
   const KyDbObjectId linetype = variables_->GetCurLineTypeId();
   if (entity.linetypeId().isNull() && linetype != ids_.continuousLinetype && curve.includes(entity)) {
     entity.setLinetype(linetype);
   }
-  if (entity.textStyle().isNull()) entity.setTextStyle(variables_->GetCurTextStyleId());
+  // A dimension keeps none, and would give up its picture for the attempt.
+  if (entity.textStyle().isNull() && !dimension.includes(entity))
+    entity.setTextStyle(variables_->GetCurTextStyleId());
   if (entity.color().colorMethod() == KyCmColor::kNotSet) entity.setColor(variables_->GetCurColor());
   if (entity.lineWeight() == KyDb::kLnWtByLwDefault) entity.setLineWeight(variables_->GetLineWeight());
 }

@@ -26,6 +26,7 @@ enum ErrorStatus : int32_t {
   eOpenForWrite = 50,
   eMemberNotOpened = 55,  // a group's member that can't be opened
   eNoDatabase = 57,
+  eNotImplemented = 58,
   eAtEnd = 59,  // an iterator past its last item
   eNotInDrawing = 65,
   eNoOffset = 67,  // the curve has no side to move to

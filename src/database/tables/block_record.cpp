@@ -129,6 +129,8 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::appendAcDbEntity(KyDbObjectId& id, Ky
 
   entity->imp()->setOwnerId(objectId(), database());
   numberDrawOrder(*entity->entityImp());
+  static QvLaterClass dimension("KyDbDimension");
+  dimensionUse.holdsDimensions |= dimension.includes(*entity);
   if (!getArxData().defaultsOnAdd && entity->layerId().isNull()) entity->setLayer(database()->clayer());
   setExtents(nullptr);
   return Kyad::eOk;

@@ -13,6 +13,15 @@ class KyDbBlockTableRecordIterator;
 class KyDbEntity;
 class KyDbEntityImp;
 
+// What a block has had to do with dimensions since it was made or read. None of it is filed.
+struct QvDimensionUse {
+  bool holdsDimensions = false;
+  bool wasNamed = false;       // as the picture of a dimension
+  bool isShared = false;       // by more than one, or by hand
+  bool wasReferenced = false;  // by a block reference
+  bool isUnused = false;       // while the drawing is saved: nobody shows it any more
+};
+
 class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
  public:
   // See the operations of the same names below.
@@ -54,6 +63,8 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
 
   int32_t GetIteratorCount() const { return iterators_; }
+
+  QvDimensionUse dimensionUse;
 
   void fields(QvFields& f) override;
 

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "database/objects/entity.h"
+#include "database/objects/object_pointer.h"
+
+// What the rows of several kinds of entity share.
+namespace js {
+
+// An entity refers to records of its own drawing: any other id would be lost with the next save. In no
+// drawing yet it takes those of all, since it finds their names again in the one that it joins.
+template <class Record, auto Set, class Entity = KyDbEntity>
+void refer(Entity& self, KyDbObjectId id) {
+  const auto* record = peekAs<Record>(id);
+  const bool fits = record && (!self.database() || record->database() == self.database());
+  if (id.isNull() || fits) std::invoke(Set, self, id);
+}
+
+// From the arguments of the entity's own constructor.
+template <class Entity, class... Arguments>
+constexpr auto make = [](Arguments... arguments) { return std::make_unique<Entity>(arguments...); };
+
+}  // namespace js

@@ -1,0 +1,378 @@
+#include "dimension/dimension.h"
+
+#include <cmath>
+#include <optional>
+
+#include "database/drawing/drawing_copy.h"
+#include "database/drawing/guards.h"
+#include "database/objects/writable.h"
+#include "database/tables/dimension_style.h"
+#include "dimension/block_ownership.h"
+#include "dimension/overrides.h"
+#include "dimension/plane_geometry.h"
+#include "display/traits.h"
+#include "entities/block_reference.h"
+#include "services/object_names.h"
+
+using Kyad::ErrorStatus;
+
+namespace {
+
+// What a variable is without an override: all are empty without a style.
+template <class Value>
+Value ofStyle(const KyDbDimension& dimension, Value (KyDbDimStyleTableRecord::*get)(int) const, int code) {
+  const auto* style = peekLive<KyDbDimStyleTableRecord>(dimension.dimensionStyle());
+  return style ? (style->*get)(code) : Value();
+}
+
+void setOverride(KyDbDimension& dimension, int code, QvDim::ItemCode type, resbuf value) {
+  dimension.assertWriteEnabled();
+  qvSetCode(value, type);
+  QvDim::storeOverride(dimension, code, value);
+}
+
+// Drawing files hold a byte, all other filers a whole number.
+void smallField(QvFields& f, int8_t& value) {
+  if (f.filer().filerType() == KyDb::kFileFiler) return f.Int8(value);
+  f.Enum<&QvFields::Int>(value);
+}
+
+bool isMirrored(const KyGeScale3d& factors) { return factors.sx * factors.sy < 0; }
+
+double usableRotation(double angle) { return std::abs(angle) <= 1e10 ? angle : 0; }
+
+// Stands in no drawing, and shows the block as the dimension does.
+class PlacedBlock : public KyDbBlockReference {
+ public:
+  explicit PlacedBlock(const KyDbDimension& dimension)
+      : KyDbBlockReference(dimension.dimBlockPosition(), dimension.dimBlockId()) {
+    setScaleFactors(dimension.dimBlockScale());
+    // A reference is scaled before it is turned.
+    setRotation(usableRotation(dimension.dimBlockRotation()) * (isMirrored(scaleFactors()) ? -1 : 1));
+  }
+};
+
+}  // namespace
+
+KyDbDimensionImp::KyDbDimensionImp() : isPending(!getArxData().readingFile) {}
+KyDbDimensionImp::~KyDbDimensionImp() = default;
+
+void KyDbDimensionImp::setPoints(std::initializer_list<KyGePoint3d> values) {
+  const std::vector<KyGePoint3d*> places = points();
+  for (size_t i = 0; i < values.size(); ++i) *places[i] = values.begin()[i];
+}
+
+void KyDbDimensionImp::kindFields(QvFields& f) {
+  for (KyGePoint3d* point : points()) f.Point3d(*point);
+}
+
+void KyDbDimensionImp::singleField(QvFields& f, float& value) { f.Enum<&QvFields::Real>(value); }
+
+double KyDbDimensionImp::turned(double angle, const KyGeMatrix3d& transform) {
+  const KyGeVector3d before = QvDim::directionOf(angle), after = transform * before;
+  const bool stays =
+      before.dotProduct(after) >= 0 && std::abs(before.crossProduct(after).z) <= 1e-15 * after.length();
+  return stays ? angle : QvDim::foldAngle(std::atan2(after.y, after.x));
+}
+
+bool KyDbDimensionImp::mirrors(const KyGeMatrix3d& transform) {
+  return transform(0, 0) * transform(1, 1) < transform(0, 1) * transform(1, 0);
+}
+
+void KyDbDimension::setTextAndStyle(const char* text, KyDbObjectId style) {
+  data().dimensionText = text;
+  data().dimensionStyle = QvKeptId(style);
+}
+
+int32_t KyDbDimension::beginGripMove(const KyDbIntArray& indices) {
+  assertWriteEnabled();
+  return indices.isEmpty() ? -1 : indices[0];
+}
+
+ErrorStatus KyDbDimension::offer(std::initializer_list<KyGePoint3d> offered, KyDbPointArray& points) {
+  for (const KyGePoint3d& point : offered) points.append(point);
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbDimension::offerTextAndLine(const KyGePoint3d& linePoint, KyDbPointArray& points) const {
+  if (IsMoveText()) points.append(textPosition());
+  if (!IsMoveText() || linePoint != textPosition()) points.append(linePoint);
+  return Kyad::eOk;
+}
+
+// Variables.
+
+bool KyDbDimension::IsMoveText() const {
+  const auto* style = peekLive<KyDbDimStyleTableRecord>(dimensionStyle());
+  return style && style->dimtmove() != 0;
+}
+
+double KyDbDimension::GetDimVarDouble(int code) const {
+  const resbuf* value = QvDim::findOverride(*this, code, RTREAL);
+  return value ? value->value.real : ofStyle(*this, &KyDbDimStyleTableRecord::GetDimVarDouble, code);
+}
+
+int32_t KyDbDimension::GetDimVarInt(int code) const {
+  const resbuf* value = QvDim::findOverride(*this, code, RTSHORT);
+  return value ? QvDim::wholeValue(*value) : ofStyle(*this, &KyDbDimStyleTableRecord::GetDimVarInt, code);
+}
+
+KyDbObjectId KyDbDimension::GetDimVarObjectId(int code) const {
+  const resbuf* value = QvDim::findOverride(*this, code, RTSTR);
+  return value ? QvDim::idOfHandle(value->value.string, database())
+               : ofStyle(*this, &KyDbDimStyleTableRecord::GetDimVarObjectId, code);
+}
+
+QvStringA KyDbDimension::GetDimVarString(int code) const {
+  const resbuf* value = QvDim::findOverride(*this, code, RTSTR);
+  return value ? value->value.string : ofStyle(*this, &KyDbDimStyleTableRecord::GetDimVarString, code);
+}
+
+void KyDbDimension::SetDimVarDouble(int code, double value) {
+  setOverride(*this, code, QvDim::kRealItem, qvVariableNode(value));
+}
+
+void KyDbDimension::SetDimVarInt(int code, int32_t value) {
+  setOverride(*this, code, QvDim::kShortItem, qvVariableNode(value));
+}
+
+void KyDbDimension::SetDimVarObjectId(int code, KyDbObjectId value) {
+  // A handle of another drawing would name a stranger.
+  if (database() && KrxDbgUtils::getObjectDatabase(value) != database()) value.setNull();
+  setOverride(*this, code, QvDim::kHandleItem, qvVariableNode(QvDim::handleOf(value)));
+  if (!database()) data().overridingRecords.emplace_back(value);
+}
+
+void KyDbDimension::SetDimVarString(int code, const QvStringA& value) {
+  setOverride(*this, code, QvDim::kTextItem, qvVariableNode(value));
+}
+
+QvDimensionVariables& KyDbDimension::texts() const {
+  if (!data().texts) data().texts = std::make_unique<QvDimensionVariables>();
+  return *data().texts;
+}
+
+KyCmColor KyDbDimension::variable(int code, KyCmColor QvDimensionVariables::*) const {
+  KyCmColor color;
+  color.setColorIndex(static_cast<uint16_t>(GetDimVarInt(code)));
+  return color;
+}
+
+const char* KyDbDimension::variable(int code, QvStringA QvDimensionVariables::*lent) const {
+  return (texts().*lent = GetDimVarString(code)).c_str();
+}
+
+KyDbObjectId KyDbDimension::findArrowBlock(QvStringA name, QvStringA QvDimensionVariables::*pending) {
+  assertWriteEnabled();
+  const KyDbObjectId block =
+      database() ? KrxDbgUtils::getSymbolTableRecordId(database()->blockTableId(), name) : KyDbObjectId();
+  if (!block.isNull()) name.clear();
+  if (data().texts || !name.empty()) texts().*pending = std::move(name);
+  return block;
+}
+
+void KyDbDimension::resolvePendingNames() {
+  const Scoped asItIs(data().isPending, data().isPending);
+#define KY_NO_VARIABLE(name, code, Type, initial, fromDrawing)
+#define KY_BLOCK_NAME(name) \
+  if (*getDim##name()) setDim##name(getDim##name());
+  KY_DIMENSION_VARIABLES(KY_NO_VARIABLE, KY_BLOCK_NAME)
+#undef KY_NO_VARIABLE
+#undef KY_BLOCK_NAME
+}
+
+// The block.
+
+void KyDbDimension::setDimBlockId(const KyDbObjectId& block) {
+  store(data().dimBlockId, QvKeptId(block));
+  if (KrxDbgUtils::getObjectDatabase(block) != data().privateDatabase.get()) data().privateDatabase.reset();
+  // Modules for other formats read their files through the setters.
+  if (getArxData().readingFile) return QvDim::claimBlock(data());
+  QvDim::shareBlock(block);
+}
+
+void KyDbDimension::SetInnerFileListId(std::vector<KyDbObjectId> ids) {
+  if (ids.size() != 2) return;
+  data().dimBlockId = QvKeptId(ids[0]);
+  data().dimensionStyle = QvKeptId(ids[1]);
+  QvDim::claimBlock(data());
+}
+
+ErrorStatus KyDbDimension::recomputeDimBlock(bool forceUpdate, bool cloneBlock) {
+  const bool changes = forceUpdate || cloneBlock || data().needsBlock(database());
+  if (!changes) {
+    assertWriteEnabledEx(KyDb::kChangeUnmarked, false);
+  } else {
+    assertWriteEnabled(true, true, true, true, false);
+  }
+  if (cloneBlock) return takeCopyOfBlock();
+  const ErrorStatus status = data().updateDimBlock(database(), this, forceUpdate);
+  if (status == Kyad::eOk && database()) resolvePendingNames();
+  return status;
+}
+
+ErrorStatus KyDbDimension::takeCopyOfBlock() {
+  const KyDbObjectId copy = KrxDbgUtils::cloneBlockRecord(dimBlockId(), nullptr);
+  if (!copy.isValid()) return Kyad::eInvalidInput;
+  data().dimBlockId = QvKeptId(copy);
+  QvDim::claimBlock(data());
+  data().isPending = false;
+  return Kyad::eOk;
+}
+
+KyGeMatrix3d KyDbDimension::blockTransform(bool) const {
+  const KyGeMatrix3d toWorld = KyGeMatrix3d::planeToWorld(normal());
+  const KyGeMatrix3d turn = KyGeMatrix3d::rotation(usableRotation(dimBlockRotation()), KyGeVector3d::kZAxis);
+  KyGeMatrix3d transform = kgeMatrixProduct3d(toWorld, kgeMatrixProduct3d(dimBlockScale(), turn));
+  return transform.setTranslation(dimBlockPosition().asVector());
+}
+
+// By what the transform does to the X axis, and whether it mirrors.
+void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
+  const KyGeVector3d xAxis = transform * KyGeVector3d::kXAxis;
+  const double scale = xAxis.length(), turn = xAxis.angleTo(KyGeVector3d::kXAxis, -KyGeVector3d::kZAxis);
+  const bool mirrors = KyDbDimensionImp::mirrors(transform);
+  data().dimBlockScale = dimBlockScale() * KyGeScale3d(scale, mirrors ? -scale : scale, scale);
+  data().dimBlockRotation += static_cast<float>(isMirrored(dimBlockScale()) ? -turn : turn);
+  data().dimBlockPosition.transformBy(transform);
+  if (data().hasTextPosition()) data().textPosition.transformBy(transform);
+}
+
+ErrorStatus KyDbDimension::transformBy(const KyGeMatrix3d& transform) {
+  const bool wasPending = data().isPending, movesBlock = !getArxData().dimensionTransform;
+  assertWriteEnabled();
+  data().isPending = wasPending || (movesBlock && data().hasLayout() && KyDbDimensionImp::mirrors(transform));
+  if (movesBlock) movePlacement(transform);
+  data().turnWith(transform);
+  for (KyGePoint3d* point : data().points()) point->transformBy(transform);
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbDimension::transformByExplode(const KyGeMatrix3d& transform) {
+  const Scoped asItIs(data().isPending, data().isPending);
+  assertWriteEnabled();
+  movePlacement(transform);
+  const CDisabledBrowseAssert_KyDbDimension_transformBy onlyPoints;
+  transformBy(transform);
+  return Kyad::eOk;
+}
+
+bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
+  data().updateDimBlock(database(), this, false);
+  if (dimBlockId().isNull()) return true;
+  std::optional<KyGiSubEntityTraitsImpNoTratisDatabase> unresolved;
+  std::optional<QvSubEntityIdPush> inPath;
+  if (KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp()) {
+    if (!database()) unresolved.emplace(traits);
+    inPath.emplace(traits, objectId());
+  }
+  const KyGeMatrix3d transform = blockTransform();
+  return PlacedBlock(*this).worldDrawImp(draw, &transform);
+}
+
+ErrorStatus KyDbDimension::explode(KyDbVoidPtrArray& entities) const {
+  return dimBlockId().isNull() ? Kyad::eOk : PlacedBlock(*this).explode(entities);
+}
+
+ErrorStatus KyDbDimension::getGeomExtents(KyDbExtents& extents, bool) const {
+  return dimBlockId().isNull() ? Kyad::eInvalidInput : PlacedBlock(*this).getGeomExtents(extents, true);
+}
+
+// Copies and files.
+
+KyDbObject* KyDbDimension::clone() const {
+  auto* copy = static_cast<KyDbDimension*>(KyDbEntity::clone());
+  if (!copy) return nullptr;
+  QvDim::eachHandleOverride(*this, [&](const resbuf& handle) {
+    copy->data().overridingRecords.emplace_back(overridingRecord(handle.value.string));
+  });
+  if (data().privateDatabase || dimBlockId().isNull()) return copy;
+  copy->setDimBlockId(dimBlockId());
+  copy->SetUpDimBlock(data().isPending);
+  return copy;
+}
+
+ErrorStatus KyDbDimension::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
+  const ErrorStatus status = KyDbEntity::deepClone(clone, mapping);
+  KyDbDimension* copy = status == Kyad::eOk ? cast(clone) : nullptr;
+  if (!copy || copy->dimBlockId().isNull()) return status;
+  if (copy->database() == database()) QvDim::shareBlock(dimBlockId());
+  copy->SetUpDimBlock(data().isPending);
+  return status;
+}
+
+void KyDbDimension::finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping*) {
+  SetUpDimBlock(static_cast<const KyDbDimension&>(source).data().isPending);
+}
+
+void KyDbDimension::objectClose(const KyDbObject* object) {
+  KyDbEntity::objectClose(object);
+  if (getArxData().readingFile && isWriteEnabled()) data().isPending = false;
+}
+
+void KyDbDimension::blockField(QvFields& f) {
+  const KyDb::FilerType type = f.filer().filerType();
+  const bool isCarried =
+      type == KyDb::kUndoFiler || type == KyDb::kDeepCloneFiler || type == KyDb::kShareFiler;
+  KyDbObjectId block = isCarried && !data().privateDatabase ? dimBlockId() : KyDbObjectId();
+  f.ObjectId(block);
+  if (!f.reading()) return;
+  if (type == KyDb::kUndoFiler && data().hasLayout()) {
+    data().isPending = true;
+    // The block that it had then was refilled since, or made needless by this one.
+    if (QvDim::ownedBlock(data())) return;
+  }
+  if (data().privateDatabase) block.setNull();
+  data().dimBlockId = QvKeptId(block);
+  const bool isOfItsDrawing = database() && KrxDbgUtils::getObjectDatabase(block) == database();
+  if (isOfItsDrawing && data().dimBlockId != data().ownBlock) QvDim::shareBlock(block);
+}
+
+KyDbObjectId KyDbDimension::overridingRecord(const QvStringA& handle) const {
+  for (const QvKeptId record : data().overridingRecords) {
+    if (QvDim::handleOf(record.id()) == handle) return record.id();
+  }
+  return QvDim::idOfHandle(handle, database());
+}
+
+// Handles mean nothing in another drawing. As ids their objects are brought along, and the handles follow.
+void KyDbDimension::overridingRecordFields(QvFields& f) {
+  std::vector<QvKeptId> records;
+  QvDim::eachHandleOverride(*this, [&](resbuf& handle) {
+    KyDbObjectId record = overridingRecord(handle.value.string);
+    f.ObjectId(record);
+    records.emplace_back(record);
+    if (f.reading()) QvDim::replaceText(handle, QvDim::handleOf(record).c_str());
+  });
+  if (f.reading()) data().overridingRecords = std::move(records);
+}
+
+void KyDbDimension::fields(QvFields& f) {
+  KyDbDimensionImp& own = data();
+  // Drawing files keep them apart.
+  const bool hasReferences = f.filer().filerType() != KyDb::kFileFiler;
+  int8_t isAtDefault = own.usesDefaultTextPosition;
+  KyDbObjectId style = dimensionStyle();
+  KyGeScale3d scale = own.dimBlockScale;
+
+  f.Point3d(own.textPosition);
+  smallField(f, isAtDefault);
+  own.singleField(f, own.elevation);
+  f.String(own.dimensionText);
+  own.singleField(f, own.textRotation);
+  if (hasReferences) f.ObjectId(style);
+  smallField(f, own.textAttachment);
+  smallField(f, own.textLineSpacingStyle);
+  own.singleField(f, own.textLineSpacingFactor);
+  own.singleField(f, own.horizontalRotation);
+  if (hasReferences) blockField(f);
+  f.Point3d(own.dimBlockPosition);
+  own.singleField(f, own.dimBlockRotation);
+  f.Scale3d(scale);
+  own.kindFields(f);
+  if (f.filer().filerType() == KyDb::kDeepCloneFiler) overridingRecordFields(f);
+  if (!f.reading()) return;
+  own.usesDefaultTextPosition = isAtDefault == 1;
+  own.dimensionStyle = QvKeptId(style);
+  own.dimBlockScale = scale;
+}

@@ -1,0 +1,237 @@
+#pragma once
+
+#include <initializer_list>
+#include <memory>
+#include <vector>
+
+#include "database/objects/entity.h"
+#include "database/objects/with_fields.h"
+#include "database/tables/dimension_variables.h"
+#include "entities/mtext.h"
+
+class KyDbDimension;
+
+// What all kinds of dimension keep. Most numbers have single precision.
+class KyDbDimensionImp : public KyDbEntityImp {
+ public:
+  KyDbDimensionImp();
+  ~KyDbDimensionImp() override;
+
+  // Holds the block while the dimension is in no drawing.
+  std::unique_ptr<KyDbDatabase> privateDatabase;
+  KyGePoint3d textPosition, dimBlockPosition;
+  KyGeVector3dFloat dimBlockScale{1};
+  float elevation = 0, textRotation = 0, textLineSpacingFactor = 1, horizontalRotation = 0;
+  float dimBlockRotation = 0;
+  QvStringA dimensionText;
+  // Null for most. Only its texts count: names of arrowheads that had no block yet, and what getters lent
+  // out.
+  std::unique_ptr<QvDimensionVariables> texts;
+  QvKeptId dimensionStyle, dimBlockId;
+  // The block that was made for this dimension, or that it was the first to name in a file.
+  QvKeptId ownBlock;
+  // The objects of another drawing, or of any while it is in none, whose handles stand in its overrides.
+  std::vector<QvKeptId> overridingRecords;
+  int8_t textAttachment = KyDbMText::kBottomCenter, textLineSpacingStyle = KyDb::kAtLeast;
+  bool usesDefaultTextPosition = true;
+  // The block no longer shows what the dimension is. Not filed.
+  bool isPending;
+
+  // Whether the kind can make its own picture.
+  virtual bool hasLayout() const { return false; }
+  // Its defining points, in the order in which they are filed.
+  virtual std::vector<KyGePoint3d*> points() { return {}; }
+  // The first ones of them.
+  void setPoints(std::initializer_list<KyGePoint3d> values);
+  virtual void kindFields(QvFields& f);
+  // What else of the kind follows a transform, before its points do.
+  virtual void turnWith(const KyGeMatrix3d&) {}
+  // False while the text position is a mere zero that stands for none.
+  virtual bool hasTextPosition() const { return true; }
+
+  // Whether `updateDimBlock` has something to do without being forced. The drawing may be null.
+  bool needsBlock(const KyDbDatabase* database) const;
+  // Makes the picture anew, in the dimension's own block or in a new one; others' blocks are left alone, and
+  // so is that of a kind without a layout. Nothing of it is recorded for undo, and no display grows stale.
+  // eUnsupported, with nothing changed, while that block or the block table is open for write. eInvalidInput
+  // leaves an empty block.
+  Kyad::ErrorStatus updateDimBlock(KyDbDatabase* database, KyDbDimension* dimension, bool forceUpdate);
+
+ protected:
+  // The angle of a direction after the transform; the same number when it still points that way.
+  static double turned(double angle, const KyGeMatrix3d& transform);
+  static bool mirrors(const KyGeMatrix3d& transform);
+  static void singleField(QvFields& f, float& value);
+  friend class KyDbDimension;
+};
+
+// Getter and setter of the member of `data()` that is named like the getter, and may be narrower.
+#define KY_DIMENSION_FIELD(Type, getter, setter)                              \
+  Type getter() const { return data().getter; }                               \
+  Kyad::ErrorStatus setter(const Type& value) {                               \
+    return store(data().getter, static_cast<decltype(data().getter)>(value)); \
+  }
+
+// A measurement with its lines, arrowheads and text. These stand in an anonymous block, through which the
+// dimension is drawn, measured and exploded. Every change leaves the block out of date; it is built anew when
+// the dimension is drawn or saved.
+class KyDbDimension : public QvWithFields<KyDbEntity> {
+ public:
+  KY_RUNTIME_CLASS(KyDbDimension)
+  KyDbDimension() : KyDbDimension(std::make_unique<KyDbDimensionImp>()) {}
+
+  KY_DIMENSION_FIELD(KyGePoint3d, textPosition, setTextPosition)
+  bool isUsingDefaultTextPosition() const { return data().usesDefaultTextPosition; }
+  Kyad::ErrorStatus useDefaultTextPosition() { return store(data().usesDefaultTextPosition, true); }
+  Kyad::ErrorStatus useSetTextPosition() { return store(data().usesDefaultTextPosition, false); }
+  // "<>" in it stands for the measurement, and so does an empty one.
+  const char* dimensionText() const { return data().dimensionText.c_str(); }
+  Kyad::ErrorStatus setDimensionText(const QvStringA& text) { return store(data().dimensionText, text); }
+  // Without one the first rebuild in a drawing takes the current one.
+  KyDbObjectId dimensionStyle() const { return data().dimensionStyle.id(); }
+  Kyad::ErrorStatus setDimensionStyle(KyDbObjectId style) {
+    return store(data().dimensionStyle, QvKeptId(style));
+  }
+  KY_DIMENSION_FIELD(double, elevation, setElevation)
+  KY_DIMENSION_FIELD(double, textRotation, setTextRotation)
+  KY_DIMENSION_FIELD(double, horizontalRotation, setHorizontalRotation)
+  KY_DIMENSION_FIELD(double, textLineSpacingFactor, setTextLineSpacingFactor)
+  KyDbMText::AttachmentPoint textAttachment() const {
+    return KyDbMText::AttachmentPoint{data().textAttachment};
+  }
+  Kyad::ErrorStatus setTextAttachment(KyDbMText::AttachmentPoint point) {
+    return store(data().textAttachment, static_cast<int8_t>(point));
+  }
+  KyDb::LineSpacingStyle textLineSpacingStyle() const {
+    return KyDb::LineSpacingStyle{data().textLineSpacingStyle};
+  }
+  Kyad::ErrorStatus setTextLineSpacingStyle(KyDb::LineSpacingStyle style) {
+    return store(data().textLineSpacingStyle, static_cast<int8_t>(style));
+  }
+  // Whether the style, whatever the dimension overrides, lets the text move without the line.
+  bool IsMoveText() const;
+
+  // The block, and where it stands: turned first, then scaled. A rebuild puts it back to the origin.
+  KyDbObjectId dimBlockId() const { return data().dimBlockId.id(); }
+  void setDimBlockId(const KyDbObjectId& block);
+  KyGePoint3d dimBlockPosition() const { return data().dimBlockPosition; }
+  void setDimBlockPosition(const KyGePoint3d& point) { store(data().dimBlockPosition, point); }
+  double dimBlockRotation() const { return data().dimBlockRotation; }
+  void setDimBlockRotation(double angle) { store(data().dimBlockRotation, static_cast<float>(angle)); }
+  KyGeScale3d dimBlockScale() const { return data().dimBlockScale; }
+  void setDimBlockScale(const KyGeScale3d& factors) { store(data().dimBlockScale, factors); }
+  KyGeMatrix3d blockTransform(bool = false) const override;
+
+  // Says whether the block is out of date.
+  void SetUpDimBlock(bool isPending) { data().isPending = isPending; }
+  // Rebuilds the block now, see `updateDimBlock`. With `cloneBlock` the dimension gets a copy of its block
+  // instead, or eInvalidInput.
+  Kyad::ErrorStatus recomputeDimBlock(bool forceUpdate = true, bool cloneBlock = false);
+
+  // The variables: double dimasz() const, Kyad::ErrorStatus setDimasz(double), and so on. Setters make an
+  // override, and getters go by the style where there is none. Texts are valid until they are asked for
+  // again. An arrowhead whose name has no block yet is kept by that name, which getDimblk() gives.
+#define KY_VARIABLE(name, code, Type, initial, fromDrawing)                           \
+  auto dim##name() const { return variable(code, &QvDimensionVariables::dim##name); } \
+  Kyad::ErrorStatus setDim##name(Type value) { return setVariable(code, value); }
+#define KY_BLOCK_NAME(name)                                                                              \
+  const char* getDim##name() const { return data().texts ? data().texts->dim##name##Name.c_str() : ""; } \
+  Kyad::ErrorStatus setDim##name(const QvStringA& block) {                                               \
+    const KyDbObjectId id = findArrowBlock(block, &QvDimensionVariables::dim##name##Name);               \
+    return id.isNull() ? Kyad::eOk : setDim##name(id);                                                   \
+  }
+  KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_BLOCK_NAME)
+#undef KY_VARIABLE
+#undef KY_BLOCK_NAME
+
+  // The same by group code, which needn't be that of a variable. Whole numbers keep 16 bits. Ids are kept as
+  // handles, so only those of the dimension's own drawing come back.
+  double GetDimVarDouble(int code) const;
+  int32_t GetDimVarInt(int code) const;
+  KyDbObjectId GetDimVarObjectId(int code) const;
+  QvStringA GetDimVarString(int code) const;
+  void SetDimVarDouble(int code, double value);
+  void SetDimVarInt(int code, int32_t value);
+  void SetDimVarObjectId(int code, KyDbObjectId value);
+  void SetDimVarString(int code, const QvStringA& value);
+
+  // The block moves along as it is, so after a scaling it shows the old number until the next change. A
+  // mirrored dimension is laid out anew if its kind can be.
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  // For one that leaves an exploded block: it goes on showing what it showed there.
+  Kyad::ErrorStatus transformByExplode(const KyGeMatrix3d& transform);
+  bool worldDraw(KyGiWorldDraw* draw) override;
+  // These two go by the block as it is. Without one there are no pieces, and eInvalidInput for the box.
+  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
+
+  // The copy shows the same block until one of the two changes.
+  KyDbObject* clone() const override;
+  Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
+  void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
+  // Block and style.
+  std::vector<KyDbObjectId> GetInnerFileListId() const override { return {dimBlockId(), dimensionStyle()}; }
+  void SetInnerFileListId(std::vector<KyDbObjectId> ids) override;
+  void objectClose(const KyDbObject* object) override;
+  void modified(const KyDbObject*) override { data().isPending = true; }
+
+  KyDbDimensionImp* getKyDbDimensionImp() const { return static_cast<KyDbDimensionImp*>(imp()); }
+
+ protected:
+  explicit KyDbDimension(std::unique_ptr<KyDbDimensionImp> imp) : QvWithFields(std::move(imp)) {}
+  void fields(QvFields& f) override;
+
+  // The last step of the kinds' constructors.
+  void setTextAndStyle(const char* text, KyDbObjectId style);
+  // Checks that the dimension may change. Only the first grip counts; -1 when there is none.
+  int32_t beginGripMove(const KyDbIntArray& indices);
+  static Kyad::ErrorStatus offer(std::initializer_list<KyGePoint3d> offered, KyDbPointArray& points);
+  // The text if it may move by itself, and the point unless the text lies there.
+  Kyad::ErrorStatus offerTextAndLine(const KyGePoint3d& linePoint, KyDbPointArray& points) const;
+  static Kyad::ErrorStatus offerEnds(int32_t snapMode, std::initializer_list<KyGePoint3d> ends,
+                                     KyDbPointArray& points) {
+    return snapMode == KyDb::kSnapEnd ? offer(ends, points) : Kyad::eOk;
+  }
+
+ private:
+  KyDbDimensionImp& data() const { return *getKyDbDimensionImp(); }
+  QvDimensionVariables& texts() const;
+
+  // The member says of which type the variable is.
+  template <class T>
+  T variable(int code, T QvDimensionVariables::*) const {
+    return static_cast<T>(GetDimVarInt(code));
+  }
+  bool variable(int code, bool QvDimensionVariables::*) const { return GetDimVarInt(code) == 1; }
+  double variable(int code, double QvDimensionVariables::*) const { return GetDimVarDouble(code); }
+  KyDbObjectId variable(int code, KyDbObjectId QvDimensionVariables::*) const {
+    return GetDimVarObjectId(code);
+  }
+  KyCmColor variable(int code, KyCmColor QvDimensionVariables::*) const;
+  const char* variable(int code, QvStringA QvDimensionVariables::*lent) const;
+
+  template <class T>
+  Kyad::ErrorStatus setVariable(int code, const T& value) {
+    if constexpr (std::is_same_v<T, double>) {
+      SetDimVarDouble(code, value);
+    } else if constexpr (std::is_same_v<T, KyDbObjectId>) {
+      SetDimVarObjectId(code, value);
+    } else if constexpr (std::is_same_v<T, QvStringA>) {
+      SetDimVarString(code, value);
+    } else if constexpr (std::is_same_v<T, KyCmColor>) {
+      SetDimVarInt(code, value.colorIndex());
+    } else {
+      SetDimVarInt(code, static_cast<int32_t>(value));
+    }
+    return Kyad::eOk;
+  }
+  // Null, with the name kept in `pending`, when the drawing has no such block.
+  KyDbObjectId findArrowBlock(QvStringA name, QvStringA QvDimensionVariables::*pending);
+  void resolvePendingNames();
+
+  void blockField(QvFields& f);
+  void overridingRecordFields(QvFields& f);
+  KyDbObjectId overridingRecord(const QvStringA& handle) const;
+  void movePlacement(const KyGeMatrix3d& transform);
+  Kyad::ErrorStatus takeCopyOfBlock();
+};

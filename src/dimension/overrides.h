@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+
+#include "database/objects/object.h"
+
+// The variables that one dimension overrides stand in its extended data, as DWG and DXF drawings have them:
+// under "ACAD" the marker "DSTYLE", then pairs of a group code and a value between braces.
+namespace QvDim {
+
+// The kinds of item in such a list.
+enum ItemCode : int16_t {
+  kTextItem = 1000,
+  kApplicationItem = 1001,
+  kBraceItem = 1002,
+  kHandleItem = 1005,
+  kRealItem = 1040,
+  kShortItem = 1070,
+};
+
+// RTREAL, RTSHORT for whole numbers of both sizes, RTSTR for texts and handles, or something else.
+int valueClass(const resbuf& item);
+// Whole numbers count with their low 16 bits.
+int32_t wholeValue(const resbuf& item);
+// Null without a drawing, and when nothing has the handle.
+KyDbObjectId idOfHandle(const QvStringA& handle, const KyDbDatabase* database);
+
+// The opening brace of the list in the object's own data; null when there is no list.
+const resbuf* overrideList(const KyDbObject& dimension);
+
+// Calls `use` with the code and the value item of each pair, up to the closing brace.
+template <class Item, class Use>
+void eachOverride(Item* openingBrace, Use use) {
+  const auto isInList = [](Item* item) { return item && item->type != kBraceItem; };
+  if (!openingBrace) return;
+  for (Item* code = openingBrace->next; isInList(code) && isInList(code->next); code = code->next->next) {
+    if (valueClass(*code) == RTSHORT) use(wholeValue(*code), *code->next);
+  }
+}
+
+// Calls `use` with each value that is a handle. It may replace the text.
+template <class Use>
+void eachHandleOverride(const KyDbObject& dimension, Use use) {
+  eachOverride(const_cast<resbuf*>(overrideList(dimension)), [&use](int, resbuf& value) {
+    if (value.type == kHandleItem) use(value);
+  });
+}
+// "0" for an id without an object.
+QvStringA handleOf(KyDbObjectId id);
+void replaceText(resbuf& item, const char* text);
+
+// The first value of that code and class; null when there is none.
+const resbuf* findOverride(const KyDbObject& dimension, int code, int wantedClass);
+
+// Overwrites the first value of that code and of the class of `value`, or adds a pair when the code is new.
+// The text of `value` is copied.
+void storeOverride(KyDbObject& dimension, int code, const resbuf& value);
+
+}  // namespace QvDim

@@ -1,0 +1,248 @@
+#include "database/drawing/drawing_copy.h"
+#include "dimension/effective_variables.h"
+#include "dimension/pictures.h"
+#include "files/drawing_writer.h"
+#include "platform/temporary_folder.h"
+
+namespace {
+
+class BlockLife : public DimensionTest {
+ protected:
+  std::string save() {
+    const sutWriteFileParam plain{.compression = 0};
+    EXPECT_EQ(drawing->writeQvFile(path, &plain), Kyad::eOk);
+    return contentOf(path);
+  }
+  void reopen() {
+    save();
+    ASSERT_EQ(drawing->readQvFile(path), Kyad::eOk);
+  }
+  // The newest one of model space, by its handle, or an older one.
+  KyDbObjectId first(size_t skipped = 0) const {
+    std::vector<KyDbEntity*> entities = entitiesOf(*drawing);
+    std::ranges::sort(entities, std::greater(),
+                      [](const KyDbEntity* each) { return each->imp()->handle().value(); });
+    return entities.at(skipped)->objectId();
+  }
+  static void stretch(KyDbObjectId id, double length) {
+    edit<KyDbAlignedDimension>(id, [=](KyDbAlignedDimension& each) { each.setXLine2Point({length, 0, 0}); });
+  }
+  // Blocks, and the entities in them; erased ones count.
+  std::pair<size_t, size_t> amounts() const {
+    const auto& entries = peekAs<KyDbBlockTable>(drawing->blockTableId())->getbSymbolTableImp()->entries();
+    size_t entities = 0;
+    for (const auto& [name, id] : entries) {
+      for (const QvIdRecord* each = peekAs<KyDbBlockTableRecord>(id)->blockImp()->firstEntity(); each;
+           each = each->next)
+        ++entities;
+    }
+    return {entries.size(), entities};
+  }
+
+  TemporaryFolder folder;
+  const std::string path = folder / "part.qvweb";
+};
+
+TEST_F(BlockLife, ASaveBuildsWhatNobodyHasDrawn) {
+  const KyDbObjectId block = addRecord(*drawing, "part", new KyDbBlockTableRecord);
+  add(new KyDbRadialDimension({}, {3, 4, 0}, 1), block);
+  stretch(addAligned(), 11);
+  EXPECT_EQ(amounts().first, 2u);
+  reopen();
+  EXPECT_EQ(Picture(dimension(first())).contents(), "\\A1;11,00");
+  EXPECT_EQ(dimension(first()).dimensionStyle(), drawing->dimstyle());
+  const KyDbSymbolTableRecordPointer<KyDbBlockTableRecord> part("part", drawing.get());
+  EXPECT_EQ(Picture(*KyDbDimension::cast(entitiesOf(*drawing, part->objectId())[0])).contents(),
+            "\\A1;R5,00");
+}
+
+TEST_F(BlockLife, ABlockFromAFileStaysUntilItsDimensionChanges) {
+  addAligned();
+  reopen();
+  const KyDbObjectId block = dimension(first()).dimBlockId();
+  add(new KyDbLine({}, {7, 7, 0}), block);
+  reopen();
+  EXPECT_TRUE(shown(first()).hasLine({}, {7, 7, 0}));
+  const KyDbObjectId own = dimension(first()).dimBlockId();
+  stretch(first(), 12);
+  EXPECT_FALSE(shown(first()).hasLine({}, {7, 7, 0}));
+  EXPECT_EQ(dimension(first()).dimBlockId(), own);
+}
+
+TEST_F(BlockLife, ARebuildLeavesAloneWhatOthersShow) {
+  const KyDbObjectId id = addAligned();
+  shown(id);
+  const KyDbObjectId copy = add(KyDbEntity::cast(dimension(id).clone())),
+                     third = add(KyDbEntity::cast(dimension(id).clone()));
+  shown(copy);
+  EXPECT_EQ(dimension(copy).dimBlockId(), dimension(id).dimBlockId());
+  stretch(id, 11);
+  EXPECT_EQ(shown(id).contents(), "\\A1;11,00");
+  EXPECT_EQ(shown(third).contents(), "\\A1;10,00");
+
+  // The file says nothing of who shares what: two dimensions, and a reference with the third.
+  add(new KyDbBlockReference({}, dimension(id).dimBlockId()));
+  reopen();
+  stretch(first(1), 12);
+  stretch(first(3), 13);
+  EXPECT_EQ(shown(first(1)).contents(), "\\A1;12,00");
+  EXPECT_EQ(shown(first(2)).contents(), "\\A1;10,00");
+  EXPECT_NE(shown(first(3)).text->ownerId(), peekAs<KyDbBlockReference>(first())->blockTableRecord());
+  reopen();
+  EXPECT_GT(peekAs<KyDbBlockReference>(first())->block()->blockImp()->Count(), 0);
+
+  edit(first(2), [](KyDbDimension& each) {
+    const KyDbObjectId before = each.dimBlockId();
+    EXPECT_EQ(each.recomputeDimBlock(false, true), Kyad::eOk);
+    const KyDbObjectId own = each.dimBlockId();
+    EXPECT_EQ(Picture(each).contents(), "\\A1;10,00");
+    each.recomputeDimBlock();
+    EXPECT_TRUE(own != before && own == each.dimBlockId());
+  });
+  EXPECT_EQ(KyDbAlignedDimension().recomputeDimBlock(false, true), Kyad::eInvalidInput);
+}
+
+TEST_F(BlockLife, APieceOfABlockKeepsItsPictureUntilItChanges) {
+  const KyDbObjectId block = addRecord(*drawing, "part", new KyDbBlockTableRecord);
+  const KyDbObjectId inner = add(new KyDbAlignedDimension({}, {10, 0, 0}, {5, 2, 0}), block);
+  shown(inner);
+  auto* reference = new KyDbBlockReference({1, 1, 0}, block);
+  reference->setScaleFactors({-2, 2, 2});
+  add(reference);
+  KyDbVoidPtrArray pieces;
+  reference->explode(pieces);
+  const KyDbObjectId piece = add(static_cast<KyDbEntity*>(pieces[0]));
+  const KyGePoint3d tip = shown(piece).arrows[1].tip;
+  EXPECT_LT((dimension(piece).blockTransform() * tip).distanceTo({-19, 5, 0}), 1e-5);
+  EXPECT_EQ(dimension(piece).dimBlockId(), dimension(inner).dimBlockId());
+  EXPECT_EQ(dimension(piece).dimscale(), 2);
+  edit(piece, [](KyDbDimension& each) { each.setColorIndex(1); });
+  EXPECT_EQ(shown(piece).contents(), "\\A1;20,00");
+  EXPECT_EQ(shown(inner).contents(), "\\A1;10,00");
+}
+
+TEST_F(BlockLife, IdsMayNameAnything) {
+  const KyDbObjectId holder = addRecord(*drawing, "*D1", new KyDbBlockTableRecord),
+                     erased = addRecord(*drawing, "*D2", new KyDbBlockTableRecord);
+  const KyDbObjectId line = add(new KyDbLine),
+                     id = add(new KyDbAlignedDimension({}, {10, 0, 0}, {5, 2, 0}), holder);
+  edit<KyDbObject>(erased, [](KyDbObject& each) { each.erase(); });
+  KyDbDatabase other;
+  addEntity(other, new KyDbLine);
+  for (const KyDbObjectId named :
+       {drawing->modelSpace(), holder, erased, line, other.modelSpace(), other.dimstyle()}) {
+    edit(id, [&](KyDbDimension& each) {
+      each.SetInnerFileListId({named, named});
+      KyDbExtents box;
+      each.getGeomExtents(box);
+      EXPECT_EQ(each.recomputeDimBlock(), Kyad::eOk);
+      EXPECT_NE(each.dimBlockId(), named);
+      EXPECT_EQ(Picture(each).text->textStyle(), drawing->textstyle());
+    });
+  }
+  EXPECT_EQ(entitiesOf(other).size() + entitiesOf(*drawing, holder).size(), 2u);
+  reopen();
+  EXPECT_EQ(entitiesOf(*drawing).size(), 1u);
+}
+
+TEST_F(BlockLife, ARebuildEndsNobodysOpen) {
+  const KyDbObjectId id = addAligned();
+  edit(id, [&](KyDbDimension& each) {
+    each.setDimBlockPosition({1, 2, 3});
+    const KyDbSymbolTablePointer<KyDbBlockTable> table(drawing.get(), KyDb::kForWrite);
+    EXPECT_EQ(each.recomputeDimBlock(), Kyad::eUnsupported);
+    EXPECT_TRUE(table->isWriteEnabled() && each.getKyDbDimensionImp()->isPending);
+    EXPECT_EQ(each.dimBlockPosition(), KyGePoint3d(1, 2, 3));
+  });
+  drawing->setModifyed(false);
+  const KyDbSymbolTablePointer<KyDbBlockTable> table(drawing.get());
+  const KyDbObjectPointer<KyDbMText> text(shown(id).text->objectId());
+  const KyDbObjectPointer<KyDbBlockTableRecord> block(dimension(id).dimBlockId());
+  dimension(id).SetUpDimBlock(true);
+  EXPECT_NE(shown(id).text, text.object());
+  EXPECT_FALSE(table->isClose() || block->isClose() || text->isClose() || drawing->isModifyed());
+}
+
+TEST_F(BlockLife, OutsideADrawingTheBlockIsPrivate) {
+  auto* made = new KyDbAlignedDimension({}, {10, 0, 0}, {5, 2, 0});
+  made->recomputeDimBlock();
+  EXPECT_EQ(Picture(*made).contents(), "\\A1;10,00");
+  EXPECT_TRUE(made->dimensionStyle().isNull());
+  EXPECT_TRUE(std::unique_ptr<KyDbDimension>(KyDbDimension::cast(made->clone()))->dimBlockId().isNull());
+  EXPECT_EQ(shown(add(made)).text->database(), drawing.get());
+  EXPECT_FALSE(made->getKyDbDimensionImp()->privateDatabase);
+}
+
+TEST_F(BlockLife, ACopyInAnotherDrawingHasBlockStyleAndArrowheads) {
+  auto* own = new KyDbDimStyleTableRecord;
+  own->setDimpost("mm");
+  const KyDbObjectId id = addAligned(), arrow = addRecord(*drawing, "Pointer", new KyDbBlockTableRecord),
+                     styleId = addRecord(*drawing, "fine", own);
+  edit(id, [&](KyDbDimension& each) { each.setDimensionStyle(styleId), each.setDimblk(arrow); });
+  shown(id);
+  const std::function<void(KyDbDatabase*)> ways[] = {
+      [&](KyDbDatabase* target) { drawing->wblock(target, {id}, KyGePoint3d()); },
+      [&](KyDbDatabase* target) { target->Marge(drawing.get(), nullptr, nullptr); },
+      [&](KyDbDatabase* target) {
+        edit(addEntity(*target, KyDbEntity::cast(dimension(id).clone())),
+             [&](KyDbDimension& each) { qvBringAlong(each, &dimension(id)); });
+      }};
+  for (const auto& copyInto : ways) {
+    KyDbDatabase target;
+    for (int i = 0; i < 20; ++i) addRecord(target, "", new KyDbBlockTableRecord);
+    copyInto(&target);
+    KyDbDimension& copy = *KyDbDimension::cast(entitiesOf(target).at(0));
+    EXPECT_FALSE(copy.getKyDbDimensionImp()->needsBlock(&target));
+    EXPECT_EQ(Picture(copy).contents(), "\\A1;10,0000mm");
+    EXPECT_EQ(copy.dimensionStyle().peek()->database(), &target);
+    EXPECT_EQ(QvDim::blockNameFromId(copy.dimblk()), "Pointer");
+    stretch(copy.objectId(), 11);
+    EXPECT_EQ(shown(copy.objectId()).references.at(0)->blockTableRecord(), copy.dimblk());
+  }
+}
+
+TEST_F(BlockLife, UndoBringsThePictureBack) {
+  QvUndo& undo = *drawing->undoController();
+  const KyDbObjectId id = addAligned(), ordinate = add(new KyDbOrdinateDimension);
+  const KyDbObjectId given = addRecord(*drawing, "*D1", new KyDbBlockTableRecord);
+  edit(ordinate, [&](KyDbDimension& each) { each.setDimBlockId(given); });
+  addRecord(*drawing, "*U7", new KyDbBlockTableRecord);
+  shown(id);
+  undo.InCmdFlag("erase", 0);
+  for (const KyDbObjectId each : {id, ordinate}) edit(each, [](KyDbDimension& erased) { erased.erase(); });
+  save();
+  KyDbDatabase without;
+  without.readQvFile(path);
+  EXPECT_EQ(peekAs<KyDbBlockTable>(without.blockTableId())->getbSymbolTableImp()->entries().size(), 2u);
+
+  undo.UndoCmd();
+  EXPECT_EQ(dimension(ordinate).dimBlockId(), given);
+  reopen();
+  EXPECT_EQ(amounts().first, 4u);
+  EXPECT_EQ(Picture(dimension(first(1))).contents(), "\\A1;10,00");
+}
+
+TEST_F(BlockLife, NothingPilesUp) {
+  addAligned();
+  const auto command = [this](int round) {
+    drawing->undoController()->InCmdFlag("stretch", 0);
+    stretch(first(), 11 + round % 9);
+    shown(first());
+  };
+  const std::function<void(int)> rounds[] = {command,
+                                             [&](int) {
+                                               drawing->undoController()->UndoCmd();
+                                               shown(first());
+                                               drawing->undoController()->RedoCmd();
+                                               shown(first());
+                                             },
+                                             [&](int round) { command(round), reopen(); }};
+  for (const auto& play : rounds) {
+    play(0);
+    const auto before = std::pair(amounts(), save().size());
+    for (int round = 0; round < (&play == &rounds[2] ? 100 : 1000); ++round) play(round);
+    EXPECT_EQ(std::pair(amounts(), save().size()), before);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,59 @@
+#include "dimension/pictures.h"
+#include "support/display_picture.h"
+
+namespace {
+
+// In a document, whose display draws them.
+class DrawnDimensions : public DimensionTest {
+ protected:
+  ~DrawnDimensions() override { removeDrawView(control); }
+
+  // Around the arrowheads, which are all that is filled.
+  static QvRect arrowsOf(KyDbObjectId id) {
+    QvRect box = QvRect::nothing();
+    for (const ShownUnit& unit : shownUnits()) {
+      if (unit.unit->entityId() == id && unit.filledArea() > 0.004) box.add(QvRect::around(unit.vertices()));
+    }
+    return box;
+  }
+
+  QvOcxObject* control = createDrawView(800, 600);
+  KyDbDatabase& shownDrawing = control->database();
+};
+
+TEST_F(DrawnDimensions, DISABLED_TheDisplayFollowsEveryChange) {
+  const KyDbObjectId id = addEntity(shownDrawing, new KyDbAlignedDimension({}, {10, 0, 0}, {5, 2, 0}));
+  EXPECT_TRUE(dimension(id).dimBlockId().isNull());
+  shownDrawing.setModifyed(false);
+  EXPECT_NEAR(arrowsOf(id).x1, 10, 1e-6);
+  EXPECT_FALSE(shownDrawing.isModifyed());
+
+  const KyDbObjectId block = dimension(id).dimBlockId();
+  edit<KyDbAlignedDimension>(id, [](KyDbAlignedDimension& each) { each.setXLine2Point({12, 0, 0}); });
+  EXPECT_NEAR(arrowsOf(id).x1, 12, 1e-6);
+  edit(id, [](KyDbDimension& each) { each.transformBy(KyGeMatrix3d::scaling(2)); });
+  EXPECT_NEAR(arrowsOf(id).x1, 24, 1e-6);
+
+  // A change of the style shows once the dimension is rebuilt, which leaves the rest of the display alone.
+  edit<KyDbDimStyleTableRecord>(shownDrawing.dimstyle(), [](auto& each) { each.setDimasz(0.6); });
+  EXPECT_NEAR(arrowsOf(id).y1, 4.06, 1e-6);
+  edit(id, [](KyDbDimension& each) { each.recomputeDimBlock(); });
+  EXPECT_NEAR(arrowsOf(id).y1, 4.1, 1e-6);
+  EXPECT_EQ(dimension(id).dimBlockId(), block);
+}
+
+TEST_F(DrawnDimensions, ABlockThatHoldsTheDimensionIsDrawnOnce) {
+  const KyDbObjectId block = addRecord(shownDrawing, "*D1", new KyDbBlockTableRecord);
+  addEntity(shownDrawing, new KyDbLine({}, {1, 1, 0}), block);
+  for (const KyDbObjectId owner : {block, shownDrawing.modelSpace()}) {
+    for (const KyDbObjectId named : {block, shownDrawing.modelSpace()}) {
+      auto* made = new KyDbArcDimension;
+      made->setDimBlockId(named);
+      addEntity(shownDrawing, made, owner);
+    }
+  }
+  const size_t units = shownUnits().size();
+  EXPECT_TRUE(0 < units && units < 10) << units;
+}
+
+}  // namespace

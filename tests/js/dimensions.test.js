@@ -1,0 +1,157 @@
+'use strict';
+const assert = require('node:assert');
+const fs = require('node:fs');
+const os = require('node:os');
+const test = require('node:test');
+const engine = require('Qv2DNode');
+const { checkMethods, checkProperties, checkState } = require('./cases.js');
+
+const { AlignedDimension, BackstageConvert, Database, Draw, OrdinateDimension, QvEntity } = engine;
+const objectOf = (id) => new Draw().objectIdToObject(id);
+const single = (number) => Math.round(Math.fround(number) * 1e9) / 1e9;
+const [a, b, c, d, e] = [[1, 2, 0], [3, 4, 0], [5, 6, 1], [7, 8, 0], [9, 1, 0]];
+const textOf = (dimension) =>
+  objectOf(dimension.getDimBlockId()).getAllEntity().map(objectOf).find((each) => each.objtype === 'MText').contents;
+
+const common = `getTextPosition setTextPosition usingDefaultTextPosition useDefaultTextPosition useSetTextPosition
+  recomputeDimBlock getDimVarInt setDimVarInt getDimVarDouble setDimVarDouble getDimVarString setDimVarString
+  getDimVarObjectId setDimVarObjectId getDimBlockId setDimBlockId getDimBlockPosition setDimBlockPosition
+  getDimensionStyle setDimensionStyle getDimBlockScale setDimBlockScale dimBlockRotation elevation dimensionText
+  textRotation textAttachment horizontalRotation`;
+
+// Each kind: the arguments of its form, all its accessors with what they hold then, and its own methods.
+const kinds = {
+  AlignedDimension: [[a, b, c], { oblique: 0, xLine1Point: a, xLine2Point: b, dimLinePoint: c }],
+  RotatedDimension: [[0.5, a, b, c], { oblique: 0, rotation: 0.5, xLine1Point: a, xLine2Point: b, dimLinePoint: c }],
+  DiametricDimension: [[a, b, 0.1], { chordPoint: a, farChordPoint: b, leaderLength: single(0.1) }],
+  RadialDimension: [[a, b, 2],
+    { center: a, chordPoint: b, extArcStartAngle: 0, extArcEndAngle: single(2 * Math.PI), leaderLength: 2 }],
+  RadiaDimensionLarge: [[a, b, c, d, 0.5], { jogAngle: 0.5, extArcStartAngle: 0, extArcEndAngle: 0 },
+    `getCenter setCenter getChordPoint setChordPoint getOverrideCenter setOverrideCenter getJogPoint setJogPoint
+     setOverrideCenterPP setJogPointPP setTextPositionPP`],
+  TwoLineAngularDimension: [[a, b, c, d, e],
+    { arcPoint: e, xLine1End: b, xLine1Start: a, xLine2End: d, xLine2Start: c, extArcOn: false }],
+  ThreePtAngularDimension: [[a, b, c, d],
+    { extArcOn: false, arcPoint: d, xLine1Point: b, xLine2Point: c, centerPoint: a }],
+  ArcDimension: [[a, b, c, d],
+    { isPartial: false, arcStartParam: 0, arcEndParam: 1, hasLeader: 0, arcSymbolType: 0, arcPoint: d }],
+  OrdinateDimension: [[true, a, b, '', 0], {},
+    `isUsingXAxis isUsingYAxis useXAxis useYAxis getOrigin setOrigin getDefiningPoint setDefiningPoint
+     getLeaderEndPoint setLeaderEndPoint`],
+};
+
+function membersOf(object) {
+  const names = [];
+  for (const name in object) names.push(name);
+  return names;
+}
+
+test('the nine kinds have exactly their members, and keep their values through a file', (context) => {
+  const folder = fs.mkdtempSync(`${os.tmpdir()}/qv2d-test-`);
+  context.after(() => fs.rmSync(folder, { recursive: true }));
+  const files = new BackstageConvert();
+  const space = () => new Draw().currentDatabase().modelSpace();
+  const inherited = membersOf(new QvEntity());
+  for (const [name, [args, state, methods = '']] of Object.entries(kinds)) {
+    const made = new engine[name](...args);
+    const expected = [...inherited, ...Object.keys(state), ...`${common} ${methods}`.trim().split(/\s+/)];
+    assert.deepStrictEqual(membersOf(made).sort(), expected.sort(), name);
+    checkState(made, state);
+    space().addEntity(made);
+  }
+  assert.ok(files.writeFile(`${folder}/all.qvweb`) && files.openFile(`${folder}/all.qvweb`));
+  const read = space().getAllEntity().map(objectOf);
+  assert.deepStrictEqual(read.map((each) => each.objtype).sort(), Object.keys(kinds).sort());
+  for (const each of read) checkState(each, kinds[each.objtype][1]);
+  assert.strictEqual(read.filter((each) => each.getDimBlockId() !== 0).length, 6);
+  files.openFile('');
+});
+
+test('a block adds five kinds, and builds nothing until it is asked', () => {
+  const drawing = new Database();
+  const block = drawing.modelSpace();
+  for (const [method, args, text] of [
+    ['addDimAligned', [[0, 0], [3, 4], [0, 5]], '5,00'],
+    ['addDimRotated', [[0, 0], [3, 4], [5, 2], Math.PI / 2], '4,00'],
+    ['addDimAngular', [[2, 2], [1, 0], [0, 1], '<>!'], '90%%d!'],
+    ['addDimRadial', [[1, 1], [4, 5], 1], 'R5,00'],
+    ['addDimDiametric', [[1, 1], [4, 5], 1], '%%c5,00'],
+  ]) {
+    assert.strictEqual(block[method](...args.slice(0, -1)), 0);
+    const dimension = objectOf(block[method](...args));
+    checkMethods(dimension, [['recomputeDimBlock', [1], 'eOk'], ['getDimBlockId', [], 0], ['recomputeDimBlock', [false], 'eOk']]);
+    assert.strictEqual(textOf(dimension), `\\A1;${text}`);
+  }
+});
+
+test('what all dimensions have', () => {
+  const [drawing, other] = [new Database(), new Database()];
+  const dimension = objectOf(drawing.modelSpace().addDimAligned([0, 0], [10, 0], [5, 5]));
+  const foreign = objectOf(other.modelSpace().addDimAligned([0, 0], [10, 0], [5, 5]));
+  for (const each of [dimension, foreign]) each.recomputeDimBlock(true);
+  const [style, block] = [dimension.getDimensionStyle(), dimension.getDimBlockId()];
+  checkMethods(dimension, [
+    ['getDimVarDouble', [140], 0.1],
+    ['setDimVarDouble', [140, 2.5], true],
+    ['setDimVarDouble', ['a', 1], true],
+    ['getDimVarDouble', [140], 2.5],
+    ['setDimVarInt', [271, 1.9], true],
+    ['getDimVarInt', [271], 1],
+    ['setDimVarString', [3, '毫米'], true],
+    ['getDimVarString', [3], '毫米'],
+    ['getDimVarObjectId', [340], objectOf(style).getDimVarObjectId(340)],
+    ['setTextPosition', ['x'], 'eOk'],
+    ['setTextPosition', [1, 2], 'eOk'],
+    ['getTextPosition', [], [1, 2, 0]],
+    ['usingDefaultTextPosition', [], true],
+    ['useSetTextPosition', [], 'eOk'],
+    ['usingDefaultTextPosition', [], false],
+    ['setDimBlockScale', [2, 3], true],
+    ['getDimBlockScale', [], [2, 3, 0]],
+    ['setDimBlockPosition', ['x'], false],
+    ['setDimensionStyle', [foreign.getDimensionStyle()], true],
+    ['setDimensionStyle', [block], true],
+    ['getDimensionStyle', [], style],
+    ['setDimBlockId', [other.modelSpace().objectID], true],
+    ['getDimBlockId', [], block],
+  ]);
+  checkProperties(dimension, [
+    ['textAttachment', 0, 24],
+    ['textAttachment', 5.9, 5],
+    ['textAttachment', '7', 5],
+    ['elevation', 0.1, single(0.1)],
+    ['dimensionText', '长 <>', '长 <>'],
+  ]);
+  assert.strictEqual(objectOf(style).getDimVarDouble(140), 0.1);
+
+  dimension.recomputeDimBlock(false);
+  const copy = objectOf(other.modelSpace().addEntity(dimension));
+  assert.strictEqual(textOf(copy), '长 \\A1;10,0');
+  assert.ok(other.getBlockTable().getAll().includes(copy.getDimBlockId()));
+  assert.strictEqual(copy.getDimensionStyle(), foreign.getDimensionStyle());
+
+  dimension.erase();
+  checkMethods(dimension, [['getDimBlockScale', [], [1, 1, 1]], ['setDimVarInt', [77, 1], true], ['setDimBlockId', [0], false]]);
+  assert.strictEqual(dimension.textAttachment, 2);
+});
+
+test('the odd members of the kinds', () => {
+  checkState(new AlignedDimension([1, 1], [10, 0]), { xLine1Point: [0, 0, 0] });
+  checkProperties(new engine.ArcDimension(), [['hasLeader', true, 1], ['hasLeader', 0, 1], ['arcSymbolType', 257, 1]]);
+  checkMethods(new engine.RadiaDimensionLarge(a, b, c, d, 0.5), [
+    ['getOverrideCenter', [], c],
+    ['setJogPoint', [1, 2], 'eOk'],
+    ['setJogPointPP', [3, 4], 'Other Error'],
+    ['getJogPoint', [], [1, 2, 0]],
+    ['setCenter', [], undefined],
+  ]);
+  checkMethods(new OrdinateDimension(true, a, b, ''), [['isUsingXAxis', [], false]]);
+  checkMethods(new OrdinateDimension(true, a, b, '', 0), [
+    ['getLeaderEndPoint', [], b],
+    ['isUsingXAxis', [], true],
+    ['useYAxis', [], 'eOk'],
+    ['isUsingXAxis', [], false],
+    ['isUsingYAxis', [], true],
+    ['setOrigin', ['x'], undefined],
+  ]);
+});
