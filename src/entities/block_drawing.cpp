@@ -110,6 +110,8 @@ class KyDbBlockReference::Drawing {
     clip->AddClipBoundary(points, filter->isInverted());
     if (traits_.getXclipframe() != 0) frame_.assign(points.begin(), points.end() - 2);
     if (outer) clip->AddClipBoundaries(*outer);
+    // Clips inside blocks are multiplied like entities.
+    if (outerContext_) addLineCount(clip->loops().size() / 2 + points.size() / 8);
     if (isDragged_) return clip;
 
     const KyGeMatrix3d intoBlock = inverseInPlane(placement_);
