@@ -289,11 +289,11 @@ int QvBaseEllipArc::closestParam(const KyGePoint3d& q, KyGePoint3d* p, double* t
     const double x = major_.dotProduct(q - center_) / a, y = minor_.dotProduct(q - center_) / b;
     const bool isCenter = QvT::IsZero(x, QvBase::kTiny) && QvT::IsZero(y, QvBase::kTiny);
     *t = isCenter ? (start_ + end_) / 2 : std::atan2(y, x);
-    if (!normalizeParam(*t)) return kQvNothing;
+    if (!qvBaseReaches(*this, *t)) return kQvNothing;
     *p = pointAt(*t);
   }
   *dist = q.distanceTo(*p);
-  return QvT::IsEqual(*t, excludedParam, QvBase::kTiny) ? kQvNothing : kQvOk;
+  return std::isfinite(*dist) && !QvT::IsEqual(*t, excludedParam, QvBase::kTiny) ? kQvOk : kQvNothing;
 }
 
 // A point inside an ellipse can have two feet that are nearer than their surroundings, and the arc may hold
@@ -312,7 +312,7 @@ int QvBaseEllipArc::perpendicularFoot(const KyGePoint3d& q, const KyGePoint3d* h
   upright.orthogonaliseAxes(&shift);
   for (double param : feetOnEllipse(q - center_, upright.major_, upright.minor_)) {
     param += shift;
-    if (!normalizeParam(param)) continue;
+    if (!qvBaseReaches(*this, param)) continue;
     const KyGePoint3d candidate = pointAt(param);
     const double rank = hint ? std::abs(std::remainder(param - eccentricAngleOf(*hint), QvBase::kFullTurn))
                              : q.distanceTo(candidate);

@@ -321,3 +321,13 @@ double qvBaseRoundingOf(const QvBaseCurve& curve) {
   // A curve that isn't made of numbers must not come near everything.
   return std::isfinite(rounding) ? rounding : 0;
 }
+
+bool qvBaseReaches(const QvBaseCurve& curve, double& t, double slack) {
+  if (curve.normalizeParam(t)) return true;
+  for (const double end : {curve.startParam(), curve.endParam()}) {
+    double near = t;
+    if (qvBaseAsArc(&curve)) qvBaseWrapAngleNear(end, &near);
+    if (qvBaseCurveCollapseShortSpan(&curve, end, slack, &near)) return t = end, true;
+  }
+  return false;
+}

@@ -230,3 +230,9 @@ bool qvBaseCurveCollapseShortSpan(const QvBaseCurve* curve, double t0, double to
 
 // How near two points of this curve can be expected to agree when they are computed in different ways.
 double qvBaseRoundingOf(const QvBaseCurve& curve);
+
+// As `normalizeParam`, but a parameter that misses an end by a length of `slack` is that end too.
+bool qvBaseReaches(const QvBaseCurve& curve, double& t, double slack);
+inline bool qvBaseReaches(const QvBaseCurve& curve, double& t) {
+  return curve.normalizeParam(t) || qvBaseReaches(curve, t, qvBaseRoundingOf(curve));
+}

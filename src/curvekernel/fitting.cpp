@@ -1,5 +1,24 @@
 #include "curvekernel/fitting.h"
 
+namespace {
+
+std::vector<double> middlesOfStraySpans(const QvBaseNurbsCurve& curve, const QvBaseCurve& source,
+                                        double tol) {
+  std::vector<double> middles;
+  curve.forEachSpan(curve.startParam(), curve.endParam(), [&](int, double from, double to) {
+    const auto strays = [&](double fraction) {
+      const double t = std::lerp(from, to, fraction);
+      KyGePoint3d p, q;
+      return !curve.evalPoint(t, &p) && !source.evalPoint(t, &q) && p.distanceTo(q) > 0.8 * tol;
+    };
+    if (strays(0.25) || strays(0.5) || strays(0.75)) middles.push_back((from + to) / 2);
+    return kQvOk;
+  });
+  return middles;
+}
+
+}  // namespace
+
 int interpolateAtGreville(QvBaseNurbsCurve& target, const QvBaseCurve& source, int offset, int count) {
   const QvBaseGeoKnots& knots = target.knots_;
   const int degree = knots.degree(), size = std::min(target.controlPointCount(), count);
@@ -47,10 +66,21 @@ int interpolateAtGreville(QvBaseNurbsCurve& target, const QvBaseCurve& source, i
 int QvBaseNurbsCurve::approximate(const QvBaseCurve& source, double tol) {
   if (!source.isBounded()) return kQvBadArgument;
   if (const int status = source.approxKnots(tol, &knots_)) return status;
-  const int count = knots_.count();
-  points_.setCount(count);
   isPlanar_ = source.isPlanar();
   knots_.periodRange(&start_, &end_);
+  // The knots are an estimate, which the joints of a spline can fool: spans that stray are halved.
+  for (int round = 0;; ++round) {
+    if (const int status = fitControlPoints(source)) return status;
+    const std::vector<double> middles = middlesOfStraySpans(*this, source, std::abs(tol));
+    if (middles.empty() || round == 10 || knots_.count() + middles.size() > QvBaseGeoKnots::kMaxCount)
+      return kQvOk;
+    for (const double t : middles) knots_.insertSorted(t, QvBase::kSmall);
+  }
+}
+
+int QvBaseNurbsCurve::fitControlPoints(const QvBaseCurve& source) {
+  const int count = knots_.count();
+  points_.setCount(count);
   if (period() != 0) return interpolateAtGreville(*this, source, 0, count);
 
   // Each end and its tangent give two control points.

@@ -321,10 +321,11 @@ int QvBaseExGeoFragment::buildLoops() {
 
   std::vector<QvBaseExGeoPathArray> regions;
   QvBaseExGeoPathArray holes;
+  const double least = std::min(QvBase::kTiny, tolerance_ * tolerance_);
   for (; !paths_.empty(); paths_.pop_back()) {
     const double area = signedAreaOf(paths_.back());
-    if (area > QvBase::kTiny) regions.emplace_back().push_back(std::move(paths_.back()));
-    if (area < -QvBase::kTiny) holes.push_back(std::move(paths_.back()));
+    if (area > least) regions.emplace_back().push_back(std::move(paths_.back()));
+    if (area < -least) holes.push_back(std::move(paths_.back()));
   }
   // What lies in no region is the outline of the curves against the rest of the plane.
   RegionSearch search(regions, tolerance_);

@@ -131,7 +131,7 @@ int QvBaseGeoLine::perpendicularFoot(const KyGePoint3d& q, const KyGePoint3d*, K
   const KyGeVector3d step = direction();
   const bool isPoint = step.lengthSqrd() <= QvBase::kTiny;
   *t = isPoint ? 0 : step.dotProduct(q - first_) / step.lengthSqrd();
-  const bool isInside = isPoint || normalizeParam(*t);
+  const bool isInside = isPoint || qvBaseReaches(*this, *t);
   *foot = pointAt(*t);
   return isInside ? kQvOk : kQvNothing;
 }

@@ -128,6 +128,7 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   void releaseMembers();
   int takeArrays(const KgeNurbsArrays& arrays);
   int approximate(const QvBaseCurve& source, double tol);
+  int fitControlPoints(const QvBaseCurve& source);
   QvBaseGeoControlPoint drawnPoints() const;
   int setRange(double start, double end);
   void setControlPoint(int index, const KyGePoint3d& p);

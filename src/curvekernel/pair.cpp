@@ -24,10 +24,14 @@ struct SeedGroup {
   std::vector<double> seeds;
 };
 
-int groupSeeds(const QvBaseCurve& curve, double margin, std::vector<SeedGroup>& groups) {
+int groupSeeds(const QvBaseCurve& curve, bool withEnds, double margin, std::vector<SeedGroup>& groups) {
   QvBaseDoubleArray seeds;
   if (const int status = curve.appendSampleParams(&seeds)) return status;
   const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(&curve);
+  if (nurbs && withEnds) {
+    seeds.insertAt(curve.startParam(), 0);
+    seeds.append(curve.endParam());
+  }
   int lastSpan = 0;
   for (const double seed : seeds) {
     int span = 0;
@@ -47,11 +51,12 @@ int groupSeeds(const QvBaseCurve& curve, double margin, std::vector<SeedGroup>& 
   return kQvOk;
 }
 
-// Those of parts whose boxes meet. Of a curve with itself each pair once.
+// Those of parts whose boxes meet. Of a curve with itself each pair once, and its ends too: from the inner
+// seeds of a wide loop the searches run towards each other.
 int pairSeeds(const QvQxPair& pair, bool isSelf, double tol, std::vector<ParamPair>& pairs) {
   std::vector<SeedGroup> firsts, seconds;
-  if (const int status = groupSeeds(*pair.first, tol, firsts)) return status;
-  if (const int status = groupSeeds(*pair.second, tol, seconds)) return status;
+  if (const int status = groupSeeds(*pair.first, isSelf, tol, firsts)) return status;
+  if (const int status = groupSeeds(*pair.second, isSelf, tol, seconds)) return status;
   for (const SeedGroup& group : firsts) {
     std::vector<double> partners;
     for (const SeedGroup& other : seconds) {

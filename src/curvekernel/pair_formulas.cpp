@@ -8,17 +8,6 @@
 
 namespace {
 
-// As `normalizeParam`, but a parameter that misses an end by a length of `slack` is that end too.
-bool reaches(const QvBaseCurve& curve, double& t, double slack) {
-  if (curve.normalizeParam(t)) return true;
-  for (const double end : {curve.startParam(), curve.endParam()}) {
-    double near = t;
-    if (qvBaseAsArc(&curve)) qvBaseWrapAngleNear(end, &near);
-    if (qvBaseCurveCollapseShortSpan(&curve, end, slack, &near)) return t = end, true;
-  }
-  return false;
-}
-
 // On the extended line; 0 on one that has no length.
 double footParam(const QvBaseGeoLine& line, const KyGePoint3d& p) {
   const KyGeVector3d step = line.direction();
@@ -65,7 +54,8 @@ int QvZxs::intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, dou
   const double slack = rounding();
   // Lines in space may pass each other.
   const double limit = std::max(std::max(pointA.asVector().length(), 1.0) * QvBase::kTiny, slack);
-  if (!qvBasePointsEqual(pointA, pointB, limit) || !reaches(a, onA, slack) || !reaches(b, onB, slack))
+  if (!qvBasePointsEqual(pointA, pointB, limit) || !qvBaseReaches(a, onA, slack) ||
+      !qvBaseReaches(b, onB, slack))
     return kQvOk;
   return appendParamPair(onA, onB, swapped, paramsA, paramsB);
 }
@@ -104,16 +94,18 @@ int QvXxTyYf::intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, 
                                      along * (normal.dotProduct(toCenter) / normal.dotProduct(along)));
   } else {
     const KyGeVector3d across = normal.crossProduct(along);
-    qvBaseSolveCosSin(across.dotProduct(arc.majorAxis()), across.dotProduct(arc.minorAxis()),
-                      across.dotProduct(toCenter), &count, &angles[0], &angles[1]);
+    const double x = across.dotProduct(arc.majorAxis()), y = across.dotProduct(arc.minorAxis());
+    const double reach = std::hypot(x, y), away = across.dotProduct(toCenter);
+    const bool isTouch = QvT::IsEqual(std::abs(away), reach, slack / 2);
+    qvBaseSolveCosSin(x, y, isTouch ? std::copysign(reach, away) : away, &count, &angles[0], &angles[1]);
   }
   for (int i = 0; i < count; ++i) {
     KyGePoint3d onArc, onLine;
     // The point before the angle is moved onto an end: on a large arc that is a long way.
-    if (arc.evalPoint(angles[i], &onArc) || !reaches(arc, angles[i], slack)) continue;
+    if (arc.evalPoint(angles[i], &onArc) || !qvBaseReaches(arc, angles[i], slack)) continue;
     double t = footParam(line, onArc);
     if (!line.evalPoint(t, &onLine) && onArc.distanceTo(onLine) < std::max(tol, slack) &&
-        reaches(line, t, slack))
+        qvBaseReaches(line, t, slack))
       appendParamPair(t, angles[i], swapped, paramsA, paramsB);
   }
   return kQvOk;
@@ -143,14 +135,15 @@ void QvTyQxEllipArc::intersectCircles(QvBaseDoubleArray* paramsA, QvBaseDoubleAr
   if (!(distance > QvBase::kSmall && std::abs(distance - large) <= small + QvBase::kSmall)) return;
 
   const double cosine = ((distance - large) * (distance + large) + small * small) / (2 * small * distance);
-  const bool isTouch = !(std::abs(cosine) <= 0.999999999);
+  const bool isTouch =
+      !(std::abs(cosine) <= 0.999999999) || QvT::IsEqual(std::abs(distance - large), small, slack / 2);
   const double spread = !isTouch ? std::acos(cosine) : cosine <= 0 ? QvBase::kHalfTurn : 0;
   const double towards = smaller->eccentricAngleOf(larger->center());
   for (double onSmaller : {towards - spread, towards + spread}) {
     KyGePoint3d p;
     smaller->evalPoint(onSmaller, &p);
     double onLarger = larger->eccentricAngleOf(p);
-    if (reaches(*smaller, onSmaller, slack) && reaches(*larger, onLarger, slack))
+    if (qvBaseReaches(*smaller, onSmaller, slack) && qvBaseReaches(*larger, onLarger, slack))
       appendParamPair(onSmaller, onLarger, swapped != isSecondSmaller, paramsA, paramsB);
     if (isTouch) break;
   }
@@ -159,17 +152,17 @@ void QvTyQxEllipArc::intersectCircles(QvBaseDoubleArray* paramsA, QvBaseDoubleAr
 void QvTyQxEllipArc::intersectEllipses(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB,
                                        double tol) const {
   const QvBaseEllipArc &a = *qvBaseAsArc(first), &b = *qvBaseAsArc(second);
-  const QvBaseGeoVector normal = a.unitNormal();
-  const QvBaseGeoAffine toWorld(a.center(), a.majorAxis(), normal.cross(a.majorAxis()), &normal);
+  const QvBaseGeoAffine toWorld(a.unitNormal().scale(a.isClockwise() ? -1 : 1));
   QvBaseGeoAffine toPlane;
   if (toPlane.setToInverse(toWorld)) return;
   QvBaseEllipArc flatA = a, flatB = b;
   flatA.transformBy(toPlane);
   flatB.transformBy(toPlane);
   for (KyGePoint3d p : commonPoints(flatA, flatB, tol)) {
+    // The height above the arcs' plane changes no angle.
     toWorld.transformPoint(p, p);
     double onA = a.eccentricAngleOf(p), onB = b.eccentricAngleOf(p);
-    if (reaches(a, onA, rounding()) && reaches(b, onB, rounding()))
+    if (qvBaseReaches(a, onA, rounding()) && qvBaseReaches(b, onB, rounding()))
       appendParamPair(onA, onB, swapped, paramsA, paramsB);
   }
 }
