@@ -46,12 +46,12 @@ function timeWindows(place, side, find) {
 
 function engineTurn(place) {
   const { Draw, Polyline, Select } = require('Qv2DNode');
-  const space = new Draw().currentDatabase().modelSpace(), select = new Select(), side = sideOf(place);
+  const draw = new Draw(), space = draw.currentDatabase().modelSpace(), select = new Select(), side = sideOf(place);
   const lines = [];
   forEachSquare(place, count, side, 1, (x0, y0, x1, y1, i) => {
     if (i % 10 < 7) {
       const line = space.addLine(x0, y0, 0, x1, y1, 0);
-      if (i % 100 === 0) lines.push([line, x0, y0]);
+      if (i % 100 === 0) lines.push([draw.objectIdToObject(line), x0, y0]);
     } else if (i % 10 < 9) {
       space.addArc3(x0, y0 + side / 2, 0, x0 + side / 2, y0, 0, 1.5 * Math.PI);
     } else {
@@ -61,7 +61,7 @@ function engineTurn(place) {
     }
   });
   const find = (x0, y0, x1, y1) => {
-    select.windowSelect([x0, y0, 0], [x1, y1, 0], 0, 0);
+    select.windowSelect(x0, y0, 0, [x1, y1, 0]);  // it wants four arguments
     return select.asEntityName();
   };
   global.gc();

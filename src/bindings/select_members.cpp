@@ -138,10 +138,20 @@ constexpr auto option = method<[](Set& self, bool on) {
   return true;
 }>;
 
-std::vector<KyDbObjectId> memberIds(const Set& self) {
+// The number of each lies two steps away, in memory that is seldom at hand. Taking each step for all members
+// at once lets the waits overlap.
+std::vector<uint32_t> memberIds(const Set& self) {
   KyArray<KyDbObjectId> ids;
   self.asArray(ids);
-  return {ids.begin(), ids.end()};
+  std::vector<const KyDbObjectImp*> data(ids.length());
+  std::transform(ids.begin(), ids.end(), data.begin(), [](KyDbObjectId id) {
+    const KyDbObject* object = id.peek();
+    return object ? object->imp() : nullptr;
+  });
+  std::vector<uint32_t> numbers(data.size());
+  std::transform(data.begin(), data.end(), numbers.begin(),
+                 [](const KyDbObjectImp* imp) { return imp ? imp->idIndex() : 0; });
+  return numbers;
 }
 
 constexpr MethodRow selectMethods[] = {

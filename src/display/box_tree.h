@@ -1,10 +1,11 @@
 #pragma once
 
 #include <cstddef>
-#include <memory>
+#include <cstdint>
 #include <vector>
 
 #include "display/extents.h"
+#include "platform/large_pages.h"
 
 struct QvGraphUnit;
 
@@ -22,17 +23,20 @@ class QvBoxTree {
   void dropRemoved();
   void clear();
 
-  // Append the units whose boxes overlap a rectangle, or come near a segment. Removed ones can be among them.
+  // `found` becomes the units whose boxes overlap a rectangle, or come near a segment.
   void find(const QvRect& rect, std::vector<QvGraphUnit*>& found);
   void findAlong(const KyGePoint2d& a, const KyGePoint2d& b, double distance,
                  std::vector<QvGraphUnit*>& found);
 
  private:
+  using Units = std::pmr::vector<QvGraphUnit*>;
   class Packed;
   void packWaiting();
+  void unpackLast();
   template <class Test>
-  void find(const Test& test, std::vector<QvGraphUnit*>& found);
+  void find(const QvRect& bounds, const Test& test, std::vector<QvGraphUnit*>& found);
 
   std::vector<Packed> trees_;  // the largest first
-  std::vector<QvGraphUnit*> waiting_;
+  Units waiting_{platform::largePages()};
+  std::vector<uint32_t> leaves_;  // of one search
 };

@@ -10,6 +10,7 @@
 // chain, in the order of their making. Also known as `SpaceData::stuGraphUnit`.
 struct QvGraphUnit {
   enum Flag : uint32_t {
+    kFillsBox = 0x1,  // what it shows reaches all four sides
     kCutToGrid = 0x20,
     kVirtual = 0x40,
     kKindBits = 0xFF00,  // 0 for a unit that has no data yet, or was removed

@@ -135,7 +135,8 @@ void GraphUnitOpt::AddLine(const KyGePoint3d& start, const KyGePoint3d& end) {
   QvGraphUnit* unit = newGraphUnit(QvRect::between(a, b));
   QvVBO::Range* range = unit ? addPooledLine(start, end, *this) : nullptr;
   if (!range) return discardGraphUnit(unit);
-  SpaceData::setDrawnUnitData(*unit, displayParam->record->layerOn, range, QvGraphUnit::kPooledLine);
+  SpaceData::setDrawnUnitData(*unit, displayParam->record->layerOn, range,
+                              QvGraphUnit::kPooledLine | QvGraphUnit::kFillsBox);
   file(unit);
 }
 
@@ -157,7 +158,7 @@ void GraphUnitOpt::AddLines(std::span<const KyGePoint2d> run, bool restart, bool
     if (QvVBOChain containers = patternedRun(run, restart, continuous))
       return addContainers(std::move(containers), 0, QvRect::around(run));
   }
-  addInBox(buildIndexedLinesContainer(run, 0, *this), QvRect::around(run));
+  addInBox(buildIndexedLinesContainer(run, 0, *this), QvRect::around(run), QvGraphUnit::kFillsBox);
 }
 
 QvVBOChain GraphUnitOpt::patternedRun(std::span<const KyGePoint2d> run, bool restart, bool continuous) {
@@ -180,7 +181,7 @@ void GraphUnitOpt::AddPolylinePoints(std::span<const KyGePoint3d> run) {
   if (!isVisible()) return;
   QvRect box = QvRect::nothing();
   for (const KyGePoint3d& point : run) box.add(point.convertXYPlanar2d());
-  addInBox(buildIndexedPolylineContainer(run, *this), box);
+  addInBox(buildIndexedPolylineContainer(run, *this), box, QvGraphUnit::kFillsBox);
 }
 
 void GraphUnitOpt::AddSelectLine(const KyGePoint2d& start, const KyGePoint2d& end) {
@@ -216,8 +217,8 @@ void GraphUnitOpt::addArc(const QvDisplayArc& arc, double remaining, bool isCirc
     if (QvVBOChain containers = patternedArc(arc, remaining, isCircle))
       return addContainers(std::move(containers), 0, arc.box());
   }
-  addInBox(buildArcContainer(arc, stepOfRadiusClass(CalcRadiusClass(arc.radius)), isCircle, *this),
-           arc.box());
+  addInBox(buildArcContainer(arc, stepOfRadiusClass(CalcRadiusClass(arc.radius)), isCircle, *this), arc.box(),
+           QvGraphUnit::kFillsBox);
 }
 
 QvVBOChain GraphUnitOpt::patternedArc(const QvDisplayArc& arc, double remaining, bool isCircle) {

@@ -197,7 +197,7 @@ bool SpaceData::rebuildByMatrix(const KyGeMatrix2d& matrix) {
     rescaleContainerChain(unit.containers(), matrix(0, 0));
     const QvRect box = unit.box().mapped(matrix);
     unit.setBox(unit.hasBox() && isFinite(unit.box()) && isFinite(box) ? box : QvRect::everything());
-    unit.flags &= ~Unit::kStatic;
+    unit.flags &= ~(Unit::kStatic | Unit::kFillsBox);
     if (!kLogicSquare.overlaps(unit.box())) unit.flags |= Unit::kStatic;
     insertUnit(unit);
     return true;

@@ -164,7 +164,7 @@ class SpaceData {
   void reclaimRemoved();
   void sweepClips();
   // No range of theirs may be in use.
-  void releasePools() { pools_ = {}; }
+  void releasePools() { pools_.clear(); }
   Area areaOf(double x0, double y0, double x1, double y1, double angle) const;
   template <class Visit>
   bool forEachUnit(const Visit& visit) const;

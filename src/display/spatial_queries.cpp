@@ -60,9 +60,10 @@ class SpaceData::Area {
   WindowState stateOf(const Unit& unit) const {
     if (!unit.kind()) return kNotInside;
     if (unit.isHidden()) return kHidden;
-    const bool isInside = unit.kind() == Unit::kDrawn ? holdsBoxOf(unit) || vertexRect_.holds(unit)
-                                                      : rect_.holds(matrix_ * unit.box().min()) &&
-                                                            rect_.holds(matrix_ * unit.box().max());
+    const bool isInside =
+        unit.kind() == Unit::kDrawn
+            ? holdsBoxOf(unit) || (!isLeftBy(unit) && vertexRect_.holds(unit))
+            : rect_.holds(matrix_ * unit.box().min()) && rect_.holds(matrix_ * unit.box().max());
     return isInside ? kInside : kNotInside;
   }
 
@@ -91,6 +92,14 @@ class SpaceData::Area {
     return std::isfinite(unit.width + unit.height) && rect_.holds(unit.box().mapped(matrix_));
   }
 
+  // For certain, without a look at its vertices. The margin is more than all rounding of the box.
+  bool isLeftBy(const Unit& unit) const {
+    if (isTurned_ || !unit.has(Unit::kFillsBox)) return false;
+    const double margin =
+        1e-6 * (unit.width + unit.height) + 1e-14 * (kLogicSquare.x1 + std::abs(unit.x) + std::abs(unit.y));
+    return !rect_.widened(margin).holds(unit.box());
+  }
+
   QvRect rect_;
   KyGeMatrix2d matrix_;
   bool isTurned_;
@@ -102,10 +111,9 @@ class SpaceData::Area {
 template <class Visit>
 bool SpaceData::walk(const QvRect& rect, const Visit& visit) {
   NextQueryStamp();
-  candidates_.clear();
-  if (!rect.isEmpty()) tree_.find(rect, candidates_);
-  return std::all_of(candidates_.begin(), candidates_.end(),
-                     [&](Unit* unit) { return !unit->kind() || visit(*unit); });
+  if (rect.isEmpty()) return true;
+  tree_.find(rect, candidates_);
+  return std::all_of(candidates_.begin(), candidates_.end(), [&](Unit* unit) { return visit(*unit); });
 }
 
 void SpaceData::NextQueryStamp() {
@@ -203,7 +211,6 @@ bool SpaceData::SelectAlongFence(std::span<const KyGePoint2d> fence, Units& hits
   }
   NextQueryStamp();
   for (size_t i = 0; i + 1 < fence.size(); ++i) {
-    candidates_.clear();
     const auto size = [](const KyGePoint2d& p) { return std::abs(p.x) + std::abs(p.y); };
     const double rounding =
         16 * DBL_EPSILON * (kLogicSquare.x1 + std::min(size(logic[i]), size(logic[i + 1])));

@@ -21,14 +21,20 @@ uint32_t standingOut(uint32_t word, Frame::Background background) {
 
 }  // namespace
 
-QvGLVBOMemPool::QvGLVBOMemPool(const QvGLVBOMemPools& set, size_t bucket)
-    : set(set), lineWidth(kLineWidths[bucket]), othersEach_(format().stride / sizeof(float) - 2) {}
+QvGLVBOMemPool::QvGLVBOMemPool(const QvGLVBOMemPools& set, size_t bucket, std::pmr::memory_resource* memory)
+    : set(set),
+      lineWidth(kLineWidths[bucket]),
+      places_(memory),
+      others_(memory),
+      othersEach_(format().stride / sizeof(float) - 2),
+      ranges_(memory) {}
 
 QvGLVBOMemPool::~QvGLVBOMemPool() {
   for (const Range* range : ranges_) delete range;
 }
 
-void QvGLVBOMemPool::expectToFill() {
+void QvGLVBOMemPool::expectToFill(size_t verticesOfARange) {
+  ranges_.reserve(kPoolVertices / verticesOfARange);
   places_.reserve(kPoolVertices);
   others_.reserve(kPoolVertices * othersEach_);
 }
@@ -188,8 +194,9 @@ Range* QvGLVBOMemPools::reservePoolVertices(size_t count, size_t bucketIndex) {
   Bucket& pools = buckets_[bucketIndex];
   for (size_t i = 0;; ++i) {
     if (i == pools.size()) {
-      pools.push_back(std::make_unique<QvGLVBOMemPool>(*this, bucketIndex));
-      if (i > 0) pools.back()->expectToFill();
+      pools.push_back(std::make_unique<QvGLVBOMemPool>(
+          *this, bucketIndex, i > 0 ? forFullPools_ : std::pmr::new_delete_resource()));
+      if (i > 0) pools.back()->expectToFill(count);
     }
     if (Range* range = pools[i]->allocateInPool(static_cast<uint32_t>(count))) {
       if (i > 0) pools[i].swap(pools[0]);
@@ -253,11 +260,21 @@ bool drawInstancePoolSetsPass2(Frame& frame, std::span<const std::unique_ptr<QvG
   return true;
 }
 
+void PoolRegistry::clear() {
+  last_ = {};
+  byKey_.clear();
+  sets_.clear();
+  forFullPools_.release();
+}
+
 QvGLVBOMemPools& PoolRegistry::find(VertexType type, uint64_t key, uint32_t colorWord,
                                     const uint32_t* colorReference) {
   QvGLVBOMemPools*& set = byKey_[{type, key, colorWord}];
   if (!set)
-    set = sets_.emplace_back(std::make_unique<QvGLVBOMemPools>(type, key, colorWord, colorReference)).get();
+    set = sets_
+              .emplace_back(
+                  std::make_unique<QvGLVBOMemPools>(type, key, colorWord, colorReference, &forFullPools_))
+              .get();
   return *set;
 }
 

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "geometry/values.h"
+#include "platform/large_pages.h"
 #include "platform/object_memory.h"
 
 // Where the vertices of a display lie. x and y are doubles in small coordinates, but offsets, sizes and
@@ -90,7 +91,7 @@ class QvGLVBOMemPools;
 // Up to 20,480 vertices of one type, colour and line width.
 class QvGLVBOMemPool {
  public:
-  QvGLVBOMemPool(const QvGLVBOMemPools& set, size_t bucket);
+  QvGLVBOMemPool(const QvGLVBOMemPools& set, size_t bucket, std::pmr::memory_resource* memory);
   ~QvGLVBOMemPool();
   QvGLVBOMemPool(const QvGLVBOMemPool&) = delete;
   QvGLVBOMemPool& operator=(const QvGLVBOMemPool&) = delete;
@@ -105,7 +106,7 @@ class QvGLVBOMemPool {
         {places_.data() + range.first, range.count}, others_.data() + range.first * othersEach_, othersEach_};
   }
   // Takes all the memory that it may need, which saves moving it again and again.
-  void expectToFill();
+  void expectToFill(size_t verticesOfARange);
 
   // A clip id of 0 means the pool's own lists.
   void appendDrawRange(const Range& range, Pass pass, uint32_t clipId);
@@ -146,11 +147,12 @@ class QvGLVBOMemPool {
   void draw(Frame& frame, Pass pass, uint32_t clipId);
   void drawOwn(Frame& frame, Pass pass, uint32_t layerColor);
 
-  std::vector<KyGePoint2d> places_;
-  std::vector<float> others_;
+  std::pmr::vector<KyGePoint2d> places_;
+  std::pmr::vector<float> others_;
   const uint32_t othersEach_;
   uint32_t capacity_ = 0, used_ = 0, free_ = 0, smallestFailed_ = kPoolVertices, failures_ = 0;
-  std::vector<Range*> ranges_, released_;  // the second are among the first
+  std::pmr::vector<Range*> ranges_;
+  std::vector<Range*> released_;  // among the others
   std::array<QvGLVAO, 4> lists_;
   std::unordered_map<uint32_t, std::array<QvGLVAO, 4>> clipLists_;
 };
@@ -160,8 +162,13 @@ class QvGLVBOMemPools {
  public:
   using Bucket = std::vector<std::unique_ptr<QvGLVBOMemPool>>;
 
-  QvGLVBOMemPools(VertexType type, uint64_t key, uint32_t colorWord, const uint32_t* colorReference)
-      : type(type), colorWord(colorWord), colorReference(colorReference), key_(key) {}
+  QvGLVBOMemPools(VertexType type, uint64_t key, uint32_t colorWord, const uint32_t* colorReference,
+                  std::pmr::memory_resource* forFullPools = std::pmr::new_delete_resource())
+      : type(type),
+        colorWord(colorWord),
+        colorReference(colorReference),
+        key_(key),
+        forFullPools_(forFullPools) {}
 
   // Null unless the count lies between 1 and 20,480.
   Range* reservePoolVertices(size_t count, size_t bucket);
@@ -196,6 +203,7 @@ class QvGLVBOMemPools {
   uint32_t layerColor() const;
 
   const uint64_t key_;
+  std::pmr::memory_resource* const forFullPools_;
   std::array<Bucket, kLineWeightBuckets> buckets_;
 };
 
@@ -216,10 +224,13 @@ class PoolRegistry {
   }
   // In the order of their making.
   const std::vector<std::unique_ptr<QvGLVBOMemPools>>& sets() const { return sets_; }
+  // No range may be in use.
+  void clear();
 
  private:
   QvGLVBOMemPools& find(VertexType type, uint64_t key, uint32_t colorWord, const uint32_t* colorReference);
 
+  std::pmr::monotonic_buffer_resource forFullPools_{platform::largePages()};
   std::vector<std::unique_ptr<QvGLVBOMemPools>> sets_;
   std::map<std::tuple<VertexType, uint64_t, uint32_t>, QvGLVBOMemPools*> byKey_;
   std::array<QvGLVBOMemPools*, kVertexTypes> last_{};

@@ -80,7 +80,8 @@ Ids entitiesOf(std::unique_ptr<SpaceDataForGet> hits) {
   Ids ids;
   if (!hits) return ids;
   ids.reserve(hits->units.size());
-  for (const auto* unit : hits->units) ids.push_back(unit->entityId());
+  // The records are needed after the sorting, and can be on their way until then.
+  for (const auto* unit : hits->units) __builtin_prefetch(ids.emplace_back(unit->entityId()).record());
   return ids;
 }
 
