@@ -91,26 +91,6 @@ bool Qv::setViewPosition(int32_t, int32_t, int32_t width, int32_t height, KyApDo
   return document;
 }
 
-KyGePoint2d Qv::TOLVOKComputeViewCenterPoint_Do(KyGePoint2d center, KyGeVector3d direction, double twist,
-                                                KyGePoint3d target, double elevation) {
-  constexpr double kNothing = 1e-10;
-  if (direction.isZeroLength()) direction = KyGeVector3d::kZAxis;
-  if (std::abs(direction.z) < direction.length() * kNothing) direction.z = 0;
-  direction /= direction.length();
-
-  KyGeVector3d right = KyGeVector3d::kZAxis.crossProduct(direction), up = KyGeVector3d::kYAxis;
-  if (right.length() >= kNothing) {
-    right /= right.length();
-    up = direction.crossProduct(right);
-  } else {
-    right = direction.z > 0 ? KyGeVector3d::kXAxis : -KyGeVector3d::kXAxis;
-  }
-  const KyGeVector2d turned = center.asVector().rotateBy(twist);
-  KyGePoint3d seen = target + right * turned.x + up * turned.y;
-  if (std::abs(direction.z) > kNothing) seen += direction * ((elevation - seen.z) / direction.z);
-  return seen.convertXYPlanar2d();
-}
-
 std::optional<KyDbExtents> Qv::GetKyDbDatabaseBound(const KyDbDatabase* database, KyDbObjectId block,
                                                     bool useCache) {
   if (block.isNull() && database) block = database->currentSpaceId();

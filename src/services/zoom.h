@@ -4,6 +4,7 @@
 
 #include "database/ids/object_id.h"
 #include "database/values/extents.h"
+#include "geometry/view_center.h"
 
 class KyApDocument;
 class KyDbDatabase;
@@ -39,10 +40,6 @@ bool ZoomScale(double x, double y, double factor, KyApDocument* document = nullp
 bool ZoomScale(double factor, KyApDocument* document = nullptr, bool* = nullptr, bool = true);
 // The size of the view in pixels; it has no place on any screen. False without a document.
 bool setViewPosition(int32_t x, int32_t y, int32_t width, int32_t height, KyApDocument* document = nullptr);
-
-// The point at that elevation which is seen in the middle of a view. `center` lies in the view's own plane.
-KyGePoint2d TOLVOKComputeViewCenterPoint_Do(KyGePoint2d center, KyGeVector3d direction, double twist,
-                                            KyGePoint3d target, double elevation);
 
 // The box of all that a block shows, by default the drawing's current space. `useCache` gives a kept box.
 std::optional<KyDbExtents> GetKyDbDatabaseBound(const KyDbDatabase* database, KyDbObjectId block = {},

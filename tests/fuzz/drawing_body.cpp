@@ -8,7 +8,8 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   FuzzedHead head;
   if (size < sizeof head) return 0;
   std::memcpy(&head, data, sizeof head);
-  KyDbDatabase& drawing = newShownDrawing();
+  const FuzzedDocument document;
+  KyDbDatabase& drawing = document.drawing();
   if (readAround({data + sizeof head, size - sizeof head}, head, drawing) != Kyad::eOk) return 0;
   selectAcross();
   saveAndReopen(drawing);

@@ -7,7 +7,8 @@
 extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   static const std::string path = getTempFileName("qvweb");
   std::ofstream(path, std::ios::binary).write(data, static_cast<std::streamsize>(size));
-  KyDbDatabase& drawing = newShownDrawing();
+  const FuzzedDocument document;
+  KyDbDatabase& drawing = document.drawing();
   if (QvFileOpt::readFile(path, drawing) != Kyad::eOk) return 0;
   selectAcross();
   saveAndReopen(drawing);

@@ -13,7 +13,8 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   auto hatch = std::make_unique<KyDbHatch>();
   if (hatch->dwgInFields(&filer) != Kyad::eOk) return 0;
 
-  KyDbDatabase& drawing = newShownDrawing();
+  const FuzzedDocument document;
+  KyDbDatabase& drawing = document.drawing();
   KyDbExtents extents;
   hatch->getGeomExtents(extents);
   KyDbVoidPtrArray pieces;

@@ -38,13 +38,19 @@ inline Kyad::ErrorStatus readAround(std::string_view body, const FuzzedHead& fuz
   return QvFileOpt::readFile(stream, "input", drawing);
 }
 
-// The drawing of the active document, made anew.
-inline KyDbDatabase& newShownDrawing() {
-  [[maybe_unused]] static const bool isStarted = initDrawEngine();
-  QvCodeHatch::HatchBudget::standard() = {{2e4}, {2e5}, {1e4}, {1e6}};  // floods at full size are the bench's
-  if (QvOcxObject* last = getActiveOcxObject()) removeDrawView(last);
-  return createDrawView(1700, 1200)->database();
-}
+// The active document, for the length of one input.
+class FuzzedDocument {
+ public:
+  FuzzedDocument() {
+    [[maybe_unused]] static const bool isStarted = initDrawEngine();
+    control_ = createDrawView(1700, 1200);
+  }
+  ~FuzzedDocument() { removeDrawView(control_); }
+  KyDbDatabase& drawing() const { return control_->database(); }
+
+ private:
+  QvOcxObject* control_;
+};
 
 // Draws all of it.
 inline void selectAcross() { KrxDbgSelSet().crossingSelect({0.5, 0.25, 0}, {3, 4, 0}); }

@@ -72,14 +72,3 @@ TEST_F(Zoom, PansAndScales) {
   EXPECT_FALSE(Qv::ZoomScale(0.000009));
   expectView(510, 20, 25);
 }
-
-TEST(ViewCenter, LiesAtTheElevation) {
-  const auto seen = [](const KyGeVector3d& direction, double twist) {
-    return Qv::TOLVOKComputeViewCenterPoint_Do({1, 2}, direction, twist, {10, 20, 5}, 0);
-  };
-  EXPECT_EQ(seen({}, 0), KyGePoint2d(11, 22));
-  EXPECT_EQ(seen({0, 0, -3}, 0), KyGePoint2d(9, 22));
-  EXPECT_EQ(seen({0, 0, 1}, std::acos(0)), KyGePoint2d(8, 21));
-  EXPECT_EQ(seen({0, -1, 1}, 0), KyGePoint2d(11, 25 + 2 * std::sqrt(2)));
-  EXPECT_EQ(seen({0, -1, 0}, 0), KyGePoint2d(11, 20));
-}
