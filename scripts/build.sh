@@ -20,7 +20,7 @@ install_packages() {
 # build PRESET: leaves the engine in $engine.
 build() {
   local preset=$1 folder="$root/build/$1" packages=(g++ cmake ninja-build libgtest-dev libbenchmark-dev rapidjson-dev
-    liblzma-dev libsnappy-dev)
+    liblzma-dev libsnappy-dev libfreetype-dev hershey-fonts-data fonts-wqy-microhei)
   [ "$preset" = sanitize ] && packages+=(clang libclang-rt-14-dev)
   command -v node >/dev/null || packages+=(nodejs)
   install_packages "${packages[@]}"

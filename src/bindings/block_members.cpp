@@ -2,6 +2,7 @@
 
 #include "bindings/extents.h"
 #include "bindings/object_wrapper.h"
+#include "bindings/text_members.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
 #include "dimension/angular.h"
@@ -12,6 +13,7 @@
 #include "entities/ellipse.h"
 #include "entities/hatch.h"
 #include "entities/line.h"
+#include "entities/mtext.h"
 
 // "BlockTableRecord": a block, through which scripts add entities to a drawing.
 namespace js {
@@ -121,10 +123,14 @@ constexpr MethodRow blockMethods[] = {
     {"addImageMark", function<[] { return 0; }>},
     {"addLine", addLine},
     {"addLines", nothing},
+    {"addMText", add<KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, &KyDbMText::setWidth>},
     {"addPolyline", nothing},
     {"addPolyline2", nothing},
     {"addRay", addLine},
     {"addSpline", nothing},
+    {"addText", add<KyDbText, setLettering,
+                    [](KyDbText& text, double degrees, TextHorizontalMode horizontal,
+                       TextVerticalMode vertical) { setTurnAndModes(text, degrees, horizontal, vertical); }>},
     {"addXline", add<KyDbLine,
                      [](KyDbLine& line, KyGePoint3d base, KyGeVector3d direction) {
                        line.setStartPoint(base);

@@ -74,23 +74,37 @@ bool QvContainerChain::addLoop(Points loop, Make container) {
 }
 
 void QvContainerChain::addStrokes(std::span<const StrokeRun> strokes) {
-  std::vector<KyGePoint2d> points;
-  std::vector<uint16_t> pairs;
-  const auto flush = [&] {
-    if (!points.empty()) fill(make<QvVBOV3F_LINES_INDICES>(), Points(points), {pairs.begin(), pairs.end()});
-    points.clear();
-    pairs.clear();
-  };
+  QvStrokePacker packer(*this);
   for (const StrokeRun& stroke : strokes) {
-    if (stroke.size() > kPoolVertices) addRun(stroke);
-    if (stroke.size() < 2 || stroke.size() > kPoolVertices || !areFinite(Points(stroke))) continue;
-    if (points.size() + stroke.size() > kPoolVertices) flush();
-    for (size_t i = 1; i < 2 * stroke.size() - 1; ++i)
-      pairs.push_back(static_cast<uint16_t>(points.size() + i / 2));
-    points.insert(points.end(), stroke.begin(), stroke.end());
+    if (areFinite(Points(stroke))) packer.add(stroke, KyGeMatrix2d::kIdentity);
   }
-  flush();
+  packer.flush();
 }
+
+void QvStrokePacker::add(QvContainerChain::Points stroke, const KyGeMatrix2d& place) {
+  for (; stroke.size() > kPoolVertices; stroke = stroke.subspan(kPoolVertices - 1))
+    add(stroke.first(kPoolVertices), place);
+  if (stroke.size() < 2) return;
+  if (pointCount_ + stroke.size() > kPoolVertices) flush();
+  const KyGeMatrix2d matrix = place;
+  KyGePoint2d* point = room_.points + pointCount_;
+  for (const KyGePoint2d& given : stroke) *point++ = matrix * given;
+  uint16_t* index = room_.pairs + indexCount_;
+  for (size_t i = pointCount_; i + 1 < pointCount_ + stroke.size(); ++i) {
+    *index++ = static_cast<uint16_t>(i);
+    *index++ = static_cast<uint16_t>(i + 1);
+  }
+  pointCount_ += stroke.size();
+  indexCount_ += 2 * (stroke.size() - 1);
+}
+
+void QvStrokePacker::flush() {
+  if (pointCount_ == 0) return;
+  chain_.add(QvContainerChain::make<QvVBOV3F_LINES_INDICES>(), {room_.points, std::exchange(pointCount_, 0)},
+             {room_.pairs, room_.pairs + std::exchange(indexCount_, 0)});
+}
+
+QvStrokePacker::Room QvStrokePacker::room_;
 
 // A mesh that is too large is cut wherever a container is full; each part takes the points that it names.
 bool QvContainerChain::addMesh(Points points, std::span<const uint32_t> indices, int32_t strokeWidth) {

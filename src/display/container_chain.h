@@ -83,3 +83,22 @@ class QvContainerChain {
   const double z_;
   QvVBOChain head_;
 };
+
+// Puts strokes into as few containers of a chain as can hold them. There is one at a time.
+class QvStrokePacker {
+ public:
+  explicit QvStrokePacker(QvContainerChain& chain) : chain_(chain) {}
+  void add(QvContainerChain::Points stroke, const KyGeMatrix2d& place);
+  // After the last stroke.
+  void flush();
+
+ private:
+  struct Room {
+    KyGePoint2d points[QvVBO::kPoolVertices];
+    uint16_t pairs[2 * QvVBO::kPoolVertices] = {};
+  };
+  static Room room_;
+
+  QvContainerChain& chain_;
+  size_t pointCount_ = 0, indexCount_ = 0;
+};

@@ -16,8 +16,8 @@ struct QvLinetypeGlyph {
   std::vector<std::vector<KyGePoint2d>> strokes;
 };
 
-// 0 when there is no such file.
-uint64_t linetypeFontId(const QvStringA& fileName);
+// 0 without a name, and for a text font whose file can't be read.
+uint64_t linetypeFontId(const QvStringA& fileName, bool isBig);
 // The big font of a text whose style names none.
 uint64_t linetypeSampleFontId();
 QvStringA linetypeFontFileName(uint64_t font);

@@ -134,7 +134,7 @@ bool KyGiSubEntityTraitsImp::takeFonts(KyDbObjectId id, LinetypePatternElement& 
     const char *font = nullptr, *bigFont = nullptr;
     style->fileName(font);
     style->bigFontFileName(bigFont);
-    entry->second = {linetypeFontId(font), linetypeFontId(bigFont)};
+    entry->second = {linetypeFontId(font, false), linetypeFontId(bigFont, true)};
   }
   std::tie(element.font, element.bigFont) = entry->second;
   if (element.kind == LinetypePatternElement::kText && !element.bigFont)

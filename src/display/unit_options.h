@@ -89,6 +89,8 @@ class GraphUnitOpt {
   // One unit whose box holds the containers, and `box` too. Nothing for no containers. Flags are those of
   // `QvGraphUnit`.
   void addContainers(QvVBOChain containers, uint32_t flags = 0, const QvRect& box = QvRect::nothing());
+  // The same with exactly this box.
+  void addInBox(QvVBOChain containers, const QvRect& box, uint32_t flags = 0);
   // Its three steps. The unit is null when there is to be none, and again after each of the other two.
   QvGraphUnit* newGraphUnit(const QvRect& box);
   void addGraphUnit(QvVBOChain containers, QvGraphUnit*& unit, uint32_t flags = 0);
@@ -138,7 +140,6 @@ class GraphUnitOpt {
   QvVBOChain patternedRun(std::span<const KyGePoint2d> run, bool restart, bool continuous);
   QvVBOChain patternedArc(const QvDisplayArc& arc, double remaining, bool isCircle);
   void addArc(const QvDisplayArc& arc, double remaining, bool isCircle);
-  void addInBox(QvVBOChain containers, const QvRect& box, uint32_t flags = 0);
   void file(QvGraphUnit*& unit);
 
   const bool forSearchSpace_;

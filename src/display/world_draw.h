@@ -14,6 +14,8 @@ class GraphUnitOpt;
 class KyDbDatabase;
 class KyDbEntity;
 class KyGiSubEntityTraitsImp;
+class KyGiTextData;
+class KyGiTextStyle;
 class KyGiWorldDraw;
 
 // What an entity draws itself through. By themselves these classes draw nothing and remember nothing; the
@@ -98,6 +100,25 @@ class KyGiGeometry : public KyRxObject {
                         const KyGeVector3d* /*normal*/ = nullptr, int64_t /*marker*/ = -1) {
     return false;
   }
+  // One line of drawing text in the XY plane, in a style or in the default font. The modes say which of its
+  // points lies at the position. Length, `raw` and the last number make no difference.
+  virtual bool text(const KyGePoint3d& /*position*/, const KyGeVector3d& /*normal*/, double /*rotation*/,
+                    const char* /*string*/, int32_t /*length*/, bool /*raw*/, const KyGiTextStyle&,
+                    KyDb::TextHorzMode, KyDb::TextVertMode, double) {
+    return false;
+  }
+  virtual bool text(const KyGePoint3d& /*position*/, const KyGeVector3d& /*normal*/, double /*rotation*/,
+                    double /*height*/, double /*widthFactor*/, double /*obliquingAngle*/,
+                    const char* /*string*/, KyDb::TextHorzMode, KyDb::TextVertMode, double) {
+    return false;
+  }
+  bool text(const KyGePoint3d& position, const KyGeVector3d& normal, const KyGeVector3d& direction,
+            double height, double /*unused*/, double obliquingAngle, const char* string, double size) {
+    return text(position, normal, direction.angleOnPlane(KyGePlane::kXYPlane), height, 1, obliquingAngle,
+                string, KyDb::kTextLeft, KyDb::kTextBottom, size);
+  }
+  // No geometry draws this form.
+  virtual bool text(const KyGiTextData&, const KyGiTextStyle&) { return false; }
   // No geometry draws anything for these three.
   virtual bool BlockReference(KyGeMatrix3d, uint64_t, uint64_t, bool, double, double, double, double, double,
                               double, double, KyArray<KyGePoint3d>*, uint64_t) {

@@ -8,6 +8,7 @@
 
 class KyApDocument;
 class KyGiWorldDrawImp;
+class QvShxFile;
 
 // The engine's geometry: each shape becomes graph units, with the traits of the moment.
 class KyGiWorldGeometryImp : public KyGiWorldGeometry {
@@ -37,6 +38,30 @@ class KyGiWorldGeometryImp : public KyGiWorldGeometry {
   bool lineXCLIPFRAME(const KyGePoint2d& start, const KyGePoint2d& end) override;
   double getScaleValue() const override { return scale_; }
   const KyGeMatrix3d& getTransformMatrix() const override { return ecs_ ? *ecs_ : KyGeMatrix3d::kIdentity; }
+
+  using KyGiWorldGeometry::text;
+  bool text(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation, const char* string,
+            int32_t length, bool raw, const KyGiTextStyle& style, KyDb::TextHorzMode horizontalMode,
+            KyDb::TextVertMode verticalMode, double size) override;
+  bool text(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation, double height,
+            double widthFactor, double obliquingAngle, const char* string, KyDb::TextHorzMode horizontalMode,
+            KyDb::TextVertMode verticalMode, double size) override;
+  // A fragment of a multiline text. The matrix, which may be null, comes before the coordinate system.
+  virtual bool MText(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation,
+                     const char* string, int32_t length, bool raw, const KyGiTextStyle& style,
+                     KyDb::TextHorzMode horizontalMode, KyDb::TextVertMode verticalMode,
+                     const KyGeMatrix2d* matrix, double size);
+  // Where all three end. Here the matrix is all there is, and a typeface is drawn with the shape font.
+  bool TextUseStyleImp(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation,
+                       const char* string, int32_t length, bool raw, const KyGiTextStyle& style,
+                       KyDb::TextHorzMode horizontalMode, KyDb::TextVertMode verticalMode,
+                       const KyGeMatrix2d* matrix, KyGiWorldGeometryImp* target, double size);
+  virtual bool TextImp(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation,
+                       double height, double widthFactor, double obliquingAngle, const char* string,
+                       bool upsideDown, bool backward, bool vertical, KyDb::TextHorzMode horizontalMode,
+                       KyDb::TextVertMode verticalMode, QvShxFile* font, QvShxFile* bigFont,
+                       const KyGeMatrix2d* matrix, const char* typeface, bool bold, bool italic,
+                       int32_t charset, int32_t pitchAndFamily, double size);
 
   // Two or more dashes take the place of the linetype.
   virtual bool lines(const std::vector<KyGePoint2d>& points, const std::vector<double>* dashes = nullptr);

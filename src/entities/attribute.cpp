@@ -31,10 +31,7 @@ KyDbAttribute::KyDbAttribute(const KyGePoint3d& position, const char* text, cons
 
 bool KyDbAttribute::worldDraw(KyGiWorldDraw* draw) { return !isInvisible() && KyDbText::worldDraw(draw); }
 
-bool KyDbAttributeDefinition::worldDraw(KyGiWorldDraw* draw) {
-  const Scoped showsTag(getKyDbTextImp()->text, tag_);
-  return KyDbText::worldDraw(draw);
-}
+bool KyDbAttributeDefinition::worldDraw(KyGiWorldDraw* draw) { return worldDrawString(draw, tag_); }
 
 void KyDbAttributeDefinition::tagFields(QvFields& f) {
   QvTaggedText::tagFields(f);

@@ -15,9 +15,12 @@
 #include "entities/ellipse.h"
 #include "entities/hatch.h"
 #include "entities/line.h"
+#include "entities/mtext.h"
 #include "entities/point.h"
 #include "entities/polyline.h"
 #include "entities/spline.h"
+#include "entities/text.h"
+#include "foundation/code_page.h"
 
 namespace {
 
@@ -116,6 +119,38 @@ QvDifference compare(const KyDbBlockReference& a, const KyDbBlockReference& b) {
                   (name == otherName || (isGenerated(name) && isGenerated(otherName))));
 }
 
+QvDifference compareStyles(const KyDbEntity& a, const KyDbEntity& b) {
+  return nameOf(a.textStyle()) == nameOf(b.textStyle()) ? kNoDifference : kOtherTextStyle;
+}
+
+// An escape is the character that it stands for.
+std::u16string wordsOf(const KyDbText& text) {
+  return codePageToWideString(text.textStringConst(), CodePage::kSimplifiedChinese);
+}
+
+QvDifference compare(const KyDbText& a, const KyDbText& b) {
+  KyDbExtents box, otherBox;
+  const bool standAlike = sameIn(a, b, &KyDbText::position, &KyDbText::alignmentPoint) ||
+                          (a.getGeomExtents(box) == Kyad::eOk && b.getGeomExtents(otherBox) == Kyad::eOk &&
+                           sameIn(box, otherBox, &KyDbExtents::minPoint, &KyDbExtents::maxPoint));
+  if (!standAlike ||
+      !sameIn(a, b, &KyDbText::oblique, &KyDbText::rotation, &KyDbText::height, &KyDbText::widthFactor)) {
+    return kOtherGeometry;
+  }
+  if (wordsOf(a) != wordsOf(b)) return kOtherText;
+  const bool isSame = sameIn(a, b, &KyDbText::horizontalMode, &KyDbText::verticalMode,
+                             &KyDbText::isMirroredInX, &KyDbText::isMirroredInY);
+  return isSame ? compareStyles(a, b) : kOtherGeometry;
+}
+
+QvDifference compare(const KyDbMText& a, const KyDbMText& b) {
+  if (!sameIn(a, b, &KyDbMText::location, &KyDbMText::direction, &KyDbMText::rotation, &KyDbMText::width,
+              &KyDbMText::textHeight, &KyDbMText::attachment)) {
+    return kOtherGeometry;
+  }
+  return a.getKyDbMTextImp()->compareContent(&b) ? kOtherText : compareStyles(a, b);
+}
+
 bool sameEdge(const KyGeLineSeg2d& a, const KyGeLineSeg2d& b) {
   return sameIn(a, b, &KyGeLineSeg2d::startPoint, &KyGeLineSeg2d::endPoint);
 }
@@ -208,6 +243,8 @@ constexpr Kind kKinds[] = {
     kind<KyDbCircle>,                 //
     kind<KyDbBlockReference>,         //
     kind<KyDbPoint>,                  //
+    kind<KyDbText>,                   //
+    kind<KyDbMText>,                  //
     kind<KyDbHatch>,                  //
     kind<KyDbRotatedDimension>,       //
     kind<KyDbAlignedDimension>,       //

@@ -184,6 +184,7 @@ ErrorStatus KyDbMText::dwgInFields(KyDbDwgFiler* filer) {
 
 ErrorStatus KyDbMText::dwgOutFields(KyDbDwgFiler* filer) const {
   KyDbMTextImp& data = *getKyDbMTextImp();
+  if (filer->filerType() == KyDb::kFileFiler && data.isUpTextFragment()) data.RecomputeMText(this, 0, false);
   QvFields f(*filer, QvFields::kWrite, KyDbEntity::dwgOutFields(filer));
   data.textFields(f);
   if (f.status() != Kyad::eOk) return f.status();

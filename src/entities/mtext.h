@@ -76,6 +76,16 @@ class KyDbMText : public KyDbEntity {
   KyDb::LineSpacingStyle lineSpacingStyle() const;
   Kyad::ErrorStatus setLineSpacingStyle(KyDb::LineSpacingStyle style);
 
+  // Lays the text out now.
+  Kyad::ErrorStatus reCompute(bool keepTrailingSpaces = false);
+  // The text of each fragment.
+  bool getAllText(std::vector<QvStringA>& texts) const;
+
+  bool worldDraw(KyGiWorldDraw* draw) override;
+  // The quick extents are only a square around the location.
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool quick = true) const override;
+  // Into a single-line text for each fragment.
+  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // The text stays readable.
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
@@ -130,11 +140,37 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   // Takes the colour codes out of contents; true when there were any. Empty contents leave `out` alone.
   static bool ModifyMtextColor(const QvStringA& in, QvStringA& out);
 
+  // Code page 0 is the drawing's. Without a style no fragment is left. The second form leaves the text stale,
+  // and answers false.
+  void RecomputeMText(const KyDbMText* text, int32_t codePage, bool keepTrailingSpaces);
+  bool RecomputeMTextUseQvCode(const KyDbMText* text, int32_t codePage, bool keepTrailingSpaces);
+
+  // These four first lay out a stale text that a drawing shows; any other answers from its fragments as they
+  // stand.
+  bool getAllText(std::vector<QvStringA>& texts);
+  // True when the two say something different, spaces around their fragments aside.
+  bool compareContent(const KyDbMText* other);
+  // `trim`: other than 0 leaves out the gap behind each fragment's last letter. `blankMode` is a
+  // `KyDbTextImp::BoxMode`. Fonts are asked in the default code page, or in the drawing's.
+  Kyad::ErrorStatus getGeomExtentsImp(KyDbExtents& extents, KyDbObjectId styleId, int32_t trim,
+                                      int32_t blankMode, bool drawingCodePage);
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, KyDbObjectId styleId, int32_t trim,
+                                   bool pointWhenBlank, bool drawingCodePage) {
+    return getGeomExtentsImp(extents, styleId, trim, pointWhenBlank, drawingCodePage);
+  }
+  // Whether those would lay it out.
+  bool awaitsLayout() const { return isUpTextFragment() && database() && visibility() == KyDb::kVisible; }
+
+  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text);
+  bool worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const KyDbMText* text);
+
  protected:
   void seUpTextFragment(bool isStale) { set(kUpdateFragments, isStale); }
 
  private:
   void fragmentFields(QvFields& f);
+  int32_t ownCodePage() const;
+  void layOutIfShown();
 };
 
 inline KyDbMTextImp* KyDbMText::getKyDbMTextImp() const { return static_cast<KyDbMTextImp*>(imp()); }

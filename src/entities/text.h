@@ -5,6 +5,7 @@
 #include "database/objects/tessellated_data.h"
 
 class KyDbTextImp;
+struct KyDbTextStyleTableRecordImp;
 
 // One line of text in the XY plane. Left on the base line it stands at its position; with any other modes it
 // stands at its alignment point, and the position follows when the text is closed. Height, width factor and
@@ -46,8 +47,16 @@ class KyDbText : public KyDbEntity {
 
   // Asks for a realignment at the next close, or takes the request back.
   void recordGraphicsModified(bool modified = true);
+  // Realigns now. A text without a style takes the drawing's current one; eInvalidInput without both.
+  virtual Kyad::ErrorStatus adjustAlignment(const KyDbDatabase* database = nullptr);
 
+  bool worldDraw(KyGiWorldDraw* draw) override;
+  // The quick extents are only a square around the anchor. eUnsupported for a blank text, and without a
+  // height or a style.
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool quick = true) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  // The text stays readable.
+  Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
@@ -59,6 +68,8 @@ class KyDbText : public KyDbEntity {
   // Without the ready-made drawing data, which derived classes file behind their own fields.
   Kyad::ErrorStatus subDwgInFields(KyDbDwgFiler* filer);
   Kyad::ErrorStatus subDwgOutFields(KyDbDwgFiler* filer) const;
+  void OnObjectCloseEvent() override;
+  void objectClose(const KyDbObject* object) override;
 
   KyDbTextImp* getKyDbTextImp() const;
 
@@ -66,14 +77,20 @@ class KyDbText : public KyDbEntity {
   static constexpr int32_t kFirstVersionWithDrawingData = 3;
 
   explicit KyDbText(std::unique_ptr<KyDbTextImp> imp);
+  // Draws other words in the place and the style of this text.
+  bool worldDrawString(KyGiWorldDraw* draw, const QvStringA& words) const;
 
  private:
   KyDbTextImp& changeAndRealign();
+  Kyad::ErrorStatus realign(const KyDbDatabase* database);
+  void realignIfAsked();
 };
 
 class KyDbTextImp : public KyDbEntityImpODDrawing {
  public:
   enum TextFlag : uint8_t { kBackward = 1, kUpsideDown = 2, kRealign = 4 };
+  // What `calcTextBox` makes of a blank text. Only the first leaves out the gap behind the last letter.
+  enum BoxMode : int32_t { kBlankFails = 0, kBlankIsPoint = 1, kBlankIsMeasured = 2 };
 
   KyGePoint3d position, alignmentPoint;
   QvStringA text;
@@ -93,6 +110,24 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   KyDbObjectId textStyle() const override { return style; }
   Kyad::ErrorStatus setTextStyle(KyDbObjectId id) override;
   void textFields(QvFields& f);
+
+  // `trim`, unless it is -1, decides whether the gap behind the last letter is left out.
+  Kyad::ErrorStatus calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int32_t mode,
+                                int32_t trim = -1) const;
+  // Computes the position from the alignment point; for aligned and fit texts the rotation and the height or
+  // the width factor from both.
+  void layoutText(KyDbObjectId styleId, const KyDbDatabase* database = nullptr);
 };
 
 inline KyDbTextImp* KyDbText::getKyDbTextImp() const { return static_cast<KyDbTextImp*>(imp()); }
+
+// What both kinds of text need.
+
+// For a look; null unless the id is that of a live text style.
+const KyDbTextStyleTableRecordImp* textStyleOf(KyDbObjectId id);
+// Empty, or only spaces.
+inline bool isBlankText(const QvStringA& text) {
+  return text.bytes().find_first_not_of(' ') == std::string::npos;
+}
+// The quick extents; eUnsupported unless they are finite.
+Kyad::ErrorStatus squareAround(const KyGePoint2d& anchor, double height, KyDbExtents& extents);

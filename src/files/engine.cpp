@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "database/runtime/globals.h"
+#include "display/font_bridge.h"
 #include "entities/intersection.h"
 #include "files/container.h"
 #include "files/draw_mode.h"
@@ -61,6 +62,16 @@ class Files final : public FileModules {
 
 class Steps final : public KernelSteps {
  public:
+  void startShxFonts() override { Qv::ShxFilesManager(); }
+  void startTrueTypeFonts() override {
+    QvTTF::trueTypeFonts();
+    installTextCall();
+  }
+  void releaseShxFonts() override {
+    releaseTextCall();
+    releaseShapeFonts();
+  }
+  void releaseTrueTypeFonts() override { QvTTF::releaseTrueTypeFonts(); }
   void releaseSystemEventReactors() override { ::releaseSystemEventReactors(); }
 };
 
@@ -70,6 +81,7 @@ void connectRooms() {
   coreSeams().files = &files;
   static Steps steps;
   kernelSteps = &steps;
+  installShapeFonts();
   installUndo();
   installEntityGeometry();
   installDocuments();

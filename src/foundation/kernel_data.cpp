@@ -67,8 +67,6 @@ void countFontLoad() { ++getKernelData().fontLoadCount; }
 
 bool getBackgroundDrawFlag() { return getKernelData().drawsBackground; }
 
-QvShxFilesManage& Qv::ShxFilesManager() { return *getKernelData().shxFonts; }
-
 int32_t Qv::getDefaultDwgVersion() { return getKernelData().defaultDwgSaveVersion; }
 
 bool Qv::isWebUseUtf8() { return getKernelData().useUtf8; }

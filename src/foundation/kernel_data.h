@@ -89,8 +89,6 @@ bool getBackgroundDrawFlag();
 // For outside file modules too.
 namespace Qv {
 
-// Only between `initKernel` and `releaseKernel`.
-QvShxFilesManage& ShxFilesManager();
 int32_t getDefaultDwgVersion();
 bool isWebUseUtf8();
 bool isTestLogStatus();

@@ -125,6 +125,14 @@ const std::map<std::string, Exceptions> kExceptions = {
     // group of later values begins with its length, and the exact draw order overrules the whole one.
     {"KyDbEntity", {{1, 3, 5, 7, 8, 9, 11}, {2, 3, 5, 7, 10}, {1, 3, 6}}},
     {"KyDbCurve", {{5, 7, 9, 11}, {7}, {}}},
+    // Triangles without corners are dropped. A fragment has three unused values, and the ends of its lines
+    // only
+    // when it has lines.
+    {"KyDbText", {{1, 3, 5, 7, 8, 9, 11, 28, 31}, {2, 3, 5, 7, 10, 27, 30}, {1, 3, 6}}},
+    {"KyDbMText",
+     {{1, 3, 5, 7, 8, 9, 11, 24, 29, 33, 35, 36, 37, 38, 50},
+      {2, 3, 5, 7, 10, 23, 28, 31, 32, 38, 39, 40, 41, 54},
+      {1, 3, 6}}},
     // What follows depends on the type of proxy, and triangles without corners are dropped.
     {"KyDbProxyEntity", {{1, 3, 5, 7, 8, 9, 11, 12, 21, 24}, {2, 3, 5, 7, 10, 11, 20, 23}, {1, 3, 6, 7}}},
     // One number alone makes no spline, and so the empty one stays.

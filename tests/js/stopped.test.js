@@ -22,7 +22,8 @@ function isZero(value, name) {
   if (/^(pattern|gradient)Type$|^hatchStyle$/.test(name)) return /^k(PreDefined|Normal)/.test(value);
   if (value === 'eOk') return true; // the status 0
   if (name.startsWith('setDimVar')) return value !== false; // dimensions confirm whatever happened
-  if (name === 'textAttachment') return value === 2;
+  if (name === 'textAttachment' || name === 'attachment') return value === 2;
+  if (name === 'horizontalMode') return value === 1;
   if (name === 'getDimBlockScale') return value.x === 1 && value.y === 1 && value.z === 1;
   if (name === 'getWidthsAt') return String(value) === '0,0';
   if (value instanceof qv.Point || value instanceof qv.Vector) return value.x === 0 && value.y === 0 && value.z === 0;

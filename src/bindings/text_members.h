@@ -1,0 +1,26 @@
+#pragma once
+
+#include <numbers>
+
+#include "bindings/enumerations.h"
+#include "entities/text.h"
+
+// How scripts' arguments reach a new text, through its constructor or through a block.
+namespace js {
+
+// Both points are set: which of them counts depends on the modes.
+inline void setLettering(KyDbText& text, KyGePoint3d point, QvStringA string, double height) {
+  text.setPosition(point);
+  text.setAlignmentPoint(point);
+  text.setTextString(string);
+  text.setHeight(height);
+}
+
+inline void setTurnAndModes(KyDbText& text, double degrees, KyDb::TextHorzMode horizontal,
+                            KyDb::TextVertMode vertical) {
+  text.setRotation(degrees * std::numbers::pi / 180);
+  text.setHorizontalMode(horizontal);
+  text.setVerticalMode(vertical);
+}
+
+}  // namespace js

@@ -1,0 +1,32 @@
+#include "text/font_folder.h"
+
+#include "foundation/kernel_data.h"
+#include "foundation/log.h"
+#include "foundation/text.h"
+#include "platform/folder_listing.h"
+#include "platform/paths.h"
+
+std::string fontKey(const QvStringA& name) {
+  // In drawing text a backslash may be half of a character.
+  std::string key = ansiToUtf8(name);
+  key.erase(0, key.find_last_of("/\\") + 1);
+  return QvT::toLower(key);
+}
+
+std::string findFontFile(const std::string& key) {
+  static const std::string engineFolder = platform::engineFolder();
+  for (std::string folder : {getModuleDirectory(), engineFolder}) {
+    if (!folder.empty() && !folder.ends_with('/')) folder += '/';
+    std::string path = platform::findFileInAnyCase(folder + getKernelData().fontFolder + '/', key);
+    if (!path.empty()) return path;
+  }
+  return {};
+}
+
+bool loadFontFile(const std::string& key, const std::function<bool(const std::string& path)>& load) {
+  const std::string path = findFontFile(key);
+  if (path.empty()) return false;
+  if (load(path)) return true;
+  Qv::writeLog("The font file " + path + " can't be used", Qv::kLogError);
+  return false;
+}
