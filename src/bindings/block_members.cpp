@@ -3,17 +3,24 @@
 #include "bindings/extents.h"
 #include "bindings/object_wrapper.h"
 #include "bindings/text_members.h"
+#include "database/drawing/drawing_copy.h"
+#include "database/runtime/globals.h"
 #include "database/tables/block_record.h"
-#include "database/tables/layer_record.h"
 #include "dimension/angular.h"
 #include "dimension/linear.h"
 #include "dimension/radial.h"
 #include "entities/arc.h"
+#include "entities/attribute.h"
+#include "entities/block_reference.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
 #include "entities/hatch.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
+#include "entities/point.h"
+#include "entities/raster_image.h"
+#include "entities/solid.h"
+#include "services/object_names.h"
 
 // "BlockTableRecord": a block, through which scripts add entities to a drawing.
 namespace js {
@@ -26,36 +33,60 @@ KyDbObjectId append(KyDbBlockTableRecord& self, std::unique_ptr<KyDbEntity> enti
   return held->objectId();
 }
 
-// What stands for a record of another drawing: the one of its name in this table, or else a copy.
-KyDbObjectId bring(KyDbObjectId id, KyDbObjectId tableId) {
-  const auto* source = peekAs<KyDbSymbolTableRecord>(id);
-  const auto* known = peekAs<KyDbSymbolTable>(tableId);
-  if (!source || !known) return {};
-  if (source->database() == known->database()) return id;
-  KyDbObjectId sameName;
-  if (known->getAt(source->name(), sameName) == Kyad::eOk) return sameName;
-
-  const KyDbObjectPointer<KyDbSymbolTable> table(tableId, KyDb::kForWrite);
-  const KyDbObjectPointerBase<KyDbSymbolTableRecord> copy(KyDbSymbolTableRecord::cast(source->clone()));
-  if (!table || !copy) return {};
-  if (auto* layer = KyDbLayerTableRecord::cast(copy.object())) {
-    layer->setLinetypeObjectId(bring(layer->linetypeObjectId(), table->database()->linetypeTableId()));
-  }
-  table->add(copy.object());
-  return copy->objectId();
+// The same for one that may refer to other drawings, or is a clone of `original`.
+KyDbObjectId appendWithAll(KyDbBlockTableRecord& self, std::unique_ptr<KyDbEntity> entity,
+                           const KyDbEntity* original = nullptr) {
+  const KyDbObjectPointerBase<KyDbEntity> held(entity.release());
+  if (held && self.appendAcDbEntity(held.object()) == Kyad::eOk) qvBringAlong(*held, original);
+  return held ? held->objectId() : KyDbObjectId();
 }
 
-// A copy of any entity.
+// A copy of any entity. One that stands in a drawing lacks no setting, whatever it has left open.
 KyDbObjectId addEntity(KyDbBlockTableRecord& self, QvJSObject* source) {
   const Opened<KyDbEntity> entity(source, Open::read);
-  std::unique_ptr<KyDbEntity> copy(entity ? KyDbEntity::cast(entity->clone()) : nullptr);
-  if (!copy) return {};
-  if (const KyDbDatabase* drawing = self.database()) {
-    copy->setLayer(bring(copy->layerId(), drawing->layerTableId()));
-    copy->setLinetype(bring(copy->linetypeId(), drawing->linetypeTableId()));
-    copy->setTextStyle(bring(copy->textStyle(), drawing->textStyleTableId()));
-  }
-  return append(self, std::move(copy));
+  if (!entity) return {};
+  const Scoped takesSettings(getArxData().defaultsOnAdd, entity->isNewObject());
+  return appendWithAll(self, std::unique_ptr<KyDbEntity>(KyDbEntity::cast(entity->clone())), &*entity);
+}
+
+KyDbObjectId addImage(KyDbBlockTableRecord& self, KyGePoint3d origin, KyGeVector3d u, KyGeVector3d v,
+                      KyDbObjectId definition) {
+  auto image = std::make_unique<KyDbRasterImage>();
+  image->setOrientation(origin, u, v);
+  image->setImageDefId(definition);
+  return appendWithAll(self, std::move(image));
+}
+
+KyDbObjectId addSquareImage(KyDbBlockTableRecord& self, KyGePoint3d origin, double size,
+                            KyDbObjectId definition) {
+  return addImage(self, origin, {size, 0, 0}, {0, size, 0}, definition);
+}
+
+KyDbObjectId insertBlock(KyDbBlockTableRecord& self, KyGePoint3d position, QvStringA name, double scale,
+                         double rotation) {
+  if (!self.database()) return {};
+  const KyDbObjectId block = KrxDbgUtils::getSymbolTableRecordId(self.database()->blockTableId(), name);
+  if (block.isNull() || block == self.objectId()) return {};
+  auto reference = std::make_unique<KyDbBlockReference>(position, block);
+  reference->setScaleFactors(KyGeScale3d(scale));
+  reference->setRotation(rotation);
+  return append(self, std::move(reference));
+}
+
+// Closing takes the position from the alignment point.
+void describeAttribute(KyDbAttributeDefinition& definition, double height, QvStringA prompt, QvStringA tag,
+                       QvStringA text, KyGePoint3d position) {
+  definition.setHeight(height);
+  definition.setPrompt(prompt.c_str());
+  definition.setTag(tag.c_str());
+  definition.setTextString(text);
+  definition.setPosition(position);
+  definition.setAlignmentPoint(position);
+}
+
+template <uint16_t Index>
+void setCorner(KyDbSolid& solid, KyGePoint3d corner) {
+  solid.setPointAt(Index, corner);
 }
 
 // A setter with the arguments for it.
@@ -104,6 +135,7 @@ constexpr MethodRow blockMethods[] = {
     {"addArc", nothing},
     {"addArc2", add<KyDbArc, &KyDbArc::computeArc>},
     {"addArc3", add<KyDbArc, setIncludedAngle>},
+    {"addAttributeDef", add<KyDbAttributeDefinition, describeAttribute>},
     {"addCircle", add<KyDbCircle, &KyDbCircle::setCenter, &KyDbCircle::setRadius>},
     {"addCustomObject", nothing},
     {"addDimAligned", addLinear<KyDbAlignedDimension>},
@@ -120,13 +152,17 @@ constexpr MethodRow blockMethods[] = {
                      [](KyDbHatch& hatch, int32_t type, QvStringA name) {
                        hatch.setPattern(static_cast<KyDbHatch::HatchPatternType>(type), name.c_str());
                      }>},
+    {"addImage", method<addImage>},
+    {"addImage2", method<addSquareImage>},
     {"addImageMark", function<[] { return 0; }>},
     {"addLine", addLine},
     {"addLines", nothing},
     {"addMText", add<KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, &KyDbMText::setWidth>},
+    {"addPoint", add<KyDbPoint, &KyDbPoint::setPosition>},
     {"addPolyline", nothing},
     {"addPolyline2", nothing},
     {"addRay", addLine},
+    {"addSolid", add<KyDbSolid, setCorner<0>, setCorner<1>, setCorner<2>, setCorner<3>>},
     {"addSpline", nothing},
     {"addText", add<KyDbText, setLettering,
                     [](KyDbText& text, double degrees, TextHorizontalMode horizontal,
@@ -136,6 +172,7 @@ constexpr MethodRow blockMethods[] = {
                        line.setStartPoint(base);
                        line.setEndPoint(base + direction);
                      }>},
+    {"insertBlock", method<insertBlock>},
     {"getAllEntity", method<[](const KyDbBlockTableRecord& self) {
        std::vector<KyDbObjectId> entities;
        for (const QvIdRecord* each = self.blockImp()->firstEntity(); each; each = each->next) {

@@ -1,4 +1,5 @@
 #include "bindings/drawing_wrapper.h"
+#include "bindings/value_list.h"
 #include "database/drawing/variable_access.h"
 #include "services/object_names.h"
 
@@ -21,8 +22,25 @@ constexpr auto setVariable = method<[](KyDbDatabase& self, QvStringA name, Value
   return KrxDbgUtils::setSysVar(name.c_str(), value, &self) == Kyad::eOk;
 }>;
 
-// Drawings can't be combined yet.
-constexpr auto combine = method<[](const KyDbDatabase&) { return false; }>;
+// Made when there is none yet, like that of the receiver.
+KyDbDatabase* drawingOf(const QvJSDatabase* argument) {
+  return const_cast<QvJSDatabase*>(argument)->value.database();
+}
+
+// The texts of the list name layers; without any, all count.
+bool merge(KyDbDatabase& self, const QvJSDatabase* source, const QvJSResbuf* list) {
+  constexpr int32_t kText = 1000;
+  std::vector<QvStringA> layers;
+  for (int32_t i = 0; i < list->value.GetCount(); ++i) {
+    if (list->value.ItemDataDxf(i) == kText) layers.push_back(list->value.AtString(i));
+  }
+  return self.Marge(drawingOf(source), nullptr, &layers) == Kyad::eOk;
+}
+
+bool insert(KyDbDatabase& self, QvStringA name, const QvJSDatabase* source) {
+  KyDbObjectId block;
+  return self.insert(block, name.c_str(), drawingOf(source)) == Kyad::eOk;
+}
 
 constexpr MethodRow drawingMethods[] = {
     {"getBlockTable", object<&KyDbDatabase::blockTableId>},
@@ -41,8 +59,8 @@ constexpr MethodRow drawingMethods[] = {
        KrxDbgUtils::handleStrToObjId(&self, handle, id);
        return id;
      }>},
-    {"marge", combine},
-    {"insert", combine},
+    {"marge", method<merge>},
+    {"insert", method<insert>},
     {"GetSysVarString", variable<QvStringA>},
     {"SetSysVarString", setVariable<QvStringA>},
     {"GetSysVarDouble", variable<double>},

@@ -4,6 +4,7 @@
 #include "bindings/extents.h"
 #include "bindings/value_list.h"
 #include "database/objects/entity.h"
+#include "database/runtime/globals.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
@@ -20,6 +21,9 @@ std::vector<KyDbObjectId> explode(const KyDbEntity& self) {
   if (!drawing) return ids;
   KyDbVoidPtrArray pieces;
   self.explode(pieces);
+  // Those of a block or a proxy are copies, and lack no setting.
+  const bool areCopies = self.isKindOf("KyDbBlockReference") || self.isKindOf("KyDbProxyEntity");
+  const Scoped takeSettings(getArxData().defaultsOnAdd, !areCopies);
   for (void* piece : pieces) {
     const KyDbObjectPointerBase<KyDbEntity> entity(static_cast<KyDbEntity*>(piece));
     if (!entity) continue;

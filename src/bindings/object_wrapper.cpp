@@ -35,6 +35,10 @@ KyDbObject* QvJSObject::own() {
   return own_.get();
 }
 
+bool mayReferTo(const KyDbObject& self, KyDbObjectId id) {
+  return id.isNull() || !self.database() || KrxDbgUtils::getObjectDatabase(id) == self.database();
+}
+
 OpenObject::OpenObject(QvJSObjectBase* native, Open how) {
   auto* wrapper = nativeAs<QvJSObject>(native);
   if (!wrapper || !engineRunning()) return;

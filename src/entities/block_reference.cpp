@@ -9,6 +9,7 @@
 #include "database/objects/dictionary_entry.h"
 #include "database/runtime/engine_switches.h"
 #include "database/tables/block_record.h"
+#include "display/clip_filter.h"
 #include "entities/attribute.h"
 #include "entities/spatial_filter.h"
 
@@ -383,7 +384,8 @@ void KyDbBlockReference::getKyDbSpatialFilterBoundary(KyArray<KyGePoint2d>& poin
   inverted = filter && filter->isFilterInverted();
   if (!filter) return;
   const KyGeMatrix2d intoBlock =
-      kgeMatrixProduct3d(filter->inverseblockmat(), filter->clipboundmat().inverse()).convertToLocalXYPlane();
+      kgeMatrixProduct3d(filter->inverseblockmat(), inverseInPlane(filter->clipboundmat()))
+          .convertToLocalXYPlane();
   points = filter->getSpatialFilterImp()->outline();
   for (KyGePoint2d& point : points) point.transformBy(intoBlock);
 }

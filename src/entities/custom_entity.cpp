@@ -2,6 +2,7 @@
 
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
+#include "display/world_draw.h"
 
 using Kyad::ErrorStatus;
 
@@ -22,6 +23,14 @@ void KyDbCustomEntity::createPreViewEntity() {
   const QvNoRecording unrecorded(database());
   preview_.change([](KyDbEntity& entity) { entity.erase(); });
   preview_.clear();
+}
+
+bool KyDbCustomEntity::worldDraw(KyGiWorldDraw* draw) {
+  preview_.each([draw](KyDbEntity& entity) {
+    draw->subEntityTraits().setFromEntity(&entity);
+    entity.worldDraw(draw);
+  });
+  return true;
 }
 
 ErrorStatus KyDbCustomEntity::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,

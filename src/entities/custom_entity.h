@@ -49,6 +49,7 @@ class KyDbCustomEntity : public KyDbEntity {
   void SetInnerListId(std::vector<KyDbObjectId> ids) override { preview_.assign(std::move(ids)); }
   void joinedDrawing() override { preview_.claim(); }
 
+  bool worldDraw(KyGiWorldDraw* draw) override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d&) override { return Kyad::eOk; }
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override { return explode_imp(entities); }
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,

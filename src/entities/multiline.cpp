@@ -54,6 +54,12 @@ ErrorStatus KyDbMline::setParametersAt(int32_t index, const KyMLSegments& segmen
   return data().vertex(index) ? store(data().vertex(index)->segments, segments) : Kyad::eInvalidInput;
 }
 
+bool KyDbMline::worldDraw(KyGiWorldDraw* draw) {
+  bool isDrawn = false;
+  data().proxy.each([&](KyDbEntity& proxy) { isDrawn = proxy.worldDraw(draw); });
+  return isDrawn;
+}
+
 ErrorStatus KyDbMline::getGeomExtents(KyDbExtents& extents, bool) const {
   ErrorStatus status = Kyad::eUnsupported;
   data().proxy.each([&](const KyDbEntity& proxy) { status = proxy.getGeomExtents(extents, true); });

@@ -59,7 +59,8 @@ class KyDbMline : public QvWithFields<KyDbEntity> {
   double scale() const { return data().scale; }
   Kyad::ErrorStatus setScale(double scale) { return store(data().scale, static_cast<float>(scale)); }
 
-  // That of its proxy; eUnsupported without one.
+  // Both as its proxy does; false and eUnsupported without one.
+  bool worldDraw(KyGiWorldDraw* draw) override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
 
   std::vector<KyDbObjectId> GetInnerListId() const override { return data().proxy.ids(); }

@@ -4,10 +4,13 @@
 
 #include "database/objects/entity.h"
 #include "database/objects/with_fields.h"
+#include "display/world_draw.h"
 
-struct KyDbPointImp : KyDbEntityImp {
+struct KyDbPointImp : KyDbEntityImp, QvDrawnPoint {
   KyGePoint3d position;
   float ecsRotation = 0;
+
+  void drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const override;
 };
 
 // One position. What it looks like is said by the drawing's PDMODE and PDSIZE.
@@ -27,6 +30,7 @@ class KyDbPoint : public QvWithFields<KyDbEntity> {
     return store(getKyDbPointImp()->ecsRotation, static_cast<float>(angle));
   }
 
+  bool worldDraw(KyGiWorldDraw* draw) override { return draw->geometry().point(*getKyDbPointImp()); }
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;

@@ -5,6 +5,7 @@
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
 #include "database/tables/box_measurement.h"
+#include "display/traits.h"
 
 using Kyad::ErrorStatus;
 
@@ -29,6 +30,19 @@ KyDbProxyEntity::KyDbProxyEntity() : QvWithFields(std::make_unique<KyDbProxyEnti
 
 KyDbProxyEntityImp* KyDbProxyEntity::getProxyEntityImp() const {
   return static_cast<KyDbProxyEntityImp*>(imp());
+}
+
+// Its entities keep their order among themselves, in hundredths of a step.
+bool KyDbProxyEntity::worldDraw(KyGiWorldDraw* draw) {
+  if (worldDrawForODDrawingEntity(draw, 2, -0.1)) return true;
+  KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
+  const double base = traits ? traits->getDisplayParam()->drawOrder : 0;
+  getProxyEntityImp()->entities_.each([&](KyDbEntity& entity) {
+    draw->subEntityTraits().setFromEntity(&entity);
+    if (traits) traits->setDrawOrder(base + entity.DrawOrder() / 100.0);
+    entity.worldDraw(draw);
+  });
+  return true;
 }
 
 ErrorStatus KyDbProxyEntity::getGeomExtents(KyDbExtents& extents, bool useCache) const {

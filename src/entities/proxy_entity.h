@@ -16,6 +16,7 @@ class KyDbProxyEntity : public QvWithFields<KyDbEntity> {
   KY_RUNTIME_CLASS(KyDbProxyEntity)
   KyDbProxyEntity();
 
+  bool worldDraw(KyGiWorldDraw* draw) override;
   // eUnsupported when none of its entities has a box.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;

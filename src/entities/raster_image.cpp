@@ -1,11 +1,16 @@
 #include "entities/raster_image.h"
 
 #include <limits>
+#include <optional>
 
 #include "database/objects/image_definition.h"
 #include "database/objects/writable.h"
 #include "database/values/filed_list.h"
+#include "display/traits.h"
+#include "display/unit_options.h"
+#include "display/world_geometry.h"
 #include "foundation/file.h"
+#include "foundation/file_type.h"
 
 using Kyad::ErrorStatus;
 
@@ -77,6 +82,8 @@ ErrorStatus KyDbRasterImage::setClipBoundary(ClipBoundaryType type, const KyArra
   return Kyad::eOk;
 }
 
+bool KyDbRasterImage::worldDraw(KyGiWorldDraw* draw) { return data().worldDraw(draw); }
+
 ErrorStatus KyDbRasterImage::getGeomExtents(KyDbExtents& extents, bool) const {
   if (!data().isHaveImage()) return Kyad::eInvalidInput;
   extents.set(data().origin_, data().origin_);
@@ -134,6 +141,45 @@ bool KyDbRasterImageImp::isHaveImage() const {
   if (!definition) return false;
   const std::string path = ansiToUtf8(definition->sourceFileName());
   return !path.starts_with("\\\\") && QvT::isFileExist(path);
+}
+
+bool KyDbRasterImageImp::worldDraw(KyGiWorldDraw* draw) const {
+  auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
+  KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
+  if (!geometry || !traits) return true;
+  if (draw->regenType() == kKyGiForDragging) {
+    const KyGePoint3d frame[] = {origin_, origin_ + v_, origin_ + u_ + v_, origin_ + u_, origin_};
+    geometry->polyline(std::size(frame), frame);
+    return true;
+  }
+  traits->noteRead(definition_);
+  const auto* definition = peekLive<KyDbRasterImageDef>(definition_);
+  if (!definition) return true;
+
+  const std::vector<KyGePoint2d> loop = clipLoop(geometry->getTransformMatrix());
+  std::optional<QvSetClipPoints> clipped;
+  if (QvShared<QvClipPoints> clip = loop.empty() ? nullptr : geometry->GetGraphUnitOpt()->NewClipPoints()) {
+    clip->AddClipBoundary(loop, false);
+    if (const QvClipPoints* outer = traits->currentClipPoints()) clip->AddClipBoundaries(*outer);
+    clipped.emplace(traits, std::move(clip));
+  }
+  return geometry->DrawImageEx(origin_, u_, v_, utf8ToAnsi(qvNamedFile(definition->sourceFileName())));
+}
+
+std::vector<KyGePoint2d> KyDbRasterImageImp::clipLoop(const KyGeMatrix3d& placement) const {
+  const bool isRectangle = clipType_ == KyDbRasterImage::kRect;
+  const bool isOn =
+      (options_ & KyDbRasterImage::kClip) && (isRectangle || clipType_ == KyDbRasterImage::kPoly);
+  if (!isOn || clip_.length() < 2) return {};
+  std::vector<KyGePoint2d> loop(clip_.begin(), clip_.end());
+  if (isRectangle) loop = {clip_[0], {clip_[0].x, clip_[1].y}, clip_[1], {clip_[1].x, clip_[0].y}};
+  const KyGeMatrix2d toDrawing =
+      kgeMatrixProduct3d(placement, getPixelToModelTransform()).convertToLocalXYPlane();
+  for (KyGePoint2d& point : loop) point.transformBy(toDrawing);
+  if (loop.front() != loop.back()) loop.push_back(loop.front());
+  const QvRect box = QvRect::around(loop);
+  loop.insert(loop.end(), {box.min(), box.max()});
+  return loop;
 }
 
 // Worked out in the frame in which u points along X; the picture comes out as a rectangle there.

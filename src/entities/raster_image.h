@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <vector>
 
 #include "database/objects/entity.h"
 #include "database/objects/with_fields.h"
@@ -48,6 +49,7 @@ class KyDbRasterImage : public QvWithFields<KyDbEntity> {
   void getVertices(KyArray<KyGePoint3d>& vertices) const;
   Kyad::ErrorStatus setVertices(const KyArray<KyGePoint3d>& vertices);
 
+  bool worldDraw(KyGiWorldDraw* draw) override;
   // eInvalidInput unless the file of its picture exists.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
@@ -72,12 +74,15 @@ class KyDbRasterImageImp : public KyDbEntityImp {
   KyGeMatrix3d getPixelToModelTransform() const;
   // Only asks whether the file exists, and not even that for one on the network.
   bool isHaveImage() const;
+  bool worldDraw(KyGiWorldDraw* draw) const;
 
  private:
   friend class KyDbRasterImage;
   std::array<KyGePoint3d, 4> corners() const {
     return {origin_, origin_ + u_, origin_ + u_ + v_, origin_ + v_};
   }
+  // In the drawing, as clip records hold it; empty when the clip is off.
+  std::vector<KyGePoint2d> clipLoop(const KyGeMatrix3d& placement) const;
   void moveCorner(int32_t corner, const KyGeVector3d& offset);
 
   KyGePoint3d origin_;

@@ -1,5 +1,7 @@
 #include "entities/solid.h"
 
+#include "display/world_geometry.h"
+
 using Kyad::ErrorStatus;
 
 ErrorStatus QvQuadrilateral::getPointAt(uint16_t index, KyGePoint3d& point) const {
@@ -27,4 +29,12 @@ ErrorStatus QvQuadrilateral::transformBy(const KyGeMatrix3d& transform) {
 
 void QvQuadrilateral::fields(QvFields& f) {
   for (KyGePoint3d& corner : corners_) f.Point3d(corner);
+}
+
+bool QvQuadrilateral::fill(KyGiWorldDraw* draw, bool inStoredOrder) const {
+  auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
+  const auto corner = [this](int index) { return corners_[index].convertXYPlanar2d(); };
+  if (geometry)
+    geometry->Solid(corner(0), corner(1), corner(inStoredOrder ? 2 : 3), corner(inStoredOrder ? 3 : 2));
+  return geometry;
 }

@@ -22,6 +22,7 @@ class QvQuadrilateral : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
+  bool fill(KyGiWorldDraw* draw, bool inStoredOrder) const;
 
   std::array<KyGePoint3d, 4> corners_;
 };
@@ -34,6 +35,9 @@ class KyDbSolid : public QvQuadrilateral {
   KyDbSolid() = default;
   KyDbSolid(const KyGePoint3d& p0, const KyGePoint3d& p1, const KyGePoint3d& p2)
       : QvQuadrilateral(p0, p1, p2, p2) {}
+
+  // A triangle may also end with its first corner.
+  bool worldDraw(KyGiWorldDraw* draw) override { return fill(draw, corners_[0] == corners_[3]); }
 };
 
 // A piece of a wide line.
@@ -41,4 +45,6 @@ class KyDbTrace : public QvQuadrilateral {
  public:
   KY_RUNTIME_CLASS(KyDbTrace)
   using QvQuadrilateral::QvQuadrilateral;
+
+  bool worldDraw(KyGiWorldDraw* draw) override { return fill(draw, false); }
 };

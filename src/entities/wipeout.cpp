@@ -1,6 +1,27 @@
 #include "entities/wipeout.h"
 
+#include <vector>
+
+#include "database/drawing/variable_access.h"
+#include "display/world_geometry.h"
+
 using Kyad::ErrorStatus;
+
+bool KyDbWipeout::worldDraw(KyGiWorldDraw* draw) {
+  auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
+  if (!geometry) return false;
+  if (draw->regenType() == kKyGiForDragging) {
+    std::vector<KyGePoint2d> outline;
+    for (const KyGePoint3d& vertex : data().vertices()) outline.push_back(vertex.convertXYPlanar2d());
+    if (!outline.empty()) outline.push_back(outline.front());
+    geometry->lines(outline);
+    return true;
+  }
+  int32_t frame = 0;
+  if (database()) KrxDbgUtils::getSysVar("WIPEOUTFRAME", frame, database());
+  geometry->Wiepout(data().vertices(), frame != 0);
+  return true;
+}
 
 ErrorStatus KyDbWipeout::getGeomExtents(KyDbExtents& extents, bool) const {
   const KyArray<KyGePoint3d>& vertices = data().vertices();

@@ -7,6 +7,8 @@ class KyDbWipeout : public KyDbRasterImage {
  public:
   KY_RUNTIME_CLASS(KyDbWipeout)
 
+  // With a frame when the drawing's WIPEOUTFRAME is set.
+  bool worldDraw(KyGiWorldDraw* draw) override;
   // eNoVertices without any.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // The vertices; none when there are more than 50.

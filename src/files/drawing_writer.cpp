@@ -13,11 +13,15 @@ namespace {
 
 // What a host can learn of a drawing without opening it.
 QvFileHead headWithLists(const KyDbDatabase& database, const QvStringA& callerText) {
-  std::vector<QvStringA> fonts, externalReferences;
+  std::vector<QvStringA> fonts, images, pictures, externalReferences;
   Qv::GetTheFontUsed(&database, fonts);
+  Qv::GetTheImageUsed(&database, images, true);
+  Qv::GetTheImageBase64Used(&database, pictures);
   Qv::GetTheFromExternalReferenceUsed(&database, externalReferences);
   QvFileHead head;
   head.appendFontList(fonts);
+  head.appendImageList(images);
+  head.appendBase64ImageList(pictures);
   head.appendExternalReferenceList(externalReferences);
   head.append(QvFileHead::kCallerText, {callerText});
   return head;

@@ -89,6 +89,8 @@ struct stuReadFileParam {
   std::optional<std::pair<KyGePoint3d, KyGePoint3d>> window;
   // Lets the module for DWG drawings keep images in a folder beside the file, named after its MD5 digest.
   bool cacheImages = false;
+  // An answer, when OLE frames are replaced: of how many the module made pictures, which it does only then.
+  int32_t extractedImages = 0;
 };
 
 namespace QvDraw {

@@ -5,6 +5,7 @@
 #include "files/draw_mode.h"
 #include "files/engine.h"
 #include "files/module_interfaces.h"
+#include "files/ole_replacement.h"
 #include "foundation/code_page.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
@@ -33,12 +34,18 @@ std::string cacheFolderOf(const std::string& path) {
 }
 
 Kyad::ErrorStatus read(KyDbDatabase& database, const std::string& path, Qv::FileType type, int32_t content,
-                       const stuReadFileParam* options, bool clearFirst) {
+                       stuReadFileParam* options, bool replaceOle, bool clearFirst) {
   Qv::stuReadDwgParam param;
   const bool isForModule = type == Qv::FileType::dwg || type == Qv::FileType::dxf;
   if (isForModule && options && options->cacheImages) param.cacheFolder = cacheFolderOf(path);
   param.hasCacheFolder = !param.cacheFolder.empty();
-  return database.readFile(path, content, clearFirst, param.hasCacheFolder ? &param : nullptr);
+  const Kyad::ErrorStatus status =
+      database.readFile(path, content, clearFirst, param.hasCacheFolder ? &param : nullptr);
+  if (status == Kyad::eOk && isForModule && replaceOle) {
+    replaceOleFrames(database, param.images);
+    if (options) options->extractedImages = static_cast<int32_t>(param.images.size());
+  }
+  return status;
 }
 
 // As the drawing was last seen.
@@ -72,7 +79,7 @@ void show(QvDocArx& document, const stuReadFileParam* options) {
 }  // namespace
 
 bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, int32_t readContent, bool regen,
-                      stuReadFileParam* options, bool, bool clearFirst) {
+                      stuReadFileParam* options, bool replaceOle, bool clearFirst) {
   if (!control) control = getActiveOcxObject();
   if (!control) return false;
   QvDocArx& document = control->document();
@@ -88,8 +95,8 @@ bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, int32_t 
   }
 
   const Qv::FileType type = QvInIData::Instance()->getFileType(path);
-  const bool isRead =
-      isDrawing(type) && read(database, path, type, readContent, options, clearFirst) == Kyad::eOk;
+  const bool isRead = isDrawing(type) &&
+                      read(database, path, type, readContent, options, replaceOle, clearFirst) == Kyad::eOk;
   // Files of other kinds too: no drawing may take the place of a picture.
   if (!isRead) data.setUnreadFile(path);
   if (type == Qv::FileType::bmp) return false;

@@ -8,7 +8,9 @@
 #include "files/engine.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
+#include "foundation/file_type.h"
 #include "foundation/kernel_data.h"
+#include "foundation/text.h"
 #include "services/resources.h"
 
 // Saving the drawing of a document.
@@ -36,6 +38,26 @@ std::vector<QvStringA> externalReferences(const KyDbDatabase& database, const st
   return all;
 }
 
+// What a module made of an OLE frame has its mark in front of an extension, or of a number and an extension.
+bool isFromOleFrame(std::string_view name) {
+  constexpr std::string_view kMark = "__qvole__";
+  const size_t mark = name.rfind(kMark), rest = name.size() - mark - kMark.size();
+  return mark != std::string::npos && (rest == 4 || rest == 8);
+}
+
+// The files that a host has to fetch.
+std::vector<std::string> imageFiles(const KyDbDatabase& database) {
+  std::vector<QvStringA> paths;
+  Qv::GetTheImageUsed(&database, paths, true);
+  std::vector<std::string> names;
+  for (const QvStringA& path : paths) {
+    const std::string name = qvNamedFile(path);
+    if (!name.empty() && !QvT::isHttpUrl(path.bytes()) && !isFromOleFrame(utf8ToAnsi(name).bytes()))
+      names.push_back(name);
+  }
+  return names;
+}
+
 std::string describeResources(const KyDbDatabase& database, const QvStringA& md5,
                               const std::set<QvStringA>* named) {
   rapidjson::StringBuffer text;
@@ -45,8 +67,9 @@ std::string describeResources(const KyDbDatabase& database, const QvStringA& md5
   writer.Bool(database.GetInteriorData()->isHaveTzEntity());
   writer.Key("src_file_md5");
   writer.String(ansiToUtf8(md5).c_str());
-  writer.Key("images");  // drawings have none yet
+  writer.Key("images");
   writer.StartArray();
+  for (const std::string& name : imageFiles(database)) writer.String(name.c_str());
   writer.EndArray();
   writer.Key("externalReference");
   writer.StartArray();

@@ -50,6 +50,12 @@ bool splitPath(std::string path, std::string& folder, std::string& name, std::st
 
 }  // namespace QvT
 
+// Only after the conversion: the second byte of a Chinese character can be a backslash.
+std::string qvNamedFile(const QvStringA& path) {
+  const std::string utf8 = ansiToUtf8(path), name = utf8.substr(utf8.find_last_of("/\\") + 1);
+  return name == "." || name == ".." ? std::string() : name;
+}
+
 FileNameMaps& getFileNameMaps() {
   static FileNameMaps maps;
   return maps;

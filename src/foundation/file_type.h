@@ -4,6 +4,8 @@
 #include <map>
 #include <string>
 
+#include "foundation/drawing_text.h"
+
 // Names of files: their parts, the kind of file that they tell, and names that stand for others.
 
 namespace Qv {
@@ -42,6 +44,10 @@ std::string getFileNameFromPath(const std::string& path, bool keepExtension);
 bool splitPath(std::string path, std::string& folder, std::string& name, std::string& extension);
 
 }  // namespace QvT
+
+// The name, in UTF-8, of a file that a drawing names: what follows the last separator of either kind. It
+// never leads out of a folder, and is empty where it would.
+std::string qvNamedFile(const QvStringA& path);
 
 // Names that stand for other files. The engine adds none; a program around it may.
 struct FileNameMaps {

@@ -17,6 +17,7 @@ class KyGeRegion {
   const Contour* atData(int32_t index) const {
     return index >= 0 && static_cast<size_t>(index) < contours_.size() ? &contours_[index] : nullptr;
   }
+  std::vector<Contour>& contours() { return contours_; }
   void addContour(Contour contour) { contours_.push_back(std::move(contour)); }
   void setData(const std::vector<Contour>& contours) { contours_ = contours; }
   // Leaves the caller's list empty.

@@ -53,6 +53,11 @@ PathKind pathKind(const std::string& path) {
   return S_ISDIR(status.st_mode) ? PathKind::folder : PathKind::other;
 }
 
+bool isLink(const std::string& path) {
+  struct stat status;
+  return lstat(systemPath(path).c_str(), &status) == 0 && S_ISLNK(status.st_mode);
+}
+
 std::string systemPath(const std::string& path) {
   if (path.find('\0') != std::string::npos) return {};
   if (path.find('\\') == std::string::npos || namesSomething(path)) return path;

@@ -11,6 +11,8 @@ enum class PathKind { missing, file, folder, other };
 
 // What the path leads to, links followed. "other" is a device, a pipe or a socket.
 PathKind pathKind(const std::string& path);
+// Whether the path itself is one, wherever it leads.
+bool isLink(const std::string& path);
 
 // The path as it goes to the system; every function here applies it. A path is taken as it stands, but when
 // it names nothing, holds backslashes, and "/" in their place leads into a folder that is there, it is taken

@@ -142,6 +142,14 @@ const std::map<std::string, Exceptions> kExceptions = {
       {7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20}}},
     // A plain copy does without the block.
     {"KyDbDimension", {{1, 3, 5, 7, 8, 9, 11}, {2, 3, 5, 7, 10, 21}, {1, 3, 6, 17}}},
+    // These begin with a version that isn't read. A document is as long as its chunks, and a value without a
+    // type is none.
+    {"KyDbQvRegion", {{1, 3, 5, 7, 8, 9, 11, 12}, {2, 3, 5, 7, 10, 11}, {1, 3, 6, 7}}},
+    {"KyDbOle2Frame", {{1, 3, 5, 7, 8, 9, 11, 12}, {2, 3, 5, 7, 10, 11, 26, 27}, {1, 3, 6, 7, 22, 23}}},
+    {"KyDbCustomEntity", {{1, 3, 5, 7, 8, 9, 11, 12, 14}, {2, 3, 5, 7, 10, 11, 13}, {0, 2}}},
+    // Triangles without corners are dropped.
+    {"KyDbAttribute", {{1, 3, 5, 7, 8, 9, 11, 30, 33}, {2, 3, 5, 7, 10, 29, 32}, {1, 3, 6}}},
+    {"KyDbAttributeDefinition", {{1, 3, 5, 7, 8, 9, 11, 31, 34}, {2, 3, 5, 7, 10, 30, 33}, {1, 3, 6}}},
     // An unused value stands behind the colour.
     {"KyDbLayerTableRecord", {{4}, {4}, {4}}},
 };

@@ -12,6 +12,6 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   KyDbDatabase& drawing = document.drawing();
   if (readAround({data + sizeof head, size - sizeof head}, head, drawing) != Kyad::eOk) return 0;
   selectAcross();
-  saveAndReopen(drawing);
+  useUp(drawing);
   return 0;
 }

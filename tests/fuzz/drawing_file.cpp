@@ -11,6 +11,6 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   KyDbDatabase& drawing = document.drawing();
   if (QvFileOpt::readFile(path, drawing) != Kyad::eOk) return 0;
   selectAcross();
-  saveAndReopen(drawing);
+  useUp(drawing);
   return 0;
 }

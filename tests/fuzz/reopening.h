@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "entities/block_reference.h"
 #include "files/drawing_reader.h"
 #include "files/drawings.h"
 #include "files/engine.h"
@@ -55,10 +56,43 @@ class FuzzedDocument {
 // Draws all of it.
 inline void selectAcross() { KrxDbgSelSet().crossingSelect({0.5, 0.25, 0}, {3, 4, 0}); }
 
+// Takes every entity of model space apart, and lets a line cross it.
+inline void explodeAndIntersect(const KyDbDatabase& drawing) {
+  const KyDbLine line({-5, -3, 0}, {25, 21, 0});
+  for (const KyDbEntity* entity : entitiesOf(drawing)) {
+    KyDbExtents box;
+    KyDbPointArray points;
+    KyDbVoidPtrArray pieces;
+    entity->getGeomExtents(box, false);
+    entity->intersectWith(&line, KyDb::kOnBothOperands, points);
+    entity->intersectWith(&line, KyDb::kExtendArg, points);
+    entity->explode(pieces);
+    for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
+  }
+}
+
 // Whatever a drawing was read from, once it is saved it can be opened.
 inline void saveAndReopen(KyDbDatabase& drawing) {
-  Qv::GetKyDbDatabaseBound(&drawing);
   const std::string body = bodyOf(drawing, QvFileWords::kSlots);
   KyDbDatabase reopened;
   if (!body.empty() && readAround(body, {}, reopened) != Kyad::eOk) std::abort();
+}
+
+// What scripts do with a drawing that they have opened. What it was inserted into outlives it.
+inline void useUp(KyDbDatabase& drawing) {
+  Qv::GetKyDbDatabaseBound(&drawing);
+  explodeAndIntersect(drawing);
+  saveAndReopen(drawing);
+  KyDbDatabase other;
+  KyDbObjectId block;
+  if (other.insert(block, "part", &drawing) != Kyad::eOk) return;
+  drawing.ReInit();
+  const KyDbObjectPointer<KyDbBlockReference> reference(
+      addEntity(other, new KyDbBlockReference({1, 2, 0}, block)), KyDb::kForWrite);
+  reference->setScaleFactors({-2, 2, 1});
+  reference->createAttribute();
+  explodeAndIntersect(other);
+  KyArray<KyDbObjectId> pieces;
+  reference->addExplode(pieces);
+  saveAndReopen(other);
 }

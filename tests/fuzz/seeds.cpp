@@ -9,6 +9,7 @@
 #include "files/drawing_writer.h"
 #include "files/filer.h"
 #include "files/handmade_file.h"
+#include "files/mixed_drawing.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
 #include "reopening.h"
@@ -96,8 +97,14 @@ int main(int argc, char** argv) {
   const struct {
     const char* name;
     void (*fill)(KyDbDatabase&);
-  } drawings[] = {{"new", [](KyDbDatabase&) {}}, {"filled", &fillDrawing},       {"extended", &addExtension},
-                  {"curves", &addCurves},        {"clipped", &addClippedBlocks}, {"hatched", &addHatches}};
+  } drawings[] = {{"new", [](KyDbDatabase&) {}},
+                  {"mixed", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 1, 1); }},
+                  {"nested", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 2, 1, 3); }},
+                  {"filled", &fillDrawing},
+                  {"extended", &addExtension},
+                  {"curves", &addCurves},
+                  {"clipped", &addClippedBlocks},
+                  {"hatched", &addHatches}};
   for (const auto& seed : drawings) {
     KyDbDatabase drawing;
     seed.fill(drawing);

@@ -25,6 +25,9 @@ function isZero(value, name) {
   if (name === 'textAttachment' || name === 'attachment') return value === 2;
   if (name === 'horizontalMode') return value === 1;
   if (name === 'getDimBlockScale') return value.x === 1 && value.y === 1 && value.z === 1;
+  if (/^set(Position|BlockName)$/.test(name)) return value === 'eInvalidInput';
+  if (name === 'done') return value; // of an iterator
+  if (value instanceof qv.Matrix) return value.isEqualTo(new qv.Matrix());
   if (name === 'getWidthsAt') return String(value) === '0,0';
   if (value instanceof qv.Point || value instanceof qv.Vector) return value.x === 0 && value.y === 0 && value.z === 0;
   if (value instanceof qv.Resbuf) return value.count === 0;

@@ -4,6 +4,8 @@
 #include <string>
 
 #include "database/drawing/database.h"
+#include "database/tables/block_record.h"
+#include "entities/ole_frame.h"
 #include "files/drawing_writer.h"
 #include "files/module_interfaces.h"
 
@@ -37,6 +39,18 @@ Kyad::ErrorStatus readDrawing(KyDbDatabase* database, const char* path) {
   return CQvArxFileImp().Read(*database, path);
 }
 
+// The picture of each OLE frame is the file that its link names. One more entry is of nothing at all.
+void reportFrames(const KyDbDatabase& database, Qv::stuReadDwgParam& param) {
+  param.images[1] = "nothing.png";
+  for (const auto& [name, id] :
+       peekAs<KyDbBlockTable>(database.blockTableId())->getbSymbolTableImp()->entries()) {
+    for (auto* each = peekAs<KyDbBlockTableRecord>(id)->blockImp()->firstEntity(); each; each = each->next) {
+      const auto* frame = KyDbOle2Frame::cast(each->object);
+      if (frame) param.images[frame->objectId().asOldId()] = frame->getLinkPath();
+    }
+  }
+}
+
 Kyad::ErrorStatus writeDrawing(KyDbDatabase* database, const char* path) {
   return CQvArxFileImp().saveAs(*database, path, nullptr, 0, nullptr, false, nullptr, nullptr);
 }
@@ -64,7 +78,9 @@ class Module<IQvDwg> final : public IQvDwg {
     std::snprintf(arguments, sizeof arguments, " %d %d %s %#x%s", mode, flag, text ? text : "-", content,
                   mapName ? " names" : "");
     note("read", path, arguments + (param ? " " + param->cacheFolder : ""));
-    return readDrawing(database, path);
+    const Kyad::ErrorStatus status = readDrawing(database, path);
+    if (param) reportFrames(*database, *param);
+    return status;
   }
   Kyad::ErrorStatus saveAs(KyDbDatabase* database, const char* path, const void*, const char*,
                            KyDb::KyDbDwgVersion version, KyDb::SaveType type) override {

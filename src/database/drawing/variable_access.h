@@ -28,10 +28,14 @@ Kyad::ErrorStatus getSysVar(const char* name, T& value, KyDbDatabase* database) 
   return isRead ? Kyad::eOk : Kyad::eInvalidInput;
 }
 
+inline Kyad::ErrorStatus setVar(const char* name, const resbuf* value, KyDbDatabase* database) {
+  return Qv::kyedSetVar(name, value, database) == RTNORM ? Kyad::eOk : Kyad::eInvalidInput;
+}
+
 template <class T>
 Kyad::ErrorStatus setSysVar(const char* name, const T& value, KyDbDatabase* database) {
   const resbuf node = qvVariableNode(value);
-  return Qv::kyedSetVar(name, &node, database) == RTNORM ? Kyad::eOk : Kyad::eInvalidInput;
+  return setVar(name, &node, database);
 }
 
 }  // namespace KrxDbgUtils

@@ -92,7 +92,7 @@ void QvOwnedEntities::claim() const {
 }
 
 void QvOwnedEntities::fields(QvFields& f) {
-  if (f.filer().filerType() != KyDb::kUndoFiler) return;
+  if (f.filer().filerType() != KyDb::kUndoFiler || !owner_.record()) return;
   if (ids().empty()) clear();
   fileList(f, ids_, KyDbDwgFiler::Value::kObjectId, [&f](KyDbObjectId& id) { f.ObjectId(id); });
   if (f.reading()) noteDrawing();

@@ -64,7 +64,7 @@ class QvOwnedEntities {
     each([&use](KyDbEntity& entity) { use(*QvWritable<KyDbEntity>(entity.objectId())); });
   }
 
-  // Only undo files the list.
+  // Only undo files the list, and so only in a drawing.
   void fields(QvFields& f);
 
  private:
