@@ -55,19 +55,6 @@ void applyPatternToRun(const GraphUnitOpt& options, std::span<const KyGePoint2d>
   }
 }
 
-// The pattern runs on, and the first vertices are marked.
-void applyPatternAlongRun(std::span<const KyGePoint2d> run, LinetypeElements elements,
-                          LinetypeSegments& pieces, StrokeRuns& strokes) {
-  constexpr size_t kMarkedPieces = 2558;
-  LinetypeState state;
-  for (size_t i = 0; i + 1 < run.size(); ++i) {
-    if (pieces.size() < kMarkedPieces)
-      pieces.insert(pieces.end(), {{run[i], run[i]}, {run[i + 1], run[i + 1]}});
-    applyLinetypeToLine(run[i], run[i + 1], elements, pieces, strokes, state, true, nullptr,
-                        i + 2 == run.size(), 1, 0);
-  }
-}
-
 // Dashes that run on are laid in logic coordinates, where no chord of a curve is too short for them.
 QvDashBatches applyDashesToRunLocal(const QvViewData& view, std::span<const KyGePoint2d> run,
                                     std::vector<double> dashes) {
@@ -96,6 +83,7 @@ void dashesAlongArc(std::span<const KyGePoint2d> chords, LinetypeDashes dashes, 
   }
 }
 
+// Also along the chords of any other curve, whose length need not be known.
 void patternAlongArc(std::span<const KyGePoint2d> chords, LinetypeElements elements, double remaining,
                      double chordArc, LinetypeSegments& pieces, StrokeRuns& strokes) {
   LinetypeState state;
@@ -169,10 +157,10 @@ QvVBOChain GraphUnitOpt::patternedRun(std::span<const KyGePoint2d> run, bool res
   StrokeRuns strokes;
   if (!dashes.empty()) {
     applyPatternToRun(*this, run, LinetypeDashes(dashes), pieces, strokes, true);
-  } else if (restart) {
+  } else if (restart && !continuous) {
     applyPatternToRun(*this, run, LinetypeElements(displayParam->elements), pieces, strokes, false);
   } else {
-    applyPatternAlongRun(run, displayParam->elements, pieces, strokes);
+    patternAlongArc(run, displayParam->elements, 0, 0, pieces, strokes);
   }
   return pieces.empty() ? nullptr : buildLineContainers(pieces, strokes, 0, *this);
 }

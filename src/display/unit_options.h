@@ -38,7 +38,7 @@ class GraphUnitOpt {
   // Lines.
   void AddLine(const KyGePoint3d& start, const KyGePoint3d& end);
   void AddLine2d(const KyGePoint2d& start, const KyGePoint2d& end) { AddLine(start, end); }
-  // At each vertex plain dashes begin anew unless `continuous`, and patterns with shapes if `restart`.
+  // A pattern begins anew at each vertex unless `continuous`; one with shapes only with `restart`.
   void AddLines(std::span<const KyGePoint2d> run, bool restart, bool continuous);
   void addLinesFromArray(const KyArray<KyGePoint2d>& run, bool restart, bool continuous) {
     AddLines({run.begin(), run.end()}, restart, continuous);

@@ -68,6 +68,35 @@ TEST_F(LineUnits, RunOnOrBeginAnewAtVerticesAnywhere) {
   EXPECT_NEAR(shownLength(), 2.9, 0.01) << "an arc shows the gap that it ends in";
 }
 
+TEST_F(LineUnits, PutTextsIntoTheirGapsWhereThereIsRoom) {
+  using Element = LinetypePatternElement;
+  const auto element = [](Element::Kind kind, double length, const char* text = "") {
+    Element made;
+    made.kind = kind;
+    made.length = length;
+    made.text = text;
+    return made;
+  };
+  param.elements = {element(Element::kPlain, 4), element(Element::kSpacer, -2),
+                    element(Element::kText, 0, "I"), element(Element::kPlain, -4)};
+  param.longestGap = 4;
+  const auto expectTexts = [this](uint32_t texts, double top) {
+    EXPECT_EQ(std::exchange(getKernelData().graphUnits.linetypeUnits, 0), texts);
+    EXPECT_NEAR(only().box.y1, top, 0.01) << "the box holds them";
+    EXPECT_EQ(crossing({4.2, -1, 5.5, 1}), Numbers{});
+  };
+  const QvTmpGraphUnitCount counting;
+  next().AddLine({0, 0, 0}, {27, 0, 0});
+  expectTexts(2, 1);
+  Points chords;
+  for (double x = 0; x <= 27; x += 0.75) chords.push_back({x, 0});
+  next().AddLines(chords, true, true);
+  expectTexts(3, 1);
+  getKernelData().graphUnits.linetypeUnits = GraphUnitCounts::kLinetypeUnitLimit;
+  next().AddLine({0, 0, 0}, {27, 0, 0});
+  expectTexts(GraphUnitCounts::kLinetypeUnitLimit, 0);
+}
+
 TEST_F(LineUnits, AreSolidOnceABuildHasTooManyDashes) {
   const QvTmpGraphUnitCount counting;
   setDashes({1, -1});
