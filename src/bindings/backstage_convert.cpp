@@ -9,15 +9,15 @@ namespace {
 struct BackstageConvert {};
 
 // Only a path alone asks for the drawing to be drawn at once. The flag must be one, but says nothing.
-bool openFile(const BackstageConvert&, std::string path, std::optional<int32_t> content, std::optional<bool>,
-              NoMore) {
+bool openFile(const BackstageConvert&, QvPathArgument path, std::optional<int32_t> content,
+              std::optional<bool>, NoMore) {
   return QvDraw::ReadFile(path, nullptr, content && *content != 0 ? *content : KyDbDatabase::kUsualContent,
                           !content);
 }
 
 constexpr MethodRow converterMethods[] = {
     {"openFile", method<openFile>},
-    {"writeFile", method<[](const BackstageConvert&, std::string path) { return saveDrawingFile(path); }>},
+    {"writeFile", method<[](const BackstageConvert&, QvPathArgument path) { return saveDrawingFile(path); }>},
     {"initSet", method<[](const BackstageConvert&, std::string) { return true; }>},
 };
 

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <limits>
 
+#include "foundation/log.h"
 #include "foundation/text.h"
 
 namespace js {
@@ -100,13 +101,13 @@ v8::Local<v8::Value> orEmpty(Script& script, v8::MaybeLocal<v8::String> text) {
 
 }  // namespace
 
-bool fromJs(Script&, v8::Local<v8::Value> value, double& number) {
+bool jsToDouble(Script&, v8::Local<v8::Value> value, double& number) {
   if (!value->IsNumber()) return false;
   number = value.As<v8::Number>()->Value();
   return true;
 }
 
-bool fromJs(Script& script, v8::Local<v8::Value> value, int32_t& number) {
+bool jsToInt(Script& script, v8::Local<v8::Value> value, int32_t& number) {
   return value->IsNumber() && script.get(value->Int32Value(script.context()), number);
 }
 
@@ -121,12 +122,12 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, int64_t& number) {
   return value->IsNumber() && script.get(value->IntegerValue(script.context()), number);
 }
 
-bool fromJs(Script&, v8::Local<v8::Value> value, bool& flag) {
+bool jsToBool(Script&, v8::Local<v8::Value> value, bool& flag) {
   flag = value->IsTrue();
   return value->IsBoolean() || value->IsUndefined();
 }
 
-bool fromJs(Script& script, v8::Local<v8::Value> value, QvStringA& text) {
+bool jsToLocalString(Script& script, v8::Local<v8::Value> value, QvStringA& text) {
   if (!value->IsString()) return false;
   const auto string = value.As<v8::String>();
   const int length = string->Length();
@@ -153,6 +154,16 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, std::string& utf8) {
   return true;
 }
 
+bool fromJs(Script& script, v8::Local<v8::Value> value, QvPathArgument& path) {
+  WholeText text;
+  if (!fromJs(script, value, text)) return false;
+  path = std::move(text.utf8);
+  if (path.find('\0') == std::string::npos) return true;
+  Qv::writeLog(QvStringUtils::Format("The path \"%s\" goes on behind a zero character", path.c_str()),
+               Qv::kLogError);
+  return false;
+}
+
 bool fromJs(Script& script, v8::Local<v8::Value> value, WholeText& text) {
   if (!value->IsString()) return false;
   const auto string = value.As<v8::String>();
@@ -162,7 +173,7 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, WholeText& text) {
   return true;
 }
 
-bool fromJs(Script& script, v8::Local<v8::Value> value, KyCmColor& color) {
+bool jsToColor(Script& script, v8::Local<v8::Value> value, KyCmColor& color) {
   if (value->IsArray()) return colorFromArray(script, value.As<v8::Array>(), color);
   if (std::string text; fromJs(script, value, text)) return colorFromText(text, color);
   int32_t index;
@@ -171,19 +182,19 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, KyCmColor& color) {
   return true;
 }
 
-bool fromJs(Script& script, v8::Local<v8::Value> value, KyGePoint3d& point) {
+bool jsToPoint3d(Script& script, v8::Local<v8::Value> value, KyGePoint3d& point) {
   double xyz[3] = {};
   const int count = readCoordinates(script, value, xyz);
   if (count >= 2) {
     point = {xyz[0], xyz[1], xyz[2]};
     return true;
   }
-  const auto* native = nativeAs<QvJSPoint>(nativeOf(value));
+  const auto* native = QvNodeLibCall::getJsPoint(value);
   if (native) point = native->value;
   return native;
 }
 
-bool fromJs(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vector) {
+bool jsToVector3d(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vector) {
   double xyz[3] = {};
   const int count = readCoordinates(script, value, xyz);
   if (count > 0) {
@@ -195,7 +206,7 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vector) {
   return native;
 }
 
-bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyCmColor>& colors) {
+bool jsArrayToColors(Script& script, v8::Local<v8::Value> value, std::vector<KyCmColor>& colors) {
   if (!value->IsArray()) return false;
   const auto array = value.As<v8::Array>();
   return visitElements(script, array, array->Length(), [&](auto element) {
@@ -206,7 +217,7 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyCmColor>& 
   });
 }
 
-bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyGePoint3d>& points) {
+bool jsArrayToPoints(Script& script, v8::Local<v8::Value> value, std::vector<KyGePoint3d>& points) {
   if (!value->IsArray()) return false;
   const auto array = value.As<v8::Array>();
   std::optional<double> x;
@@ -219,13 +230,13 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyGePoint3d>
   });
 }
 
-bool take(Args& args, bool& flag) { return args[0]->IsBoolean() && take<bool>(args, flag); }
+bool getArgBool(Args& args, bool& flag) { return args[0]->IsBoolean() && take<bool>(args, flag); }
 
-bool take(Args& args, KyGePoint3d& point) { return takeCoordinates(args, point); }
+bool getArgPoint3d(Args& args, KyGePoint3d& point) { return takeCoordinates(args, point); }
 
-bool take(Args& args, KyGeVector3d& vector) { return takeCoordinates(args, vector); }
+bool getArgVector3d(Args& args, KyGeVector3d& vector) { return takeCoordinates(args, vector); }
 
-bool take(Args& args, KyGePoint2d& point) {
+bool getArgPoint2d(Args& args, KyGePoint2d& point) {
   if (args[0]->IsNumber()) return take<double>(args, point.x) && take<double>(args, point.y);
   KyGePoint3d flat;
   if (!take<KyGePoint3d>(args, flat)) return false;
@@ -233,7 +244,7 @@ bool take(Args& args, KyGePoint2d& point) {
   return true;
 }
 
-bool take(Args& args, KyCmColor& color) {
+bool getArgColor(Args& args, KyCmColor& color) {
   int32_t numbers[4];
   int count = 0;
   while (count < 4 && fromJs(args, args[count], numbers[count])) ++count;
@@ -244,7 +255,7 @@ bool take(Args& args, KyCmColor& color) {
   return true;
 }
 
-bool take(Args& args, std::vector<double>& numbers) {
+bool getArgDoubles(Args& args, std::vector<double>& numbers) {
   const auto append = [&](auto value) {
     double number;
     const bool isNumber = fromJs(args, value, number);
@@ -260,15 +271,19 @@ bool take(Args& args, std::vector<double>& numbers) {
   return !numbers.empty();
 }
 
-v8::Local<v8::Value> toJs(Script& script, double number) { return v8::Number::New(script.isolate, number); }
+v8::Local<v8::Value> doubleToJs(Script& script, double number) {
+  return v8::Number::New(script.isolate, number);
+}
 
-v8::Local<v8::Value> toJs(Script& script, int32_t number) { return v8::Integer::New(script.isolate, number); }
+v8::Local<v8::Value> intToJs(Script& script, int32_t number) {
+  return v8::Integer::New(script.isolate, number);
+}
 
 v8::Local<v8::Value> toJs(Script& script, uint32_t number) {
   return v8::Integer::NewFromUnsigned(script.isolate, number);
 }
 
-v8::Local<v8::Value> toJs(Script& script, const QvStringA& text) {
+v8::Local<v8::Value> stringAToJs(Script& script, const QvStringA& text) {
   const std::string& bytes = text.bytes();
   // Only such texts are the same for scripts: a backslash may begin an escape.
   if (isAscii(bytes) && bytes.find('\\') == std::string::npos) return toJs(script, bytes);
@@ -279,31 +294,31 @@ v8::Local<v8::Value> toJs(Script& script, const QvStringA& text) {
                                             v8::NewStringType::kNormal, static_cast<int>(wide.size())));
 }
 
-v8::Local<v8::Value> toJs(Script& script, const std::string& utf8) {
+v8::Local<v8::Value> utf8StringToJs(Script& script, const std::string& utf8) {
   if (utf8.size() > v8::String::kMaxLength) return v8::String::Empty(script.isolate);
   return orEmpty(script, v8::String::NewFromUtf8(script.isolate, utf8.data(), v8::NewStringType::kNormal,
                                                  static_cast<int>(utf8.size())));
 }
 
-v8::Local<v8::Value> toJs(Script& script, const KyCmColor& color) {
+v8::Local<v8::Value> colorToJsString(Script& script, const KyCmColor& color) {
   char text[12];
   std::snprintf(text, sizeof text, "%d,%d,%d", color.red(), color.green(), color.blue());
   return toJs(script, std::string(text));
 }
 
-v8::Local<v8::Value> toJs(Script& script, const KyGePoint3d& point) {
+v8::Local<v8::Value> pointToJs(Script& script, const KyGePoint3d& point) {
   return newObject(script, "Point", std::make_unique<QvJSPoint>(point));
 }
 
-v8::Local<v8::Value> toJs(Script& script, const KyGeScale3d& scale) {
+v8::Local<v8::Value> scaleToJs(Script& script, const KyGeScale3d& scale) {
   return toJs(script, KyGePoint3d(scale.sx, scale.sy, scale.sz));
 }
 
-v8::Local<v8::Value> toJs(Script& script, const KyGeVector3d& vector) {
+v8::Local<v8::Value> vectorToJs(Script& script, const KyGeVector3d& vector) {
   return newObject(script, "Vector", std::make_unique<QvJSVector>(vector));
 }
 
-v8::Local<v8::Value> toJs(Script& script, const KyGeMatrix3d& matrix) {
+v8::Local<v8::Value> matrixToJs(Script& script, const KyGeMatrix3d& matrix) {
   return newObject(script, "Matrix", std::make_unique<QvJSMatrix>(matrix));
 }
 

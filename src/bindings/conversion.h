@@ -12,7 +12,10 @@
 #include "bindings/wrapper.h"
 #include "database/values/color.h"
 #include "foundation/drawing_text.h"
+#include "foundation/path_argument.h"
 #include "geometry/values.h"
+
+class KyDbDatabase;
 
 // Values on their way between scripts and the engine, in three sets of overloads: `take` reads arguments,
 // `fromJs` one value that stands alone (an assigned one, say), `toJs` makes the answer. A type of its own
@@ -22,6 +25,16 @@ namespace js {
 using QvJSPoint = QvJSValue<KyGePoint3d>;
 using QvJSVector = QvJSValue<KyGeVector3d>;
 using QvJSMatrix = QvJSValue<KyGeMatrix3d>;
+
+struct Script;
+
+// What any code may ask of two classes without knowing their members.
+struct QvNodeLibCall {
+  // A new "Database" each time, which only borrows the drawing; undefined for null.
+  static v8::Local<v8::Value> returnDatabase(Script& script, KyDbDatabase* database);
+  // Null for anything but a "Point".
+  static QvJSPoint* getJsPoint(v8::Local<v8::Value> value) { return nativeAs<QvJSPoint>(nativeOf(value)); }
+};
 
 using Call = v8::FunctionCallbackInfo<v8::Value>;
 
@@ -79,32 +92,47 @@ class Args : public Script {
   int next_ = 0;
 };
 
+// Each conversion has a name, and the overload by which rows find it.
+#define JS_FROM(name, Type)                                                   \
+  bool name(Script& script, v8::Local<v8::Value> value, Type& out);           \
+  inline bool fromJs(Script& script, v8::Local<v8::Value> value, Type& out) { \
+    return name(script, value, out);                                          \
+  }
+#define JS_TAKE(name, Type)         \
+  bool name(Args& args, Type& out); \
+  inline bool take(Args& args, Type& out) { return name(args, out); }
+#define JS_TO(name, Type)                                \
+  v8::Local<v8::Value> name(Script& script, Type value); \
+  inline v8::Local<v8::Value> toJs(Script& script, Type value) { return name(script, value); }
+
 // A false answer means that the value is of another kind; what was read until then is worth nothing.
-bool fromJs(Script& script, v8::Local<v8::Value> value, double& number);
+JS_FROM(jsToDouble, double)
 // These three cut a number off towards zero.
-bool fromJs(Script& script, v8::Local<v8::Value> value, int32_t& number);
+JS_FROM(jsToInt, int32_t)
 bool fromJs(Script& script, v8::Local<v8::Value> value, uint32_t& number);
 bool fromJs(Script& script, v8::Local<v8::Value> value, int64_t& number);
 // Undefined counts as false.
-bool fromJs(Script& script, v8::Local<v8::Value> value, bool& flag);
+JS_FROM(jsToBool, bool)
 // Texts end at their first zero character.
-bool fromJs(Script& script, v8::Local<v8::Value> value, QvStringA& text);
+JS_FROM(jsToLocalString, QvStringA)
 bool fromJs(Script& script, v8::Local<v8::Value> value, std::string& utf8);
+// A path that holds one is refused, with a line in the log: its beginning would name another file.
+bool fromJs(Script& script, v8::Local<v8::Value> value, QvPathArgument& path);
 // A text that holds its zero characters too, in UTF-8.
 struct WholeText {
   std::string utf8;
 };
 bool fromJs(Script& script, v8::Local<v8::Value> value, WholeText& text);
 // "#RRGGBB", "R,G,B" or "R,G,B,alpha", an array of these numbers, or an index as text, number or array.
-bool fromJs(Script& script, v8::Local<v8::Value> value, KyCmColor& color);
+JS_FROM(jsToColor, KyCmColor)
 // An array of two numbers or more, or an object of the class. A vector may also be an array of one, which
 // stands for all three coordinates.
-bool fromJs(Script& script, v8::Local<v8::Value> value, KyGePoint3d& point);
-bool fromJs(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vector);
+JS_FROM(jsToPoint3d, KyGePoint3d)
+JS_FROM(jsToVector3d, KyGeVector3d)
 // An array of colours; black stands for an element that is none.
-bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyCmColor>& colors);
+JS_FROM(jsArrayToColors, std::vector<KyCmColor>)
 // An array of numbers, two for each point. The list ends at the first element that is no number.
-bool fromJs(Script& script, v8::Local<v8::Value> value, std::vector<KyGePoint3d>& points);
+JS_FROM(jsArrayToPoints, std::vector<KyGePoint3d>)
 
 // An object of exactly this class.
 template <class Value>
@@ -120,15 +148,15 @@ bool take(Args& args, Value& value) {
   return true;
 }
 // True or false and nothing else.
-bool take(Args& args, bool& flag);
+JS_TAKE(getArgBool, bool)
 // One value as above, or two or three numbers; two where the type has two coordinates.
-bool take(Args& args, KyGePoint3d& point);
-bool take(Args& args, KyGePoint2d& point);
-bool take(Args& args, KyGeVector3d& vector);
+JS_TAKE(getArgPoint3d, KyGePoint3d)
+JS_TAKE(getArgPoint2d, KyGePoint2d)
+JS_TAKE(getArgVector3d, KyGeVector3d)
 // A text or an array, or one, three or four numbers.
-bool take(Args& args, KyCmColor& color);
+JS_TAKE(getArgColor, KyCmColor)
 // The numbers of an array, or one or more numbers in a row.
-bool take(Args& args, std::vector<double>& numbers);
+JS_TAKE(getArgDoubles, std::vector<double>)
 
 // An argument that may be missing.
 template <class Value>
@@ -169,21 +197,21 @@ v8::Local<v8::Value> newObject(Script& script, JsClass jsClass, std::unique_ptr<
 
 // The answer of what answers nothing.
 inline v8::Local<v8::Value> toJs(Script& script, std::monostate) { return v8::Undefined(script.isolate); }
-v8::Local<v8::Value> toJs(Script& script, double number);
-v8::Local<v8::Value> toJs(Script& script, int32_t number);
+JS_TO(doubleToJs, double)
+JS_TO(intToJs, int32_t)
 v8::Local<v8::Value> toJs(Script& script, uint32_t number);
 // For `bool` alone: a pointer that slipped in here would count as true.
 v8::Local<v8::Value> toJs(Script& script, std::same_as<bool> auto flag) {
   return v8::Boolean::New(script.isolate, flag);
 }
-v8::Local<v8::Value> toJs(Script& script, const QvStringA& text);
-v8::Local<v8::Value> toJs(Script& script, const std::string& utf8);
+JS_TO(stringAToJs, const QvStringA&)
+JS_TO(utf8StringToJs, const std::string&)
 // "R,G,B".
-v8::Local<v8::Value> toJs(Script& script, const KyCmColor& color);
-v8::Local<v8::Value> toJs(Script& script, const KyGePoint3d& point);
-v8::Local<v8::Value> toJs(Script& script, const KyGeScale3d& scale);
-v8::Local<v8::Value> toJs(Script& script, const KyGeVector3d& vector);
-v8::Local<v8::Value> toJs(Script& script, const KyGeMatrix3d& matrix);
+JS_TO(colorToJsString, const KyCmColor&)
+JS_TO(pointToJs, const KyGePoint3d&)
+JS_TO(scaleToJs, const KyGeScale3d&)
+JS_TO(vectorToJs, const KyGeVector3d&)
+JS_TO(matrixToJs, const KyGeMatrix3d&)
 
 // Undefined for none.
 template <class Value>

@@ -52,7 +52,7 @@ constexpr MethodRow drawingMethods[] = {
     {"currentSpace", object<&KyDbDatabase::currentSpaceId>},
     {"modelSpace", object<&KyDbDatabase::modelSpace>},
     {"readDwgFile",
-     method<[](KyDbDatabase& self, std::string path) { return self.readFile(path) == Kyad::eOk; }>},
+     method<[](KyDbDatabase& self, QvPathArgument path) { return self.readFile(path) == Kyad::eOk; }>},
     {"getUselessLayer", method<[](const KyDbDatabase&) { return std::vector<int32_t>(); }>},
     {"handleToObjectId", method<[](const KyDbDatabase& self, QvStringA handle) {
        KyDbObjectId id;

@@ -10,8 +10,13 @@ namespace js {
 
 namespace {
 
+struct OwnDrawing {
+  std::unique_ptr<KyDbDatabase> database;
+  DrawingLease::weak_type lease;
+};
+
 // Drawings that scripts own, by their birth numbers. At the end of the process they are left alone.
-auto& ownDrawings = *new std::unordered_map<uint64_t, std::unique_ptr<KyDbDatabase>>;
+auto& ownDrawings = *new std::unordered_map<uint64_t, OwnDrawing>;
 auto& abandonedDrawings = *new std::vector<uint64_t>;
 
 const RendererObject stopping(RendererObject::kEngineStopping, [](const QvDocBase*) { ownDrawings.clear(); });
@@ -33,8 +38,10 @@ void endAbandonedDrawings() {
   abandonedDrawings.clear();
 }
 
-ScriptDrawing::~ScriptDrawing() {
-  if (isOwn_) abandonedDrawings.push_back(birthNumber_);
+DrawingLease leaseOf(const KyDbDatabase* database) {
+  if (!database || ownDrawings.empty()) return {};
+  const auto found = ownDrawings.find(database->GetInteriorData()->birthNumber());
+  return found != ownDrawings.end() ? found->second.lease.lock() : nullptr;
 }
 
 KyDbDatabase* ScriptDrawing::database() {
@@ -45,22 +52,26 @@ KyDbDatabase* ScriptDrawing::database() {
   KyDbDatabase* database = made.get();
   birthNumber_ = database->GetInteriorData()->birthNumber();
   isOwn_ = true;
-  ownDrawings[birthNumber_] = std::move(made);
+  lease_ =
+      DrawingLease(database, [number = birthNumber_](const void*) { abandonedDrawings.push_back(number); });
+  ownDrawings[birthNumber_] = {std::move(made), lease_};
   return database;
 }
 
 void ScriptDrawing::borrow(const KyDbDatabase& database) {
   free();
   birthNumber_ = database.GetInteriorData()->birthNumber();
+  lease_ = leaseOf(&database);
 }
 
 void ScriptDrawing::free() {
   if (isOwn_) ownDrawings.erase(birthNumber_);
   birthNumber_ = 0;
+  lease_.reset();
   isOwn_ = false;
 }
 
-v8::Local<v8::Value> toJs(Script& script, KyDbDatabase* database) {
+v8::Local<v8::Value> QvNodeLibCall::returnDatabase(Script& script, KyDbDatabase* database) {
   if (!database) return v8::Undefined(script.isolate);
   auto native = std::make_unique<QvJSDatabase>();
   native->value.borrow(*database);

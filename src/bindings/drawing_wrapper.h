@@ -13,7 +13,6 @@ namespace js {
 class ScriptDrawing {
  public:
   ScriptDrawing() = default;
-  ~ScriptDrawing();
   ScriptDrawing(const ScriptDrawing&) = delete;
   ScriptDrawing& operator=(const ScriptDrawing&) = delete;
 
@@ -25,6 +24,7 @@ class ScriptDrawing {
 
  private:
   uint64_t birthNumber_ = 0;  // leads nowhere once the drawing is gone
+  DrawingLease lease_;
   bool isOwn_ = false;
 };
 using QvJSDatabase = QvJSValue<ScriptDrawing>;
@@ -43,7 +43,8 @@ class Opened<KyDbDatabase> {
   KyDbDatabase* database_ = nullptr;
 };
 
-// A new object each time, which only borrows the drawing; undefined for null.
-v8::Local<v8::Value> toJs(Script& script, KyDbDatabase* database);
+inline v8::Local<v8::Value> toJs(Script& script, KyDbDatabase* database) {
+  return QvNodeLibCall::returnDatabase(script, database);
+}
 
 }  // namespace js

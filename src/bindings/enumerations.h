@@ -24,15 +24,15 @@ class EnumNames {
   std::array<const char*, 6> names_;
 };
 
-inline constexpr EnumNames errorStatusName{"eOk",           "eNotImplementedYet", "eNotApplicable",
+inline constexpr EnumNames errorStatusToJs{"eOk",           "eNotImplementedYet", "eNotApplicable",
                                            "eInvalidInput", "eOutOfMemory",       "eInvalidOpenState"};
-inline constexpr EnumNames gradientTypeName{"kPreDefinedGradient", "kUserDefinedGradient"};
-inline constexpr EnumNames hatchObjectTypeName{"kHatchObject", "kGradientObject", "kMaterialObject"};
-inline constexpr EnumNames hatchPatternTypeName{"kUserDefined", "kPreDefined", "kCustomDefined"};
-inline constexpr EnumNames hatchStyleName{"kNormal", "kOuter", "kIgnore"};
+inline constexpr EnumNames gradientTypeToJs{"kPreDefinedGradient", "kUserDefinedGradient"};
+inline constexpr EnumNames hatchObjectTypeToJs{"kHatchObject", "kGradientObject", "kMaterialObject"};
+inline constexpr EnumNames hatchPatternTypeToJs{"kUserDefined", "kPreDefined", "kCustomDefined"};
+inline constexpr EnumNames hatchStyleToJs{"kNormal", "kOuter", "kIgnore"};
 
 inline v8::Local<v8::Value> toJs(Script& script, Kyad::ErrorStatus status) {
-  return toJs(script, errorStatusName(status));
+  return toJs(script, errorStatusToJs(status));
 }
 
 // A number for an enumeration that runs from `First` to `Last`. Any other number counts as the last one.
@@ -61,14 +61,17 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, EnumNumber<First, Last>&
 }
 
 // A number that is no lineweight counts as the default one.
-inline bool fromJs(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {
+inline bool jsToLineWeight(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {
   static constexpr int32_t kWeights[] = {-3, -2, -1, 0,  5,  9,  13,  15,  18,  20,  25,  30,  35, 40,
                                          50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};
-  int32_t given;
+  double given;
   if (!fromJs(script, value, given)) return false;
-  const bool isWeight = std::ranges::binary_search(kWeights, given);
-  weight = isWeight ? static_cast<KyDb::LineWeight>(given) : KyDb::kLnWtByLwDefault;
+  const auto* found = std::ranges::find(kWeights, std::trunc(given));
+  weight = found != std::end(kWeights) ? static_cast<KyDb::LineWeight>(*found) : KyDb::kLnWtByLwDefault;
   return true;
+}
+inline bool fromJs(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {
+  return jsToLineWeight(script, value, weight);
 }
 
 }  // namespace js

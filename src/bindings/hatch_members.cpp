@@ -110,15 +110,15 @@ constexpr AccessorRow hatchAccessors[] = {
     property<&KyDbHatch::getGradientOneColorMode,
              [](KyDbHatch& self, double on) { self.setGradientOneColorMode(on != 0); }>(
         "gradientOneColorMode"),
-    property<[](const KyDbHatch& self) { return gradientTypeName(self.gradientType()); },
+    property<[](const KyDbHatch& self) { return gradientTypeToJs(self.gradientType()); },
              [](KyDbHatch& self, GradientType type) { self.setGradient(type, self.gradientName()); },
-             NameOf<gradientTypeName, KyDbHatch::kPreDefinedGradient>{}>("gradientType"),
-    property<[](const KyDbHatch& self) { return hatchObjectTypeName(self.hatchObjectType()); },
+             NameOf<gradientTypeToJs, KyDbHatch::kPreDefinedGradient>{}>("gradientType"),
+    property<[](const KyDbHatch& self) { return hatchObjectTypeToJs(self.hatchObjectType()); },
              [](KyDbHatch& self, HatchObjectType type) { self.setHatchObjectType(type); }, Undefined{}>(
         "hatchObjectType"),
-    property<[](const KyDbHatch& self) { return hatchStyleName(self.hatchStyle()); },
+    property<[](const KyDbHatch& self) { return hatchStyleToJs(self.hatchStyle()); },
              [](KyDbHatch& self, HatchStyle style) { self.setHatchStyle(style); },
-             NameOf<hatchStyleName, KyDbHatch::kNormal>{}>("hatchStyle"),
+             NameOf<hatchStyleToJs, KyDbHatch::kNormal>{}>("hatchStyle"),
     readOnly<&KyDbHatch::numLoops>("numLoops"),
     property<&KyDbHatch::patternAngle, &KyDbHatch::setPatternAngle>("patternAngle"),
     property<[](const KyDbHatch& self) { return int32_t{self.patternDouble()}; },
@@ -128,9 +128,9 @@ constexpr AccessorRow hatchAccessors[] = {
         "patternName"),
     property<&KyDbHatch::patternScale, &KyDbHatch::setPatternScale>("patternScale"),
     property<&KyDbHatch::patternSpace, &KyDbHatch::setPatternSpace>("atternSpace"),  // as scripts know it
-    property<[](const KyDbHatch& self) { return hatchPatternTypeName(self.patternType()); },
+    property<[](const KyDbHatch& self) { return hatchPatternTypeToJs(self.patternType()); },
              [](KyDbHatch& self, HatchPatternType type) { self.setPattern(type, self.patternName()); },
-             NameOf<hatchPatternTypeName, KyDbHatch::kPreDefined>{}>("patternType"),
+             NameOf<hatchPatternTypeToJs, KyDbHatch::kPreDefined>{}>("patternType"),
     property<&KyDbHatch::getShadeTintValue, &KyDbHatch::setShadeTintValue>("shadeTintValue"),
 };
 

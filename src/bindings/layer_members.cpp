@@ -17,6 +17,9 @@ void setLinetype(KyDbLayerTableRecord& self, QvStringA name) {
   const KyDbObjectId linetype = KrxDbgUtils::getSymbolTableRecordId(self.database()->linetypeTableId(), name);
   if (!linetype.isNull()) self.setLinetypeObjectId(linetype);
 }
+void setLinetypeId(KyDbLayerTableRecord& self, KyDbObjectId linetype) {
+  if (mayReferTo(self, linetype)) self.setLinetypeObjectId(linetype);
+}
 
 int32_t colorIndex(const KyDbLayerTableRecord& self) { return self.color().colorIndex(); }
 void setColorIndex(KyDbLayerTableRecord& self, int32_t index) {
@@ -30,8 +33,7 @@ constexpr AccessorRow layerAccessors[] = {
     property<&KyDbLayerTableRecord::isOff, &KyDbLayerTableRecord::setIsOff>("off"),
     property<&KyDbLayerTableRecord::isLocked, &KyDbLayerTableRecord::setIsLocked>("locked"),
     property<&KyDbLayerTableRecord::color, &KyDbLayerTableRecord::setColor>("color"),
-    property<&KyDbLayerTableRecord::linetypeObjectId, &KyDbLayerTableRecord::setLinetypeObjectId>(
-        "linetypeObjectId"),
+    property<&KyDbLayerTableRecord::linetypeObjectId, setLinetypeId>("linetypeObjectId"),
     property<&KyDbLayerTableRecord::lineWeight, &KyDbLayerTableRecord::setLineWeight>("lineWeight"),
     property<linetype, setLinetype>("linetype"),
     property<&KyDbLayerTableRecord::isPlottable, &KyDbLayerTableRecord::setIsPlottable>("isPlottable"),

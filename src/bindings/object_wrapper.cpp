@@ -4,6 +4,7 @@
 
 #include "bindings/drawing_wrapper.h"
 #include "database/objects/entity.h"
+#include "database/runtime/class_list.h"
 #include "files/engine.h"
 #include "services/object_names.h"
 
@@ -11,27 +12,42 @@ namespace js {
 
 namespace {
 
-// Exactly the object's class counts, not those that it derives from.
-JsClass classFor(const KyDbObject& object) {
-  static const auto indices = [] {
-    std::unordered_map<const KyRxClass*, int> indices;
-    for (int index = 0; index < classCount; ++index) {
-      if (const KyRxClass* engineClass = engineClassOf(JsClass(index))) indices.emplace(engineClass, index);
-    }
-    return indices;
-  }();
-  const auto found = indices.find(object.isA());
-  if (found != indices.end()) return JsClass(found->second);
-  return KyDbEntity::cast(&object) ? JsClass("QvEntity") : JsClass("QvObject");
-}
+// Which class an object has in scripts. Exactly its own class counts, not those that it derives from.
+class JsClassCreatorRegistry {
+ public:
+  static const JsClassCreatorRegistry& instance() {
+    static const JsClassCreatorRegistry registry;
+    return registry;
+  }
+
+  v8::Local<v8::Value> createJsObject(Script& script, const KyRxClass* engineClass,
+                                      std::unique_ptr<QvJSObject> native) const {
+    const auto found = classes_.find(engineClass);
+    const bool isEntity = Qv::ClassDictionaryIsKindOf(KyDbEntity::desc(), engineClass);
+    const JsClass general = isEntity ? JsClass("QvEntity") : JsClass("QvObject");
+    return newObject(script, found != classes_.end() ? found->second : general, std::move(native));
+  }
+
+ private:
+  JsClassCreatorRegistry() {
+    for (int index = 0; index < classCount; ++index) add(engineClassOf(JsClass(index)), JsClass(index));
+  }
+  // The first one counts.
+  void add(const KyRxClass* engineClass, JsClass jsClass) {
+    if (engineClass) classes_.emplace(engineClass, jsClass);
+  }
+
+  std::unordered_map<const KyRxClass*, JsClass> classes_;
+};
 
 }  // namespace
 
+QvJSObject::QvJSObject(KyDbObjectId id) : id_(id), lease_(leaseOf(KrxDbgUtils::getObjectDatabase(id))) {}
+
 KyDbObject* QvJSObject::own() {
-  if (!own_) {
-    const KyRxClass* engineClass = engineClassOf(jsClass());
-    if (engineClass) own_.reset(KyDbObject::cast(engineClass->create()));
-  }
+  if (KyDbObject* object = own_.get()) return object;
+  const KyRxClass* engineClass = engineClassOf(jsClass());
+  if (engineClass) own_.reset(std::unique_ptr<KyDbObject>(KyDbObject::cast(engineClass->create())));
   return own_.get();
 }
 
@@ -56,7 +72,7 @@ OpenObject::OpenObject(QvJSObjectBase* native, Open how) {
   }
 }
 
-bool fromJs(Script&, v8::Local<v8::Value> value, KeptObjectId& id) {
+bool jsToObjectId(Script&, v8::Local<v8::Value> value, KeptObjectId& id) {
   int32_t index;
   if (value->IsInt32()) {
     index = value.As<v8::Int32>()->Value();
@@ -74,7 +90,7 @@ bool fromJs(Script&, v8::Local<v8::Value> value, QvJSObject*& native) {
   return native;
 }
 
-v8::Local<v8::Value> toJs(Script& script, KyDbObjectId id) {
+v8::Local<v8::Value> objectIdToJs(Script& script, KyDbObjectId id) {
   return toJs(script, static_cast<uint32_t>(KrxDbgUtils::objIdToIdIndex(id)));
 }
 
@@ -82,15 +98,17 @@ v8::Local<v8::Value> toJs(Script& script, KyDbHandle handle) {
   return toJs(script, handle.isNull() ? QvStringA() : handle.getString());
 }
 
-v8::Local<v8::Value> toJs(Script& script, AsObject object) {
+v8::Local<v8::Value> returnJsObjectForId(Script& script, AsObject object) {
   if (!object.id.isValid()) return v8::Undefined(script.isolate);
-  return newObject(script, classFor(*object.id.peek()), std::make_unique<QvJSObject>(object.id));
+  return JsClassCreatorRegistry::instance().createJsObject(script, object.id.peek()->isA(),
+                                                           std::make_unique<QvJSObject>(object.id));
 }
 
-v8::Local<v8::Value> toJs(Script& script, std::unique_ptr<KyDbObject> object) {
+v8::Local<v8::Value> returnJsObjectForObject(Script& script, std::unique_ptr<KyDbObject> object) {
   if (!object) return v8::Undefined(script.isolate);
-  const JsClass itsClass = classFor(*object);
-  return newObject(script, itsClass, std::make_unique<QvJSObject>(std::move(object)));
+  const KyRxClass* itsClass = object->isA();
+  return JsClassCreatorRegistry::instance().createJsObject(script, itsClass,
+                                                           std::make_unique<QvJSObject>(std::move(object)));
 }
 
 }  // namespace js

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bindings/class_table.h"
+#include "database/objects/kept_object.h"
 #include "database/objects/object_pointer.h"
 
 // Objects of drawings in scripts. A class of them names the engine's class in its definition, and its rows
@@ -19,11 +20,16 @@
 //   QvJSObject*               as argument: any object of a drawing's class. `Opened` gives what it stands for
 namespace js {
 
+// A drawing that a script made lives as long as someone holds one of these, or until it is freed. Empty for
+// any other drawing.
+using DrawingLease = std::shared_ptr<const void>;
+DrawingLease leaseOf(const KyDbDatabase* database);
+
 // Stands for an object in a drawing, or owns one that is in no drawing.
 class QvJSObject final : public QvJSObjectBase {
  public:
   QvJSObject() = default;
-  explicit QvJSObject(KyDbObjectId id) : id_(id) {}
+  explicit QvJSObject(KyDbObjectId id);
   explicit QvJSObject(std::unique_ptr<KyDbObject> own) : own_(std::move(own)) {}
 
   bool isInDrawing() const { return id_ != QvKeptId(); }
@@ -33,11 +39,12 @@ class QvJSObject final : public QvJSObjectBase {
   // The object in no drawing. Made when there is none yet; null for classes that make none.
   KyDbObject* own();
   // The caller owns it then, and the next `own` makes another.
-  std::unique_ptr<KyDbObject> releaseOwn() { return std::move(own_); }
+  std::unique_ptr<KyDbObject> releaseOwn() { return own_.release(); }
 
  private:
   QvKeptId id_;
-  std::unique_ptr<KyDbObject> own_;
+  DrawingLease lease_;
+  QvKeptObject own_;
 };
 
 // The object behind a script's, open for as long as this lives. None when it is gone, erased without being
@@ -74,17 +81,24 @@ template <>
 struct Kept<KyDbObjectId> {
   using Type = KeptObjectId;
 };
-bool fromJs(Script& script, v8::Local<v8::Value> value, KeptObjectId& id);
+JS_FROM(jsToObjectId, KeptObjectId)
 bool fromJs(Script& script, v8::Local<v8::Value> value, QvJSObject*& native);
 
 // The same object gives a new one each time.
 struct AsObject {
   KyDbObjectId id;
 };
-v8::Local<v8::Value> toJs(Script& script, KyDbObjectId id);
+JS_TO(objectIdToJs, KyDbObjectId)
 v8::Local<v8::Value> toJs(Script& script, KyDbHandle handle);
-v8::Local<v8::Value> toJs(Script& script, AsObject object);
-v8::Local<v8::Value> toJs(Script& script, std::unique_ptr<KyDbObject> object);
+JS_TO(returnJsObjectForId, AsObject)
+v8::Local<v8::Value> returnJsObjectForObject(Script& script, std::unique_ptr<KyDbObject> object);
+inline v8::Local<v8::Value> toJs(Script& script, std::unique_ptr<KyDbObject> object) {
+  return returnJsObjectForObject(script, std::move(object));
+}
+
+// An object in a drawing refers to objects of that drawing alone: any other id would be lost with the next
+// save, or come to name a stranger.
+bool mayReferTo(const KyDbObject& self, KyDbObjectId id);
 
 // An object in a drawing refers to objects of that drawing alone: any other id would be lost with the next
 // save, or come to name a stranger.

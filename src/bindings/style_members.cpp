@@ -43,6 +43,9 @@ const Definition textStyle{"TextStyleTableRecord",
 // family is no failure.
 template <class Value, auto Set>
 bool setAndConfirm(KyDbDimStyleTableRecord& self, int32_t code, Value value) {
+  if constexpr (std::is_same_v<Value, KyDbObjectId>) {
+    if (!mayReferTo(self, value)) return true;
+  }
   (self.*Set)(code, value);
   return true;
 }

@@ -24,8 +24,6 @@ bool take(Args& args, PointItem& item) {
   return take(args, item.point) && (isAlone || take(args, item.code));
 }
 
-constexpr int32_t kApplicationName = 1001;
-
 constexpr MethodRow listMethods[] = {
     {"addAppName", method<[](QvResbuf& self, QvStringA name) {
        self.AddString(name.c_str(), kApplicationName);

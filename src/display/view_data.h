@@ -1,8 +1,11 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "display/camera.h"
+
+class QvViewBase;
 
 struct QvPixel {
   uint8_t red, green, blue, alpha = 255;
@@ -21,7 +24,7 @@ class QvViewData {
   static constexpr double c_dMinLLenForOnView = 4;  // the fewest logic units that a pixel may span
 
   // The background is 0x00BBGGRR. The document's origin is in the middle, and a pixel spans 20 units.
-  QvViewData(int32_t width, int32_t height, uint32_t background);
+  QvViewData(int32_t width, int32_t height, uint32_t background, QvViewBase* view = nullptr);
   // Another display gets the same view. Its settings stay: view angle, line widths, kind of space.
   void copyTo(QvViewData& target) const;
 
@@ -35,6 +38,22 @@ class QvViewData {
   KyGePoint3d VToS(const KyGePoint3d& p) const { return DToS(VToD(p)); }
   KyGePoint3d VToL(const KyGePoint3d& p) const { return DToL(VToD(p)); }
   KyGePoint3d logicToSmallCoordinates(const KyGePoint3d& p) const { return DToS(LToD(p)); }
+  KyGePoint3d docToSmallCoordinates(const KyGePoint3d& p) const { return DToS(p); }
+  // In place.
+  void DToLRef(KyGePoint3d& p) const { p = DToL(p); }
+  void DToLDouble_Fast(double& x, double& y) const { put(DToL({x, y, 0}), x, y); }
+  void LToDDouble_Fast(double& x, double& y) const { put(LToD({x, y, 0}), x, y); }
+  template <class Number>
+  void FastDocToSmallCoordinates(Number& x, Number& y) const {
+    put(DToS({x, y, 0}), x, y);
+  }
+  template <class Number>
+  void FastLToSmallCoordinates(Number& x, Number& y) const {
+    put(logicToSmallCoordinates({x, y, 0}), x, y);
+  }
+  // Single coordinates; whole ones stay within their type.
+  int32_t DxToLx(double x) const { return whole(DxToLxDouble(x)); }
+  int32_t DyToLy(double y) const { return whole(DyToLyDouble(y)); }
   double DxToLxDouble(double x) const { return DToL({x, 0, 0}).x; }
   double DyToLyDouble(double y) const { return DToL({0, y, 0}).y; }
   double LxToDxDouble(double x) const { return LToD({x, 0, 0}).x; }
@@ -50,6 +69,12 @@ class QvViewData {
   KyGeMatrix2d getMatrixLogicToSmallCoordinates() const {
     return kgeMatrixProduct3d(getDocToSmallCoordinates(), GetMatLToD()).convertToLocalXYPlane();
   }
+  // For a renderer: from small coordinates to the camera's, from those to the cube from -1 to 1, and from
+  // pixels to that cube.
+  KyGeMatrix3d getModleViewMat() const { return KyGeMatrix3d::translation(-DToS(camera_.target).asVector()); }
+  KyGeMatrix3d getProjectionMat() const;
+  std::array<float, 16> getMatProjectionView() const;
+  QvViewBase* getViewBase() const { return view_; }
 
   // Lengths.
   double DlongToLlong(double length) const { return length * documentToLogic_.xFactor; }
@@ -60,6 +85,9 @@ class QvViewData {
   double VlongToLlong(double length) const { return DlongToLlong(VlongToDlong(length)); }
   double LlongToVlong(double length) const { return DlongToVlong(LlongToDlong(length)); }
   double VlongToSLong(double length) const { return DlongToSDlong(VlongToDlong(length)); }
+  double DlongToLlongDouble(double length) const { return DlongToLlong(length); }
+  double LlongToDlongDouble(double length) const { return LlongToDlong(length); }
+  double Display_LxlongToVvDouble(double length) const { return LlongToVlong(length); }
   // For linetypes inside a viewport of a paper space: by the viewport's own factor while one is set.
   double DlongToLlongDoubleForViewPortLineType(double length) const {
     return viewportLinetypeFactor_ >= 0 ? length * viewportLinetypeFactor_ : DlongToLlong(length);
@@ -83,6 +111,10 @@ class QvViewData {
   void GetViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
   // The same as four numbers, in logic coordinates if that is asked.
   void GetVisibleDocOrthRect(double& left, double& bottom, double& right, double& top, bool logic) const;
+  // With the heights between which things are seen.
+  void GetFullViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
+  // Those heights are the range of draw orders.
+  bool IsCorrectDisplayOrder() const;
   // The one that was seen when someone last asked to keep it; the origin before.
   void BakViewDocBound() { GetViewDocBound(keptMin_, keptMax_); }
   void GetBakViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
@@ -93,6 +125,9 @@ class QvViewData {
 
   // Shows a rectangle of the document, given by two corners. One without size moves the view only.
   bool ZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite, bool& changed);
+  bool ZoomWHelp(const KyGePoint3d& corner, const KyGePoint3d& opposite, bool& changed, bool = false) {
+    return ZoomW(corner, opposite, changed);
+  }
   // The point under the pixel stays there. A factor above 1 enlarges, one that isn't positive does nothing.
   bool ZoomScale(double x, double y, double factor);
   // What was seen at a pixel moves by that many pixels to the left and up.
@@ -104,6 +139,13 @@ class QvViewData {
   void ReCalcData(double factor = 0);
   // Moves the logic range alone.
   void ReCalcData_SearchSpaceRebuild(double factor = 0);
+  // The same when a rectangle of the document reaches out of it; false when it stays.
+  bool CalcZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite);
+  // Takes the factors and the translation; nothing from a matrix that can't be inverted.
+  void SetDToL(const KyGeMatrix3d& matrix);
+  // Small coordinates begin at the lower left corner of this rectangle. Their unit is that of the document,
+  // unless it is so small or so large that single precision would not suit.
+  void ReCalcDocToSmallCoordinates(const KyGePoint3d& min, const KyGePoint3d& max);
 
   // Reasons to do so: a pixel, or the tenth of one, is lost in single precision; a pixel spans too few logic
   // units; something is seen outside the logic range.
@@ -124,13 +166,25 @@ class QvViewData {
   // 0 for black, 1 for white or paper, 2 for other colours.
   int32_t GetViewColorType() const;
 
+  // To the debug output.
+  void printDebugData() const;
+  void printTestOpenGLPoint(const KyGePoint3d& small) const;
+
  private:
+  static constexpr double kDepth = 10240;  // what is seen reaches so far above and below the plane
+
+  template <class Number>
+  static void put(const KyGePoint3d& p, Number& x, Number& y) {
+    x = static_cast<Number>(p.x);
+    y = static_cast<Number>(p.y);
+  }
+  static int32_t whole(double value);
   bool show(QvCamera camera);
   void centerLogicRange(const KyGePoint2d& middle, double side);
-  bool keepInLogicRange(const KyGePoint3d& corner, const KyGePoint3d& opposite, double side);
   void centerSmallCoordinates();
   bool losesPart(double ofPixel) const;
 
+  QvViewBase* view_;
   QvPlaneMapping documentToLogic_, documentToSmall_;
   QvCamera camera_;
   double onePixelLength_ = 1, viewportLinetypeFactor_ = -1, viewAngle_ = 0;

@@ -99,6 +99,15 @@ ErrorStatus KyDbCircle::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
   return Kyad::eOk;
 }
 
+ErrorStatus KyDbCircle::getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const {
+  KyArray<double> params;
+  for (const KyGePoint3d& point : points) {
+    if (!std::isfinite(point.x + point.y)) return Kyad::eInvalidInput;
+    params.append(planeCurve().paramOf(point.convertXYPlanar2d()));
+  }
+  return getSplitCurves(params, curves);
+}
+
 ErrorStatus KyDbCircle::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
   std::vector<double> angles;
   for (const double param : params) {

@@ -9,7 +9,7 @@
 //
 // Queries that a kind of curve can't answer give eUnsupported, offsets and splits eInvalidInput, and leave
 // their outputs alone. What offsets and splits append are new curves in no drawing, owned by the caller; they
-// have nothing of the old one's layer, colour, linetype or normal.
+// have nothing of the old one's layer, colour or linetype.
 class KyDbCurve : public KyDbEntity {
  public:
   KY_RUNTIME_CLASS(KyDbCurve)

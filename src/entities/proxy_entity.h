@@ -38,6 +38,14 @@ class KyDbProxyEntity : public QvWithFields<KyDbEntity> {
 
 class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
  public:
+  static resbuf* kyutNewRb(int type) { return Qv::kyutNewRb(type); }
+  // For a chain that only borrows its temporary objects.
+  static int kyutRelRb(resbuf* chain) {
+    for (resbuf* node = chain; node; node = node->next)
+      if (node->type == RTTEMPOBJECT) node->value.object = nullptr;
+    return Qv::kyutRelRb(chain);
+  }
+
   enum ProxyType : int8_t {
     kRecordOfExtension = 1,  // kept as it is, for a program that knows the class
     kEntities = 2,

@@ -43,14 +43,14 @@ ErrorStatus QvUnboundedLine::getOsnapPoints(int32_t mode, int64_t, const KyGePoi
 
 ErrorStatus QvUnboundedLine::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
                                            KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
-                                           int32_t) const {
+                                           int32_t extendFlags) const {
   KyGePoint3d start, end;
   getStartPoint(start);
   getEndPoint(end);
   // The line between the ends grows as far as it takes. Only where a ray starts may hold it.
   const bool isHeld = startsAtBase() && !(type & KyDb::kExtendThis);
-  const int32_t extendFlags =
-      isHeld ? CQvGeometry::beyondAllEnds & ~CQvGeometry::beyondFirstStart : CQvGeometry::beyondAllEnds;
+  extendFlags |= CQvGeometry::beyondFirstStart | CQvGeometry::beyondFirstEnd;
+  if (isHeld) extendFlags &= ~CQvGeometry::beyondFirstStart;
   return KyDbLine(start, end)
       .intersectWith(other, static_cast<KyDb::Intersect>(type | KyDb::kExtendThis), points, thisMarker,
                      otherMarker, extendFlags);

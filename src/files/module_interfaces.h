@@ -133,6 +133,12 @@ class IQvDwg {
   static constexpr int32_t kNoModule = -2;
 };
 
+namespace Qv {
+
+inline bool LoadDynamicModule() { return IQvDwg::AtuoLoadOdbd(); }
+
+}  // namespace Qv
+
 // The module for DXF drawings, with what the engine does for it.
 class IQvDxf {
  public:

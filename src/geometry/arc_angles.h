@@ -45,3 +45,5 @@ inline int32_t intersectArcArc(double ax, double ay, double aRadius, double aSta
 }
 
 }  // namespace QvT
+
+inline bool isFiniteDouble(double value) { return QvT::isNormalOrZero(value); }

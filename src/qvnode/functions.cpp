@@ -47,15 +47,16 @@ constexpr MethodRow functions[] = {
     {"stopAll", function<stopAll>},
     {"getVersionInformation",
      function<[] { return "{\"virsion\":\"" + Qv::GetVersionDateString() + "\"}"; }>},
-    {"writeFile", function<[](std::string path, WholeText text) { return writeTextFile(path, text.utf8); }>},
-    {"readFile", function<readFileToString>},
-    {"init", function<[](std::string folder) {
+    {"writeFile",
+     function<[](QvPathArgument path, WholeText text) { return writeTextFile(path, text.utf8); }>},
+    {"readFile", function<[](QvPathArgument path) { return readFileToString(path); }>},
+    {"init", function<[](QvPathArgument folder) {
        setModuleDirectory(folder);
-       if (engineRunning()) IQvDwg::AtuoLoadOdbd();
+       if (engineRunning()) Qv::LoadDynamicModule();
        return false;
      }>},
     {"getTempPath", function<getTempDirectory>},
-    {"getFileMd5", function<QvT::getFileMd5>},
+    {"getFileMd5", function<[](QvPathArgument path) { return QvT::getFileMd5(path); }>},
     {"isValidDwgModule", function<Qv::IsValidDwgModule>},
 };
 

@@ -16,6 +16,17 @@ QvUndo* undoOf(KyDbDatabase* database) {
   return database ? database->undoController() : nullptr;
 }
 
+// The block that has this list, else the drawing itself.
+KyDbObjectId ownerOf(const KyDbDatabase& database, const QvIdList* list) {
+  const auto* table = peekAs<KyDbBlockTable>(database.blockTableId());
+  if (!table || !list) return database.objectId();
+  for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
+    const auto* block = peekAs<KyDbBlockTableRecord>(id);
+    if (block && block->blockImp()->entities() == list) return id;
+  }
+  return database.objectId();
+}
+
 // Each part begins with the number of the class that filed it.
 void applyParts(KyDbObject& object, KyDbUndoFiler& parts) {
   while (const resbuf* part = parts.readResbuf()) {
@@ -36,13 +47,12 @@ class QvArxSystemEventReactor final : public QvSystemEventReactor {
 }  // namespace
 
 void QvTransactionProcess::BeginTransaction() {
-  ++depth_;
-  undo_.UndoMark(QvUndoUnit::kTransaction);
+  undo_.pushMark({.depth = ++depth_, .flags = QvUndoUnit::kTransaction});
 }
 
 void QvTransactionProcess::EndTransaction(bool undo) {
   if (depth_ == 0) return;
-  if (undo) undo_.UndoTransaction();
+  undo ? undo_.UndoTransaction() : undo_.done_.commit(depth_);
   --depth_;
 }
 
@@ -95,15 +105,28 @@ void QvUndo::goneForGood(QvIdRecord* record, const KyDbHandle& handle, KyDbObjec
 
 void QvUndo::InPartialEdit(KyDbObjectId id, resbuf* data) {
   if (!data) return;
-  KyDbUndoFiler filer;
-  filer.SetData(data);
-  record({.kind = QvUndoUnit::kPartlyEdited, .id = id, .state = filer.releaseValues()});
+  record({.kind = QvUndoUnit::kPartlyEdited, .id = id, .state = KyDbUndoFiler(data).releaseValues()});
 }
 
-void QvUndo::InCmdFlag(const QvStringA& name, uint32_t flags) {
+void QvUndo::InEdit(KyDbObjectId id, resbuf* data) {
+  if (data) edited(id, KyDbUndoFiler(data).releaseValues());
+}
+
+void QvUndo::InAllErase(QvIdList* list, resbuf* data, const KyRxClass* itsClass) {
+  QvFiledValues state = KyDbUndoFiler(data).releaseValues();
+  QvDrawingRecords& records = database_.GetInteriorData()->records();
+  QvIdRecord* record = itsClass ? records.take() : nullptr;
+  if (!record) return;
+  records.retire(record);
+  goneForGood(record, {}, ownerOf(database_, list), std::move(state), itsClass);
+}
+
+void QvUndo::InCmdFlag(const QvStringA& name, uint32_t flags) { pushMark({.flags = flags, .command = name}); }
+
+void QvUndo::pushMark(QvUndoUnit mark) {
   if (!recording_) return;
   ++mark_;
-  done_.push({.flags = flags, .command = name});
+  done_.push(std::move(mark));
 }
 
 void QvUndo::PopData() {
@@ -171,8 +194,11 @@ void QvUndo::RedoCmd() {
   const Scoped redoing(redoing_, true);
   QvStringA command;
   if (undone_.endsWithCommand()) command = undone_.takeNewest().command;
-  // A change right above an older one of the same object would count as its repetition.
-  if (!done_.endsWithCommand()) InCmdFlag(command, 0);
+  // The next undo must stop here, and a change right above an older one of the same object would count as its
+  // repetition.
+  const bool hasMark =
+      done_.endsWithCommand() && !(done_.newest().flags & (QvUndoUnit::kTransaction | QvUndoUnit::kMerged));
+  if (!hasMark) InCmdFlag(command, 0);
   while (!undone_.isEmpty() && !undone_.endsWithCommand()) {
     QvUndoUnit unit = undone_.takeNewest();
     revert(unit);
@@ -185,13 +211,15 @@ bool QvUndo::revert(QvUndoUnit& unit) {
     unit.state = KyDbSysVarUndoObject::exchangeValue(database_, std::move(unit.state));
     return !unit.state.isEmpty();
   }
+  const bool deletes = std::exchange(unit.deletes, unit.deleted != nullptr);
   if (unit.deleted) {
     bringBack(unit);
     // Else an older change under the same mark has the state.
-    if (unit.state.isEmpty()) return false;
+    if (unit.state.isEmpty()) return true;
   }
-  const KyDbObjectPointer<KyDbObject> object(unit.id, KyDb::kForWrite, true);
+  KyDbObjectPointer<KyDbObject> object(unit.id, KyDb::kForWrite, true);
   if (!object) return false;
+  if (deletes) return object.clear() == Kyad::eOk;
   KyDbUndoFiler present, wanted(std::move(unit.state));
   object->dwgOut(&present);
   if (unit.kind == QvUndoUnit::kAdded) {

@@ -17,7 +17,7 @@ class QvTransactionProcess {
 
  private:
   QvUndo& undo_;
-  int32_t depth_ = 0;
+  uint16_t depth_ = 0;
 };
 
 // Undo and redo of one drawing. Commands leave marks, and each undo reverts the changes back to one of them.
@@ -40,12 +40,16 @@ class QvUndo final : public ChangeRecorder {
   void UndoMark(uint32_t flags) { InCmdFlag({}, flags); }
   // Forgets the newest change or mark.
   void PopData();
+  // Both take the chain over: an object as it was before a change, and one that has left a list for good.
+  void InEdit(KyDbObjectId id, resbuf* data);
+  void InAllErase(QvIdList* list, resbuf* data, const KyRxClass* itsClass);
   // For classes that file only what changed, see `KyDbObject::applyPartialUndo`: each part begins with the
   // number of its class. Takes the chain over.
   void InPartialEdit(KyDbObjectId id, resbuf* data);
 
   // Objects take their next snapshot, even without a mark.
   void UndoCmdFlagIndexAddOne();
+  void DoUndoCmdFlagIndexAddOne() { UndoCmdFlagIndexAddOne(); }
   // `mark` in 16 bits, for outside modules: from 1 to 65531, over and over.
   uint16_t getCurrentUndoCmdFlagIndex() const;
 
@@ -62,8 +66,10 @@ class QvUndo final : public ChangeRecorder {
   QvTransactionProcess* transactions() override { return &transactions_; }
 
  private:
+  friend class QvTransactionProcess;
   class RedoStatus;
 
+  void pushMark(QvUndoUnit mark);
   void forgetUndone();
   void record(QvUndoUnit unit);
 

@@ -38,3 +38,10 @@ void QvUndoData::dropOldest() {
 void QvUndoData::dropOldestCommand() {
   for (const uint32_t left = commands_ - 1; commands_ > left;) dropOldest();
 }
+
+void QvUndoData::commit(uint16_t depth) {
+  const auto mark = std::find_if(units_.rbegin(), units_.rend(), [depth](const QvUndoUnit& unit) {
+    return (unit.flags & QvUndoUnit::kTransaction) && unit.depth <= depth;
+  });
+  if (mark != units_.rend() && mark->depth == depth) mark->flags |= QvUndoUnit::kPassed;
+}

@@ -32,6 +32,8 @@ struct QvUndoUnit {
   };
 
   Kind kind = kCommand;
+  bool deletes = false;                        // redoing it ends the object for good
+  uint16_t depth = 0;                          // of a transaction
   uint32_t flags = 0;                          // of a command
   KyDbObjectId id{};                           // null for a command
   QvFiledValues state{};                       // of the object on the other side of the change
@@ -52,6 +54,9 @@ class QvUndoData {
   bool endsWithCommand() const { return !isEmpty() && newest().isCommand(); }
   // Null when there is none.
   const QvUndoUnit* newestCommand() const;
+
+  // Undoing a transaction goes past the mark of this one from now on.
+  void commit(uint16_t depth);
 
   void push(QvUndoUnit unit);
   QvUndoUnit takeNewest();

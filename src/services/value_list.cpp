@@ -17,8 +17,6 @@ namespace {
 using Json = rapidjson::Value;
 using JsonWriter = rapidjson::Writer<rapidjson::StringBuffer>;
 
-constexpr int32_t kApplicationName = 1001;
-
 // The code of a type of value when none is given, by which JSON tells the types apart. 0 for what has none.
 int32_t usualCode(QvNodeValue value) {
   switch (value) {

@@ -41,6 +41,7 @@ class QvResbuf {
 
   void Remove(int32_t index);
   void RemoveAll() { items_.clear(); }
+  void Clear() { RemoveAll(); }
 
   // A chain of copies that the caller releases. Items that can't be copied, such as objects, are left out.
   resbuf* GetResbuf() const;

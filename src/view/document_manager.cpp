@@ -33,3 +33,7 @@ void KyApDocManagerImp::FireDocumentCreatedEvent(KyApDocument* document) const {
 void KyApDocManagerImp::FireDocumentBeDestroyedEvent(KyApDocument* document) const {
   reactors_.tell(&KyApDocManagerReactor::documentToBeDestroyed, document);
 }
+
+void KyApDocManagerImp::FireDocumentDestroyedEvent(const char* fileName) const {
+  reactors_.tell(&KyApDocManagerReactor::documentDestroyed, fileName);
+}

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "database/drawing/reactors.h"
+#include "database/values/result_buffer.h"
 
 class KyDbDatabase;
 class QvDocArx;
@@ -44,6 +45,10 @@ class KyApDocManager {
   // Both answer null when there is none.
   virtual KyApDocument* curDocument() const = 0;
   virtual KyApDocument* document(const KyDbDatabase* database) const = 0;
+  // There is no command line: nothing runs, and no command has parameters.
+  virtual Kyad::ErrorStatus sendStringToExecute(KyApDocument*, const char*, bool = true, bool = false,
+                                                resbuf* = nullptr, bool = true) = 0;
+  virtual resbuf* getCommandParam() const = 0;
   // What the last command returned. Each " becomes a '.
   virtual const QvStringA& getCommandReturn() const = 0;
   virtual void setCommandReturn(const QvStringA& text) = 0;
@@ -57,6 +62,11 @@ class KyApDocManagerImp final : public KyApDocManager {
  public:
   KyApDocument* curDocument() const override;
   KyApDocument* document(const KyDbDatabase* database) const override;
+  Kyad::ErrorStatus sendStringToExecute(KyApDocument*, const char*, bool = true, bool = false,
+                                        resbuf* = nullptr, bool = true) override {
+    return Kyad::eOk;
+  }
+  resbuf* getCommandParam() const override { return nullptr; }
   const QvStringA& getCommandReturn() const override { return commandReturn_; }
   void setCommandReturn(const QvStringA& text) override;
   void addReactor(KyApDocManagerReactor* reactor) override { reactors_.RegisterReactor(reactor); }
@@ -64,8 +74,17 @@ class KyApDocManagerImp final : public KyApDocManager {
 
   void FireDocumentCreatedEvent(KyApDocument* document) const;
   void FireDocumentBeDestroyedEvent(KyApDocument* document) const;
+  void FireDocumentDestroyedEvent(const char* fileName) const;
 
  private:
   CReactorControl<KyApDocManagerReactor> reactors_;
   QvStringA commandReturn_;
 };
+
+namespace Qv {
+
+inline KyApDocManagerImp* kyDocManager() { return KyApDocManager::kyDocManager(); }
+// Null when there is none.
+inline KyApDocument* ActiveDocument() { return kyDocManager()->curDocument(); }
+
+}  // namespace Qv

@@ -1,6 +1,7 @@
 #include "view/host_services.h"
 
 #include "database/drawing/guards.h"
+#include "view/document.h"
 
 namespace {
 
@@ -11,4 +12,11 @@ KyDbDatabase makeDrawing() {
 
 }  // namespace
 
-KyDbHostApplicationServices::KyDbHostApplicationServices() : database_(makeDrawing()) {}
+KyDbHostApplicationServices::KyDbHostApplicationServices() : database_(makeDrawing()) {
+  database_.GetInteriorData()->InitKyDbExternalReferencesDatabaseManager(&externalReferences_);
+}
+
+KyDbHostApplicationServices* Qv::kydbHostApplicationServices() {
+  QvDocArx* document = ActiveArxDoc();
+  return document ? &document->AppServices() : nullptr;
+}

@@ -18,3 +18,10 @@ class KyDbHostApplicationServices {
   KyDbDatabase database_;
   KyDbLayoutManager layouts_{&database_};
 };
+
+namespace Qv {
+
+// Those of the active document; null when there is none.
+KyDbHostApplicationServices* kydbHostApplicationServices();
+
+}  // namespace Qv

@@ -21,6 +21,7 @@ class KyDbViewportRecordCamera {
   static bool is3DViewport(const KyDbViewportTableRecord& record);
 
   void setView(const KyDbViewportTableRecord& record);
+  KyGePoint3d getTarget() const { return target; }
   KyGeVector3d getEyeVector() const { return position - target; }
   KyGeVector3d getXVector() const { return up.crossProduct(getEyeVector()); }
   // Nothing is normalised.

@@ -217,3 +217,17 @@ TEST(ViewData, LineWidthsAndColours) {
 }
 
 }  // namespace
+
+TEST(ViewData, AllThatWasSeenAtARebuildStaysInANarrowerView) {
+  QvViewData view(1700, 1200, 0);
+  bool changed = false;
+  view.ZoomW({0, 0, 0}, {100, 100, 0}, changed);
+  view.ReCalcData();
+  view.setViewSize(1200, 1200, changed);
+  EXPECT_NEAR(view.VlongToDlong(1200), 141.67, 0.01);
+
+  KyGePoint3d min, max;
+  view.GetFullViewDocBound(min, max);
+  EXPECT_EQ(view.getProjectionMat() * (view.getModleViewMat() * view.DToS(max)), KyGePoint3d(1, 1, -1));
+  EXPECT_TRUE(view.IsCorrectDisplayOrder());
+}

@@ -103,7 +103,7 @@ TEST(Circle, IsSplitIntoArcsThatMakeItUp) {
   const KyDbCircle circle(KyGePoint2d(), 1);
   for (const auto& c : cases) {
     KyDbPointArray points;
-    for (const double cut : c.cuts) points.append(onUnitCircle(cut));
+    for (const double cut : c.cuts) points.append(onUnitCircle(cut) * 1.001);
     MadeCurves pieces;
     ASSERT_EQ(circle.getSplitCurves(points, pieces.curves), Kyad::eOk);
     ASSERT_EQ(pieces.curves.length(), static_cast<int32_t>(c.arcs.size()));

@@ -128,3 +128,16 @@ TEST_F(Intersection, ReadyMadeDrawingsExplodeIntoLines) {
 }
 
 }  // namespace
+
+TEST_F(Intersection, ARayEndsAtItsStartAlsoBesideAnotherOne) {
+  KyDbRay ray, across;
+  ray.setUnitDir({1, 0, 0});
+  across.setBasePoint({-5, -5, 0});
+  across.setUnitDir({0, 1, 0});
+  KyDbPointArray points;
+  ray.intersectWith(&across, KyDb::kOnBothOperands, points);
+  across.intersectWith(&ray, KyDb::kOnBothOperands, points);
+  EXPECT_EQ(points.length(), 0);
+  ray.intersectWith(&across, KyDb::kExtendThis, points);
+  EXPECT_EQ(points.length(), 1);
+}

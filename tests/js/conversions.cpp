@@ -24,7 +24,7 @@ std::vector<int> bytesOf(const KyCmColor& color) {
   return {color.red(), color.green(), color.blue(), color.colorMethod(), color.getN()};
 }
 
-std::string statusName(int32_t status) { return errorStatusName(status); }
+std::string statusName(int32_t status) { return errorStatusToJs(status); }
 
 // The value after its way through an enumeration of the engine.
 enum Enumeration : int {};

@@ -10,7 +10,6 @@ const { BackstageConvert, Database, Draw, Matrix, Point, QvEntity, QvObject, Res
 v8.setFlagsFromString('--expose-gc');
 const collectGarbage = vm.runInNewContext('gc');
 const draw = new Draw();
-// Held by all tests, so that it isn't collected before the objects taken from it.
 const common = new Database();
 const xyz = ({ x, y, z }) => [x, y, z];
 
@@ -211,4 +210,40 @@ test('Resbuf', () => {
   list.addObjectId(id);
   list.addObjectIdEx(id, -8002);
   assert.deepStrictEqual([list.atObjectId(0), list.atObjectId(1), list.atObjectId(2)], [id, id, 0]);
+});
+
+test('a copy that outlives its drawing forgets the records it named', () => {
+  const converter = new BackstageConvert();
+  converter.openFile('');
+  const current = () => draw.currentDatabase();
+  current().getLayerTable().add('Mine');
+  const line = draw.objectIdToObject(current().modelSpace().addLine([0, 0], [3, 4]));
+  line.layer = 'Mine';
+  const [copy, other] = [line.clone(), line.clone()];
+  new Database().modelSpace().database.free();
+  other.layerId = common.zeroLayerId;
+  assert.strictEqual(copy.layer, 'Mine');
+
+  converter.openFile('');
+  current().getLayerTable().add('Other');
+  assert.deepStrictEqual([copy.layer, other.layer, xyz(copy.endPoint)], ['', '0', [3, 4, 0]]);
+  assert.strictEqual(draw.objectIdToObject(current().modelSpace().addEntity(copy)).layer, '0');
+});
+
+test('records take no id of another drawing', () => {
+  const layer = new Database().getLayerTable().getAt('0');
+  const before = layer.linetypeObjectId;
+  layer.linetypeObjectId = common.getLineTypeTable().add('Foreign');
+  layer.lineWeight = NaN;
+  assert.deepStrictEqual([layer.linetypeObjectId, layer.lineWeight], [before, -3]);
+});
+
+test('a drawing lives as long as a script holds anything of it', () => {
+  let space = new Database().modelSpace();
+  collectGarbage();
+  const line = space.addLine([0, 0], [1, 1]);
+  assert.notStrictEqual(line, 0);
+  space = null;
+  collectGarbage();
+  assert.strictEqual(draw.objectIdToObject(line), undefined);
 });

@@ -122,3 +122,14 @@ test('a module reads and writes DWG and DXF drawings', () => {
     'write a 33 0', 'read a.dwg 64 0 - 0x301c0 reading', 'read a.DXF 64 0 - 0x1 reading',
     'read status.dwg 64 0 - 0x301c0 reading', 'import page.dwf reading', 'end'].map((call) => `IQvDwg ${call}`));
 });
+
+test('a path that goes on behind a zero character names no file', () => {
+  const file = path.join(folder, 'cut.qvweb');
+  const { stdout, log } = run(`
+    const cut = '${file}\\0.txt';
+    console.log(new qv.BackstageConvert().writeFile(cut), qv.writeFile(cut, 'text'));
+    new qv.BackstageConvert().openFile('${file}');`);
+  assert.strictEqual(stdout, 'false false\n');
+  assert.strictEqual(log[2], `{error The path "${file}" goes on behind a zero character`);
+  assert.strictEqual(log[4], `{error Can't read "${file}": No such file or directory`);
+});

@@ -294,6 +294,71 @@ TEST_F(Undo, TransactionsAreUndoneAsAWhole) {
   EXPECT_FALSE(outer.isObjectEraseSataus());
 }
 
+TEST_F(Undo, TransactionsNestAndLeaveCommandsApart) {
+  QvTransactionProcess& transactions = *database->GetInteriorData()->TransactionProcess();
+  const KyDbObjectId first = addEntityIn("a");
+  transactions.BeginTransaction();
+  const KyDbObjectId outer = addEntity(*database, new TestEntity);
+  transactions.BeginTransaction();
+  transactions.EndTransaction(false);
+  transactions.EndTransaction(true);
+  EXPECT_TRUE(outer.isObjectEraseSataus());
+
+  transactions.BeginTransaction();
+  transactions.EndTransaction(false);
+  const KyDbObjectId second = addEntityIn("b");
+  undo->UndoCmd();
+  undo->RedoCmd();
+  undo->UndoCmd();
+  EXPECT_TRUE(second.isObjectEraseSataus());
+  EXPECT_FALSE(first.isObjectEraseSataus());
+}
+
+TEST_F(Undo, TakesAwayWhatWasErasedBeforeItsFirstClose) {
+  undo->InCmdFlag("a", 0);
+  KyDbObjectPointerBase<KyDbXrecord> record(new KyDbXrecord);
+  KyDbObjectId id;
+  database->addKyDbObject(id, record.object());
+  record->erase();
+  record.reset();
+  edit<KyDbObject>(id, [](KyDbObject& object) { object.erase(false); });
+  undo->UndoCmd();
+  EXPECT_TRUE(id.isObjectEraseSataus());
+}
+
+TEST_F(Undo, KeepsTheOrderOfNamesakesAndTheAlphaOfTheCurrentColor) {
+  KyDbObjectId layers[2], found;
+  for (KyDbObjectId& id : layers) {
+    const KyDbObjectPointerBase<KyDbLayerTableRecord> layer(new KyDbLayerTableRecord);
+    layer->setName("A");
+    edit<KyDbLayerTable>(database->layerTableId(), [&](auto& table) { table.add(id, layer.object()); });
+  }
+  KyCmColor pale(1, 2, 3);
+  pale.setN(9);
+  database->setCecolor(pale);
+  undo->InCmdFlag("change", 0);
+  edit<KyDbLayerTableRecord>(layers[0], [](auto& layer) { layer.setName("B"); });
+  database->setCecolor({4, 5, 6});
+  undo->UndoCmd();
+  peekAs<KyDbLayerTable>(database->layerTableId())->getAt("A", found);
+  EXPECT_EQ(found, layers[0]);
+  EXPECT_EQ(database->cecolor(), pale);
+}
+
+TEST_F(Undo, BringsBackAnObjectFromAChainOfItsValues) {
+  addEntityIn("add");
+  TestEntity gone;
+  gone.setColorIndex(3);
+  KyDbUndoFiler filer;
+  gone.dwgOut(&filer);
+  const KyDbBlockTableRecordImp& space = *peekAs<KyDbBlockTableRecord>(database->modelSpace())->blockImp();
+  undo->InCmdFlag("delete", 0);
+  undo->InAllErase(space.entities(), filer.ReleaseData(), gone.isA());
+  undo->UndoCmd();
+  ASSERT_EQ(space.Count(), 2);
+  EXPECT_EQ(KyDbEntity::cast(space.firstEntity()->object)->colorIndex(), 3);
+}
+
 TEST_F(Undo, ANewChangeForgetsWhatWasUndone) {
   struct Listener : KyDbDatabaseReactor {
     int changes = 0;
@@ -362,6 +427,10 @@ TEST_F(Undo, DeletedObjectsKeepTheirRecordWhileTheyMayComeBack) {
   deleteIt();
   undo->UndoCmd();
   EXPECT_EQ(kept.id(), entity);
+  undo->RedoCmd();
+  EXPECT_FALSE(entity.isValid());
+  undo->UndoCmd();
+  EXPECT_FALSE(entity.isObjectEraseSataus());
   deleteIt();
   EXPECT_FALSE(kept.isGoneForGood());
   undo->Clear();

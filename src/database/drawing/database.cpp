@@ -12,6 +12,7 @@
 #include "database/objects/dictionary.h"
 #include "database/objects/entity.h"
 #include "database/objects/group.h"
+#include "database/objects/kept_object.h"
 #include "database/runtime/globals.h"
 #include "database/tables/block_record.h"
 #include "database/tables/dimension_style.h"
@@ -58,9 +59,9 @@ Kyad::ErrorStatus KyDbDatabase::addKyDbObject(KyDbObjectId& id, KyDbObject* obje
   return data_->addKyDbObject(id, object, list ? *list : *data_->GetIdList());
 }
 
-Kyad::ErrorStatus KyDbDatabase::addKyDbObject(KyDbObject* object) {
+Kyad::ErrorStatus KyDbDatabase::addKyDbObject(KyDbObject* object, QvIdList* list) {
   KyDbObjectId id;
-  return addKyDbObject(id, object);
+  return addKyDbObject(id, object, list);
 }
 
 Kyad::ErrorStatus KyDbDatabase::getAcDbObjectId(KyDbObjectId& id, bool, const KyDbHandle& handle,
@@ -78,6 +79,14 @@ int32_t KyDbDatabase::getIdIndex() const { return data_->getIdIndex(); }
 bool KyDbDatabase::isModifyed() const { return data_->IsModifyed(); }
 void KyDbDatabase::setModifyed(bool modified) { data_->SetModifyed(modified); }
 QvUndo* KyDbDatabase::undoController() const { return data_->recorder().undo(); }
+KyDbExternalReferencesDatabaseManager* KyDbDatabase::getKyDbExternalReferencesDatabaseManager() const {
+  return data_->getKyDbExternalReferencesDatabaseManager();
+}
+bool KyDbDatabase::isHaveTzEntity() const { return data_->isHaveTzEntity(); }
+void KyDbDatabase::initCreateBackgroundObject(std::function<KyDbEntity*()> create) {
+  data_->initCreateBackgroundObject(std::move(create));
+}
+bool KyDbDatabase::freeJsObject() { return data_->freeJsObject(); }
 
 KyDbObjectId KyDbDatabase::blockTableId() const { return data_->ids().blockTable; }
 KyDbObjectId KyDbDatabase::layerTableId() const { return data_->ids().layerTable; }
@@ -113,18 +122,15 @@ KyDbObjectId KyDbDatabase::modelSpaceLayoutId() const {
   return {};
 }
 
-#define KY_TABLE_GETTER(Table, field)                                                        \
-  Kyad::ErrorStatus KyDbDatabase::getSymbolTable(Table*& table, KyDb::OpenMode mode) const { \
-    return openFixed(table, data_->ids().field, mode);                                       \
+#define KY_TABLE_GETTERS(Name, field)                                                                    \
+  Kyad::ErrorStatus KyDbDatabase::getSymbolTable(KyDb##Name##Table*& table, KyDb::OpenMode mode) const { \
+    return openFixed(table, data_->ids().field, mode);                                                   \
+  }                                                                                                      \
+  Kyad::ErrorStatus KyDbDatabase::get##Name##Table(KyDbSymbolTable*& table, KyDb::OpenMode mode) const { \
+    return openFixed(table, data_->ids().field, mode);                                                   \
   }
-KY_TABLE_GETTER(KyDbBlockTable, blockTable)
-KY_TABLE_GETTER(KyDbLayerTable, layerTable)
-KY_TABLE_GETTER(KyDbLinetypeTable, linetypeTable)
-KY_TABLE_GETTER(KyDbTextStyleTable, textStyleTable)
-KY_TABLE_GETTER(KyDbDimStyleTable, dimStyleTable)
-KY_TABLE_GETTER(KyDbViewportTable, viewportTable)
-KY_TABLE_GETTER(KyDbRegAppTable, regAppTable)
-#undef KY_TABLE_GETTER
+KY_SYMBOL_TABLES(KY_TABLE_GETTERS)
+#undef KY_TABLE_GETTERS
 
 #define KY_DICTIONARY_GETTER(name, field)                                                        \
   Kyad::ErrorStatus KyDbDatabase::name(KyDbDictionary*& dictionary, KyDb::OpenMode mode) const { \
@@ -224,6 +230,7 @@ void KyDbDatabaseImp::InitOpt() {
   recorder_ = coreSeams().makeRecorder(database_, recordUndo_);
   share_ = coreSeams().makeShare(database_);
   index_ = nextIndex();
+  ++initialisations_;
   {
     const QvNoRecording unrecorded(&database_);
     const CDisableCloseOption unannounced;
@@ -243,6 +250,7 @@ void KyDbDatabaseImp::InitOpt() {
 // Displays lead to objects, objects ask the drawing for its other parts, and undo holds records of objects
 // that are gone.
 void KyDbDatabaseImp::ClearOpt() {
+  QvKeptObject::drawingEnds();
   if (window_) window_->clear();
   waitingForDisplay_.clear();
   objects_.reset();
@@ -272,7 +280,9 @@ Kyad::ErrorStatus KyDbDatabaseImp::addKyDbObject(KyDbObjectId& id, KyDbObject* o
   const KyDbObjectId owner = imp.ownerId();
   if (owner.isNull()) imp.setOwner(ids_.self);
   imp.SetDatabase(&database_);
-  const Kyad::ErrorStatus status = list.add(object, handles_.get(), imp.handle());
+  KyDbHandle handle = imp.handle();
+  if (addObjectProc_) addObjectProc_(object, &handle);
+  const Kyad::ErrorStatus status = list.add(object, handles_.get(), handle);
   if (status != Kyad::eOk) {
     imp.setOwner(owner);
     imp.SetDatabase(nullptr);
@@ -284,6 +294,15 @@ Kyad::ErrorStatus KyDbDatabaseImp::addKyDbObject(KyDbObjectId& id, KyDbObject* o
   if (entity && customEntity.includes(*entity)) hasCustomEntity_ = true;
   return Kyad::eOk;
 }
+
+KyDbHandle KyDbDatabaseImp::AllocHandle() { return handles_->allocHandle(); }
+void KyDbDatabaseImp::EraseHandle(const KyDbHandle& handle) {
+  if (handles_) handles_->eraseHandle(handle);
+}
+void KyDbDatabaseImp::GetCurrentMaxHandle(uint64_t& handle) const {
+  handle = handles_->getCurrentMaxHandle();
+}
+void KyDbDatabaseImp::SetCurrentMaxHandle(uint64_t handle) { handles_->setCurrentMaxHandle(handle); }
 
 void KyDbDatabaseImp::giveCurrentSettings(KyDbEntity& entity) const {
   static QvLaterClass curve("KyDbCurve"), dimension("KyDbDimension");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <functional>
 #include <map>
 #include <memory>
@@ -20,6 +21,7 @@ class KyDbBlockTable;
 class KyDbDatabaseImp;
 class KyDbDictionary;
 class KyDbDimStyleTable;
+class KyDbExternalReferencesDatabaseManager;
 class KyDbHandleTable;
 class KyDbLayerTable;
 class KyDbLinetypeTable;
@@ -53,11 +55,22 @@ class KyDbDatabaseReactor {
   virtual void databaseReInit() {}
 };
 
+// The tables of a drawing: X(name in their class, their id among the fixed ones).
+#define KY_SYMBOL_TABLES(X)    \
+  X(Block, blockTable)         \
+  X(Layer, layerTable)         \
+  X(Linetype, linetypeTable)   \
+  X(TextStyle, textStyleTable) \
+  X(DimStyle, dimStyleTable)   \
+  X(Viewport, viewportTable)   \
+  X(RegApp, regAppTable)
+
 // A drawing. It is never empty: a new one holds the default layer, linetypes, styles and model space.
 class KyDbDatabase : public KyDbObject {
  public:
   KY_ABSTRACT_CLASS(KyDbDatabase)
-  // Records undo only inside a CSetEnableRecordUndo.
+  // Records undo only inside a CSetEnableRecordUndo. The arguments change nothing.
+  explicit KyDbDatabase(bool /*buildDefaultDrawing*/, bool /*noDocument*/ = true) : KyDbDatabase() {}
   KyDbDatabase();
   ~KyDbDatabase() override;
 
@@ -71,7 +84,7 @@ class KyDbDatabase : public KyDbObject {
   // `imp()->setAcDbHandle`; one that is taken is replaced. What a new entity lacks it gets from the current
   // settings. eInvalidInput for an object that stands in a drawing.
   Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list = nullptr);
-  Kyad::ErrorStatus addKyDbObject(KyDbObject* object);
+  Kyad::ErrorStatus addKyDbObject(KyDbObject* object, QvIdList* list = nullptr);
   // The null id and eNotInList when nobody has the handle.
   Kyad::ErrorStatus getAcDbObjectId(KyDbObjectId& id, bool createIfNotFound, const KyDbHandle& handle,
                                     uint32_t xrefId = 0) const;
@@ -122,6 +135,14 @@ class KyDbDatabase : public KyDbObject {
   void setModifyed(bool modified);
   // Undo and redo of this drawing; null where the services aren't there.
   QvUndo* undoController() const;
+  // Null for a drawing without a document.
+  KyDbExternalReferencesDatabaseManager* getKyDbExternalReferencesDatabaseManager() const;
+  bool isHaveTzEntity() const;
+  void initCreateBackgroundObject(std::function<KyDbEntity*()> create);
+  // The drawing's index becomes 0.
+  bool freeJsObject();
+  // Custom entities have no side in scripts that could be out of step.
+  bool syncCustomEntityData(bool, bool) { return false; }
 
   KyDbObjectId blockTableId() const;
   KyDbObjectId layerTableId() const;
@@ -136,6 +157,7 @@ class KyDbDatabase : public KyDbObject {
   KyDbObjectId mLStyleDictionaryId() const;
   KyDbObjectId modelSpace() const;
   KyDbObjectId zeroLayerId() const;
+  KyDbObjectId getZeroLayerId() const { return zeroLayerId(); }
   KyDbObjectId getBackgroundObjectId() const;
   KyDbObjectId currentLayoutId() const;
   KyDbObjectId getCurrentViewportId() const;
@@ -144,13 +166,17 @@ class KyDbDatabase : public KyDbObject {
   KyDbObjectId modelSpaceLayoutId() const;
 
   // The caller closes what it gets; null with the status of a failure.
-  Kyad::ErrorStatus getSymbolTable(KyDbBlockTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getSymbolTable(KyDbLayerTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getSymbolTable(KyDbLinetypeTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getSymbolTable(KyDbTextStyleTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getSymbolTable(KyDbDimStyleTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getSymbolTable(KyDbViewportTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getSymbolTable(KyDbRegAppTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const;
+  // getBlockTable(table, mode) and so on, for the table's own class or `KyDbSymbolTable`; and
+  // getSymbolTable(table, mode), which goes by the class.
+#define KY_TABLE_GETTERS(Name, field)                                                                      \
+  Kyad::ErrorStatus getSymbolTable(KyDb##Name##Table*& table, KyDb::OpenMode mode = KyDb::kForRead) const; \
+  Kyad::ErrorStatus get##Name##Table(KyDbSymbolTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const; \
+  Kyad::ErrorStatus get##Name##Table(KyDb##Name##Table*& table, KyDb::OpenMode mode = KyDb::kForRead)      \
+      const {                                                                                              \
+    return getSymbolTable(table, mode);                                                                    \
+  }
+  KY_SYMBOL_TABLES(KY_TABLE_GETTERS)
+#undef KY_TABLE_GETTERS
   Kyad::ErrorStatus getNamedObjectsDictionary(KyDbDictionary*& dictionary,
                                               KyDb::OpenMode mode = KyDb::kForRead) const;
   Kyad::ErrorStatus getGroupDictionary(KyDbDictionary*& dictionary,
@@ -190,6 +216,25 @@ class KyDbDatabase : public KyDbObject {
   Kyad::ErrorStatus setUserr(int number, double value);
   QvStringA users(int number) const;
   Kyad::ErrorStatus setUsers(int number, const char* value);
+  // The same as useri1(), setUseri1(value) ... setUsers5(value).
+#define KY_USER_VARIABLES(n)                                                  \
+  int16_t useri##n() const { return useri(n); }                               \
+  Kyad::ErrorStatus setUseri##n(int16_t value) { return setUseri(n, value); } \
+  double userr##n() const { return userr(n); }                                \
+  Kyad::ErrorStatus setUserr##n(double value) { return setUserr(n, value); }  \
+  QvStringA users##n() const { return users(n); }                             \
+  Kyad::ErrorStatus setUsers##n(const char* value) { return setUsers(n, value); }
+  KY_USER_VARIABLES(1)
+  KY_USER_VARIABLES(2)
+  KY_USER_VARIABLES(3)
+  KY_USER_VARIABLES(4)
+  KY_USER_VARIABLES(5)
+#undef KY_USER_VARIABLES
+  // Modules know the setter of USERS4 by this name.
+  template <std::same_as<char> Char>
+  Kyad::ErrorStatus setUserr4(const Char* value) {
+    return setUsers4(value);
+  }
 
   // All groups that hold the entity: their members and names. False when the id set stays empty.
   bool getEntitiesInTheGroup(KyDbObjectId entity, std::set<KyDbObjectId>& ids, std::set<QvStringA>& names,
@@ -229,6 +274,20 @@ class KyDbDatabaseImp {
   QvDabebaseSystemVariable* SysVar() const { return variables_.get(); }
   QvIdList* GetIdList() const { return objects_.get(); }
   KyDbHandleTable* getHandleTable() const { return handles_.get(); }
+  KyDbHandle AllocHandle();
+  void EraseHandle(const KyDbHandle& handle);
+  void GetCurrentMaxHandle(uint64_t& handle) const;
+  void SetCurrentMaxHandle(uint64_t handle);
+  // Asked for each object that is added, and may give it another handle. Answers the one before.
+  using AddObjectProc = void (*)(KyDbObject* object, KyDbHandle* handle);
+  AddObjectProc SetAddOBjectProc(AddObjectProc proc) { return std::exchange(addObjectProc_, proc); }
+  // Not owned.
+  KyDbExternalReferencesDatabaseManager* getKyDbExternalReferencesDatabaseManager() const {
+    return externalReferences_;
+  }
+  void InitKyDbExternalReferencesDatabaseManager(KyDbExternalReferencesDatabaseManager* manager) {
+    externalReferences_ = manager;
+  }
   // For the lists of all blocks.
   QvDrawingRecords& records() { return records_; }
   ChangeRecorder& recorder() const { return *recorder_; }
@@ -255,6 +314,12 @@ class KyDbDatabaseImp {
   bool IsMainDatabase() const { return main_; }
   void SetMainDatabase(bool main) { main_ = main; }
   int32_t getIdIndex() const { return index_; }
+  bool freeJsObject() {
+    index_ = 0;
+    return true;
+  }
+  // How often the default drawing was built.
+  uint16_t getCount() const { return initialisations_; }
   bool IsEnableUndo() const { return recorder_ && recorder_->IsRecordUndo(); }
   bool isHaveTzEntity() const { return hasTzEntity_; }
   void setHaveTzEntity(bool has) { hasTzEntity_ = has; }
@@ -266,6 +331,12 @@ class KyDbDatabaseImp {
   void SetLayerState(bool dirty) { dirtyLayers_ = dirty; }
   bool isDirtyLineTypeState() const { return dirtyLinetypes_; }
   void SetLineTypeState(bool dirty) { dirtyLinetypes_ = dirty; }
+  // Sets one of the two for a table or record that is being closed after a change.
+  template <bool (KyDbDatabaseImp::*isDirty)() const, void (KyDbDatabaseImp::*setDirty)(bool)>
+  static void noteChange(const KyDbObject& object) {
+    const auto isNoted = [](KyDbDatabase* database) { return (database->GetInteriorData()->*isDirty)(); };
+    if (object.isModifyState(isNoted)) (object.database()->GetInteriorData()->*setDirty)(true);
+  }
   void ClearDirtyState() { dirtyLayers_ = dirtyLinetypes_ = false; }
 
   // A number that rises with each change that a block's box may depend on, so that cached boxes grow stale.
@@ -304,6 +375,7 @@ class KyDbDatabaseImp {
   KyDbObjectId sysVarUndoObjectId() const { return ids_.sysVarUndo; }
 
  private:
+  friend class QvDabebaseTempForbiddenReactors;
   void giveCurrentSettings(KyDbEntity& entity) const;
 
   KyDbDatabase& database_;
@@ -315,6 +387,8 @@ class KyDbDatabaseImp {
   std::unique_ptr<ChangeRecorder> recorder_;
   std::unique_ptr<ChangeShare> share_;
   DrawingWindow* window_ = nullptr;
+  KyDbExternalReferencesDatabaseManager* externalReferences_ = nullptr;
+  AddObjectProc addObjectProc_ = nullptr;
   CReactorControl<KyDbDatabaseReactor> reactors_;
   std::vector<std::pair<KyDbObjectId, int32_t>> addedOrErased_;
   std::set<KyDbObjectId> addedOrErasedIds_;
@@ -324,6 +398,7 @@ class KyDbDatabaseImp {
   const uint64_t birthNumber_;
   uint32_t blockEdits_ = 0, modelSpaceEdits_ = 0;
   int32_t index_ = 0;
+  uint16_t initialisations_ = 0;
   bool reactorsSuspended_ = false, hasTzEntity_ = false, hasCustomEntity_ = false, autoUpdateGraphics_ = true,
        building_ = false, modified_ = false, main_ = false, dirtyLayers_ = false, dirtyLinetypes_ = false,
        recordUndo_ = false;

@@ -29,3 +29,31 @@ QvNoRecording::~QvNoRecording() {
   database_->recorder().setRecording(recorded_);
   database_->share().setEnabled(shared_);
 }
+
+QvDabebaseTempForbiddenReactors::QvDabebaseTempForbiddenReactors(KyDbDatabaseImp* database)
+    : suspended_(database->reactorsSuspended_, true) {}
+
+static const CSetObjectFixHandle* innermostFixHandle = nullptr;
+
+CSetObjectFixHandle::CSetObjectFixHandle(KyDbObject* object, const KyDbHandle& handle,
+                                         KyDbDatabaseImp* database)
+    : object_(object),
+      handle_(handle),
+      database_(database),
+      outer_(std::exchange(innermostFixHandle, this)),
+      before_(database->SetAddOBjectProc(CallAddObject)) {}
+
+void CSetObjectFixHandle::Release() {
+  if (!database_) return;
+  std::exchange(database_, nullptr)->SetAddOBjectProc(before_);
+  innermostFixHandle = outer_;
+}
+
+void CSetObjectFixHandle::CallAddObject(KyDbObject* object, KyDbHandle* handle) {
+  const CSetObjectFixHandle* guard = innermostFixHandle;
+  while (guard && guard->object_ != object) guard = guard->outer_;
+  if (guard && !guard->handle_.isNull()) *handle = guard->handle_;
+}
+
+KyDbSetHandle::KyDbSetHandle(KyDbObject* object, const KyDbHandle& handle, KyDbDatabase* database)
+    : CSetObjectFixHandle(object, handle, database->GetInteriorData()) {}

@@ -3,6 +3,7 @@
 #include <functional>
 #include <utility>
 
+#include "database/ids/handle.h"
 #include "database/ids/object_id.h"
 #include "database/runtime/globals.h"
 
@@ -140,6 +141,42 @@ class QvNoRecording {
  private:
   KyDbDatabaseImp* database_;
   bool recorded_, shared_;
+};
+
+// The drawing's reactors hear of nothing.
+class QvDabebaseTempForbiddenReactors {
+ public:
+  explicit QvDabebaseTempForbiddenReactors(KyDbDatabaseImp* database);
+
+ private:
+  Scoped<bool> suspended_;
+};
+
+// An object that is added to a drawing meanwhile gets this handle, if it is free. The null handle changes
+// nothing.
+class CSetObjectFixHandle {
+ public:
+  CSetObjectFixHandle(KyDbObject* object, const KyDbHandle& handle, KyDbDatabaseImp* database);
+  virtual ~CSetObjectFixHandle() { Release(); }
+  CSetObjectFixHandle(const CSetObjectFixHandle&) = delete;
+  CSetObjectFixHandle& operator=(const CSetObjectFixHandle&) = delete;
+
+  // Ends it early; inner guards first.
+  void Release();
+
+ private:
+  static void CallAddObject(KyDbObject* object, KyDbHandle* handle);
+
+  const KyDbObject* const object_;
+  const KyDbHandle handle_;
+  KyDbDatabaseImp* database_;  // null once it has ended
+  const CSetObjectFixHandle* const outer_;
+  void (*const before_)(KyDbObject*, KyDbHandle*);
+};
+
+class KyDbSetHandle : public CSetObjectFixHandle {
+ public:
+  KyDbSetHandle(KyDbObject* object, const KyDbHandle& handle, KyDbDatabase* database);
 };
 
 // Closing the object draws it anew.

@@ -40,6 +40,11 @@ QvResbufChain getValue(KyDbDatabase& database, const QvStringA& name) {
   if (const CurrentRecord* record = findCurrentRecord(name)) {
     return QvResbufChain(qvCopyNode(qvVariableNode((database.GetInteriorData()->SysVar()->*record->get)())));
   }
+  if (name == Variables::kCECOLOR) {
+    // As a variable it has no alpha.
+    const KyCmColor color = database.cecolor();
+    return QvResbufChain(Qv::kyutBuildList(RTLONG, color.color(), RTLONG, int32_t{color.getN()}, 0));
+  }
   QvResbufChain value(Qv::kyutNewRb(RTLONG));
   return Qv::kyedGetVar(name.c_str(), value.get(), &database) == RTNORM ? std::move(value) : nullptr;
 }
@@ -49,6 +54,11 @@ void setValue(KyDbDatabase& database, const QvStringA& name, const resbuf& value
     KyDbObjectId id;
     qvReadVariable(value, id);
     (database.GetInteriorData()->SysVar()->*record->set)(id);
+  } else if (name == Variables::kCECOLOR) {
+    KyCmColor color;
+    color.setColor(value.value.longValue);
+    color.setN(value.next->value.longValue);
+    database.setCecolor(color);
   } else {
     Qv::kyedSetVar(name.c_str(), &value, &database);
   }

@@ -4,6 +4,7 @@
 
 #include "database/drawing/sys_var_undo.h"
 #include "database/layouts/layout.h"
+#include "database/layouts/viewport_record.h"
 #include "database/tables/symbol_table.h"
 #include "foundation/code_page.h"
 
@@ -31,6 +32,13 @@ void eachUcsEntry(Use use) {
   }
 }
 
+bool isDrawingAid(const QvStringA& name) {
+  using Variables = QvDabebaseSystemVariable;
+  const std::string_view text = name.bytes();
+  return text == Variables::kGRIDMODE || text == Variables::kSNAPMODE || text == Variables::kGRIDUNIT ||
+         text == Variables::kSNAPUNIT;
+}
+
 }  // namespace
 
 QvDabebaseSystemVariable::QvDabebaseSystemVariable(KyDbDatabase& database)
@@ -43,7 +51,44 @@ const resbuf* QvDabebaseSystemVariable::GetSysVar(const QvStringA& name) const {
   return found != values_.end() ? found->second.get() : nullptr;
 }
 
+const char* QvDabebaseSystemVariable::GetStringSysVar(const QvStringA& name) const {
+  const resbuf* value = GetSysVar(name);
+  return value && value->type == RTSTR ? value->value.string : nullptr;
+}
+
+// Hands on the field of the current viewport that the name stands for. Its record stays closed: the display
+// goes by the events of the variable.
+template <class Use>
+static bool withDrawingAid(const QvDabebaseSystemVariable& variables, const QvStringA& name, Use use) {
+  using Variables = QvDabebaseSystemVariable;
+  if (!isDrawingAid(name)) return false;
+  const auto* record = peekAs<KyDbViewportTableRecord>(variables.GetCurViewportId(false));
+  if (!record) return false;
+  KyDbViewportTableRecordImp& viewport = *record->getViewportTableRecordImp();
+  if (name == Variables::kGRIDMODE) return use(viewport.gridEnabled);
+  if (name == Variables::kSNAPMODE) return use(viewport.snapEnabled);
+  return use(name == Variables::kGRIDUNIT ? viewport.gridIncrements : viewport.snapIncrements);
+}
+
+bool QvDabebaseSystemVariable::getDrawingAid(const QvStringA& name, resbuf& value) const {
+  return withDrawingAid(*this, name, [&value](const auto& aid) {
+    value = qvVariableNode(aid);
+    return true;
+  });
+}
+
+bool QvDabebaseSystemVariable::setDrawingAid(const QvStringA& name, const resbuf& value, bool fire) {
+  return withDrawingAid(*this, name, [&](auto& aid) {
+    auto given = aid;
+    if (!qvReadVariable(value, given)) return false;
+    if (fire) change(name.c_str(), aid, given);
+    aid = given;
+    return true;
+  });
+}
+
 bool QvDabebaseSystemVariable::SetSysVar(const QvStringA& name, const resbuf& value, bool fire) {
+  if (isDrawingAid(name)) return setDrawingAid(name, value, fire);
   const auto found = values_.find(name);
   if (found == values_.end()) {
     if (!createsVariables_) return false;

@@ -181,12 +181,16 @@ class QvDabebaseSystemVariable {
 
   // Stays the drawing's; null when there is no such variable.
   const resbuf* GetSysVar(const QvStringA& name) const;
-  // False, with `value` untouched, when there is none or it holds something else.
+  // False, with `value` untouched, when there is none or it holds something else. This one and the setters
+  // also know GRIDMODE, SNAPMODE, GRIDUNIT and SNAPUNIT, which are the current viewport's.
   template <class T>
   bool GetSysVar(const QvStringA& name, T& value) const {
-    const resbuf* node = GetSysVar(name);
+    resbuf aid{};
+    const resbuf* node = getDrawingAid(name, aid) ? &aid : GetSysVar(name);
     return node && qvReadVariable(*node, value);
   }
+  // Null for a variable that is no text.
+  const char* GetStringSysVar(const QvStringA& name) const;
   // False when there is no such variable or it holds something else. Reactors are told of the attempt all the
   // same, but not when the value stays as it is.
   bool SetSysVar(const QvStringA& name, const resbuf& value, bool fire = true);
@@ -259,6 +263,9 @@ class QvDabebaseSystemVariable {
   friend class QvDabebaseSystemVariableAutoCreateSysVar;
 
   void fields(QvFields& fields);
+  // False for any other name, and without a viewport.
+  bool getDrawingAid(const QvStringA& name, resbuf& value) const;
+  bool setDrawingAid(const QvStringA& name, const resbuf& value, bool fire);
 
   KyDbDatabase& database_;
   std::map<QvStringA, QvResbufChain> values_;

@@ -6,8 +6,8 @@
 
 #include "database/drawing/system_variables.h"
 #include "database/layouts/layout.h"
-#include "database/layouts/viewport_record.h"
 #include "database/objects/dictionary.h"
+#include "database/tables/symbol_table.h"
 
 namespace {
 
@@ -80,32 +80,22 @@ bool setLayout(Drawing& drawing, const resbuf& value, const char*) {
   return true;
 }
 
-// Aids of the current viewport. Its record stays closed: the display goes by the events of the variable.
-KyDbViewportTableRecordImp* currentViewport(Drawing& drawing) {
-  const auto* record = peekAs<KyDbViewportTableRecord>(drawing.SysVar()->GetCurViewportId(false));
-  return record ? record->getViewportTableRecordImp() : nullptr;
-}
-
-template <auto aid>
-constexpr SpecialVariable drawingAid(const char* name) {
-  using Value = std::decay_t<std::invoke_result_t<decltype(aid), KyDbViewportTableRecordImp&>>;
+// Aids of the current viewport, which read as zero without one.
+template <class Value, const char* const& name>
+constexpr SpecialVariable drawingAid() {
   return {name,
           [](Drawing& drawing, resbuf& out) {
-            const KyDbViewportTableRecordImp* viewport = currentViewport(drawing);
-            const Value value = viewport ? viewport->*aid : Value();
+            Value value{};
+            drawing.SysVar()->GetSysVar(name, value);
             if constexpr (std::is_same_v<Value, bool>) {
               out = qvVariableNode(value);
             } else {
-              out = pointNode(value.Point3d());
+              out = pointNode(value);
             }
             return true;
           },
-          [](Drawing& drawing, const resbuf& node, const char* name) {
-            KyDbViewportTableRecordImp* viewport = currentViewport(drawing);
-            Value value;
-            if (!viewport || !qvReadVariable(node, value)) return false;
-            drawing.SysVar()->change(name, viewport->*aid, value);
-            return true;
+          [](Drawing& drawing, const resbuf& value, const char*) {
+            return drawing.SysVar()->SetSysVar(name, value);
           }};
 }
 
@@ -141,7 +131,6 @@ bool setInsertionBase(Drawing& drawing, const resbuf& value, const char*) {
 }
 
 using Ids = Drawing::FixedIds;
-using Viewport = KyDbViewportTableRecordImp;
 
 constexpr SpecialVariable kSpecialVariables[] = {
     setting<&Variables::celtscale, &Variables::setCeltscale>(Variables::kCELTSCALE),
@@ -153,10 +142,10 @@ constexpr SpecialVariable kSpecialVariables[] = {
     currentRecord<&Ids::layerTable, &Variables::GetCurLayerId, &Variables::SetCurLayerId>(Variables::kCLAYER),
     currentRecord<&Ids::textStyleTable, &Variables::GetCurTextStyleId, &Variables::SetCurTextStyleId>(
         Variables::kTEXTSTYLE),
-    drawingAid<&Viewport::gridEnabled>(Variables::kGRIDMODE),
-    drawingAid<&Viewport::snapEnabled>(Variables::kSNAPMODE),
-    drawingAid<&Viewport::gridIncrements>(Variables::kGRIDUNIT),
-    drawingAid<&Viewport::snapIncrements>(Variables::kSNAPUNIT),
+    drawingAid<bool, Variables::kGRIDMODE>(),
+    drawingAid<bool, Variables::kSNAPMODE>(),
+    drawingAid<KyGePoint3d, Variables::kGRIDUNIT>(),
+    drawingAid<KyGePoint3d, Variables::kSNAPUNIT>(),
     {Variables::kCLAYOUTNAME, getLayout, setLayout},
     {Variables::kCECOLOR, getColor, setColor},
     {Variables::kINSBASE, getInsertionBase, setInsertionBase},
@@ -176,9 +165,7 @@ Drawing* drawingOf(KyDbDatabase* database) {
 
 }  // namespace
 
-namespace Qv {
-
-int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database) {
+int CQvSysVar::kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database) {
   if (!out) return RTERROR;
   *out = {};
   out->type = RTSHORT;
@@ -189,13 +176,13 @@ int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database) {
   const SpecialVariable* special = findSpecial(capitals);
   if (!special) {
     const resbuf* value = drawing->SysVar()->GetSysVar(capitals);
-    return value && SetResBufNode(value, out) ? RTNORM : RTERROR;
+    return value && Qv::SetResBufNode(value, out) ? RTNORM : RTERROR;
   }
   resbuf value{};
-  return special->get(*drawing, value) && SetResBufNode(&value, out) ? RTNORM : RTERROR;
+  return special->get(*drawing, value) && Qv::SetResBufNode(&value, out) ? RTNORM : RTERROR;
 }
 
-int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database) {
+int CQvSysVar::kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database) {
   Drawing* drawing = drawingOf(database);
   if (!value || !drawing) return RTERROR;
   const QvStringA capitals = foldDrawingText(name);
@@ -204,5 +191,3 @@ int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database) {
                              : drawing->SysVar()->SetSysVar(capitals, *value);
   return isSet ? RTNORM : RTERROR;
 }
-
-}  // namespace Qv

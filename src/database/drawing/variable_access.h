@@ -8,13 +8,22 @@ class KyDbDatabase;
 
 // All variables of a drawing by their names, in any letter case: its named values, its current layer, colour,
 // linetype ... and what its current viewport shows. Without a drawing the working one is meant.
+struct CQvSysVar {
+  // RTNORM or RTERROR. `out` owns nothing before; the caller releases the value that it holds afterwards.
+  static int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database);
+  // Layers, linetypes, text styles and layouts are set by name. RTERROR, and nothing changed, when there is
+  // no such variable or record, or the variable holds something else.
+  static int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database);
+};
+
 namespace Qv {
 
-// RTNORM or RTERROR. `out` owns nothing before; the caller releases the value that it holds afterwards.
-int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database);
-// Layers, linetypes, text styles and layouts are set by name. RTERROR, and nothing changed, when there is no
-// such variable or record, or the variable holds something else.
-int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database);
+inline int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database) {
+  return CQvSysVar::kyedGetVar(name, out, database);
+}
+inline int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database) {
+  return CQvSysVar::kyedSetVar(name, value, database);
+}
 
 }  // namespace Qv
 

@@ -20,6 +20,7 @@ class KyDbHandle {
   bool isNull() const { return value_ == 0; }
   void setNull() { value_ = 0; }
   uint64_t value() const { return value_; }
+  explicit operator uint64_t() const { return value_; }
   void setValue(uint64_t value) { value_ = value; }
 
   QvStringA getString() const;

@@ -40,7 +40,9 @@ QvFiledValues takeSnapshot(QvIdRecord& record) {
 
 void tellUndo(ChangeRecorder& recorder, QvIdRecord& record) {
   if (record.has(QvIdRecord::kNew)) {
-    if (!record.has(QvIdRecord::kErased)) recorder.InAdd(KyDbObjectId(&record));
+    if (!record.has(QvIdRecord::kErased)) return recorder.InAdd(KyDbObjectId(&record));
+    // Undo knows nothing of it, so its next change needs a snapshot, even under the same mark.
+    record.object->imp()->setUndoNumber(0);
   } else if (record.snapshot) {
     recorder.edited(KyDbObjectId(&record), takeSnapshot(record));
   }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bit>
 #include <compare>
 #include <cstddef>
 #include <cstdint>
@@ -104,6 +103,7 @@ class KyDbObjectId {
   }
 
   uint64_t asOldId() const { return word_; }
+  uint64_t getPointer() const { return word_; }
   void setFromOldId(uint64_t word) { word_ = word; }
   void setNull() { word_ = 0; }
 
@@ -153,12 +153,10 @@ class QvIdRange {
 };
 
 inline QvIdRecord* qvIdRecordAt(uint64_t word) {
-  // A division by 40 that leaves no remainder gives the slot. Any other gives a number beyond all slots, so
-  // one comparison tests everything; this stands in the way of every look at an object.
-  constexpr uint64_t kInverseOf5 = 0xCCCC'CCCC'CCCC'CCCD;
-  static_assert(QvIdRange::kRecordSize == 5 * 8);
-  const uint64_t slot = std::rotr((word - QvIdRange::begin) * kInverseOf5, 3);
-  return slot < QvIdRange::count ? reinterpret_cast<QvIdRecord*>(word) : nullptr;
+  const uint64_t offset = word - QvIdRange::begin;
+  const bool isRecord =
+      offset % QvIdRange::kRecordSize == 0 && offset < QvIdRange::count * QvIdRange::kRecordSize;
+  return isRecord ? reinterpret_cast<QvIdRecord*>(word) : nullptr;
 }
 
 // An id that knows when its object is gone, even if another one has taken the record since. Whatever outlives

@@ -27,10 +27,37 @@ Entries::const_iterator findObject(const Entries& entries, KyDbObjectId id) {
                       [id](const auto& entry) { return entry.second.id == id; });
 }
 
+int32_t numberAfter(const QvStringA& prefix, const QvStringA& key) {
+  return key.bytes().starts_with(prefix.bytes()) ? leadingNumber(key.c_str() + prefix.length()) : 0;
+}
+
 }  // namespace
 
 void KyDbDictionaryImp::add(const QvStringA& key, KyDbObjectId id) {
   entries.emplace(Entries::key_type(folded(key), nextNumber++), Entry{key, id});
+  if (largest_) largest_->number = std::max(largest_->number, numberAfter(largest_->prefix, key));
+}
+
+void KyDbDictionaryImp::remove(Entries::const_iterator entry) {
+  if (largest_ && numberAfter(largest_->prefix, entry->second.key) > 0) largest_.reset();
+  entries.erase(entry);
+}
+
+void KyDbDictionaryImp::removeAll() {
+  entries.clear();
+  largest_.reset();
+}
+
+int32_t KyDbDictionaryImp::largestNumberAfter(const QvStringA& prefix) const {
+  if (largest_ && largest_->prefix == prefix) return largest_->number;
+  largest_ = {prefix, 0};
+  // All candidates stand together.
+  const std::string first = folded(prefix);
+  for (auto entry = entries.lower_bound({first, 0}); entry != entries.end(); ++entry) {
+    if (!entry->first.first.starts_with(first)) break;
+    largest_->number = std::max(largest_->number, numberAfter(prefix, entry->second.key));
+  }
+  return largest_->number;
 }
 
 Entries::const_iterator KyDbDictionaryImp::find(const QvStringA& key, bool liveOnly) const {
@@ -47,7 +74,7 @@ void KyDbDictionaryImp::fields(QvFields& f) {
   auto count = static_cast<int32_t>(entries.size());
   f.Long(count);
   if (f.reading()) {
-    entries.clear();
+    removeAll();
     for (Entry entry; count > 0; --count) {
       f.String(entry.key);
       f.ObjectId(entry.id);
@@ -89,7 +116,7 @@ int32_t KyDbDictionary::getSize() const {
   }));
 }
 
-KyDbDictionaryIterator* KyDbDictionary::newIterator() const { return new KyDbDictionaryIterator(*this); }
+KyDbDictionaryIterator* KyDbDictionary::newIterator() const { return new KyDbDictionaryIteratorImp(*this); }
 
 Kyad::ErrorStatus KyDbDictionary::setAt(const QvStringA& key, KyDbObject* object, KyDbObjectId& id) {
   assertWriteEnabled();
@@ -112,7 +139,7 @@ Kyad::ErrorStatus KyDbDictionary::remove(const QvStringA& key, KyDbObjectId& id)
   const auto entry = getDictionaryImp()->find(key, true);
   if (entry == getDictionaryImp()->entries.end()) return Kyad::eInvalidInput;
   id = entry->second.id;
-  getDictionaryImp()->entries.erase(entry);
+  getDictionaryImp()->remove(entry);
   return Kyad::eOk;
 }
 
@@ -120,13 +147,13 @@ Kyad::ErrorStatus KyDbDictionary::remove(KyDbObjectId id) {
   assertWriteEnabled();
   const auto entry = findObject(getDictionaryImp()->entries, id);
   if (entry == getDictionaryImp()->entries.end()) return Kyad::eInvalidInput;
-  getDictionaryImp()->entries.erase(entry);
+  getDictionaryImp()->remove(entry);
   return Kyad::eOk;
 }
 
 void KyDbDictionary::removeAll() {
   assertWriteEnabled();
-  getDictionaryImp()->entries.clear();
+  getDictionaryImp()->removeAll();
 }
 
 Kyad::ErrorStatus KyDbDictionary::setName(const QvStringA& oldKey, const QvStringA& newKey) {
@@ -151,17 +178,7 @@ QvStringA KyDbDictionary::createAnonymityName(const char* prefix, int32_t* count
     return numberedName(start, number);
   }
 
-  // Here letter case counts, but all candidates stand together.
-  int32_t largest = 0;
-  const std::string first = folded(start);
-  const Entries& entries = getDictionaryImp()->entries;
-  for (auto entry = entries.lower_bound({first, 0}); entry != entries.end(); ++entry) {
-    if (!entry->first.first.starts_with(first)) break;
-    const QvStringA& key = entry->second.key;
-    if (key.bytes().starts_with(start.bytes())) {
-      largest = std::max(largest, leadingNumber(key.c_str() + start.length()));
-    }
-  }
+  const int32_t largest = getDictionaryImp()->largestNumberAfter(start);
   return numberedName(start, firstFreeNumber(start, static_cast<uint32_t>(largest), isTaken));
 }
 

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -24,8 +25,20 @@ struct KyDbDictionaryImp : KyDbObjectImp {
   bool isTreatElementsAsHard = false;
 
   void add(const QvStringA& key, KyDbObjectId id);
+  void remove(Entries::const_iterator entry);
+  void removeAll();
+  // The largest number that follows the prefix in any key, or 0. Here letter case counts.
+  int32_t largestNumberAfter(const QvStringA& prefix) const;
   Entries::const_iterator find(const QvStringA& key, bool liveOnly) const;
   void fields(QvFields& f);
+
+ private:
+  // The last answer of `largestNumberAfter`, kept up to date.
+  struct Largest {
+    QvStringA prefix;
+    int32_t number;
+  };
+  mutable std::optional<Largest> largest_;
 };
 
 // Finds objects by text keys, in any letter case. Several entries may have one key: the first live one is
@@ -116,4 +129,11 @@ class KyDbDictionaryIterator : public KyRxObject {
   Entries::key_type place_;
   KyDbDictionaryImp::Entry entry_;
   bool done_;
+};
+
+// What `newIterator` hands out.
+class KyDbDictionaryIteratorImp final : public KyDbDictionaryIterator {
+ public:
+  KY_ABSTRACT_CLASS(KyDbDictionaryIteratorImp)
+  using KyDbDictionaryIterator::KyDbDictionaryIterator;
 };

@@ -285,6 +285,10 @@ void KyDbEntity::setPropertiesWindowCustom(bool custom) {
 
 void KyDbEntity::clearODDrawingOpenGLData() { entityImp()->setTessellatedData(nullptr); }
 
+void KyDbEntity::internalSetOpenGLData(QvTessellatedData* data) {
+  entityImp()->setTessellatedData(std::unique_ptr<QvTessellatedData>(data));
+}
+
 void KyDbEntity::convertToSimplifyData2d() {
   if (QvTessellatedData* data = entityImp()->tessellatedData()) data->simplify();
 }

@@ -122,6 +122,8 @@ class KyDbEntity : public KyDbObject {
 
   // Ready-made drawing data that a drawing brought along. An empty list counts as data.
   void clearODDrawingOpenGLData();
+  // Takes the data over.
+  void internalSetOpenGLData(QvTessellatedData* data);
   void convertToSimplifyData2d();
   bool isEmptyODDrawingEntity() const;
   // These two do nothing with a filer below the version that an entity kind has its data from.
@@ -132,6 +134,8 @@ class KyDbEntity : public KyDbObject {
   bool explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyGeMatrix3d* transform, bool triangles,
                                  bool lines) const;
 
+  // Takes an entity that is open for write out of its block for good. With eOk it has deleted itself: call it
+  // through `KyDbObjectPointer::clear`. After a failure it is only erased.
   Kyad::ErrorStatus clear() override;
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;

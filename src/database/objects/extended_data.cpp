@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr int16_t kApplicationName = 1001;
 constexpr int16_t kText = 1000;
 constexpr int16_t kShort = 1070;
 constexpr size_t kLongestPiece = 250;

@@ -3,7 +3,6 @@
 
 namespace {
 
-constexpr int16_t kApplicationName = 1001;
 constexpr int32_t kMostValues = 100'000;
 
 }  // namespace

@@ -93,7 +93,9 @@ bool Qv::copyExtensionDictionary(const KyDbObject* source, KyDbObject* target) {
 bool Qv::copyExtensionDictionaryFun(const KyDbDictionary* source, KyDbDictionary* target) {
   if (!source || !target) return false;
   for (KyDbDictionaryIterator entry(*source); !entry.done(); entry.next()) {
-    copyEntry(entry.name(), *entry.objectId().peek(), *target);
+    // The target is open for write, and so are the copies under way: none may be copied into itself.
+    const KyDbObject& object = *entry.objectId().peek();
+    if (!object.isWriteEnabled()) copyEntry(entry.name(), object, *target);
   }
   return true;
 }

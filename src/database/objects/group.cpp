@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/objects/entity.h"
+#include "database/values/memory_filer.h"
 
 namespace {
 
@@ -51,6 +52,10 @@ bool KyDbGroup::has(KyDbObjectId id) const {
   return std::binary_search(members().begin(), members().end(), id);
 }
 
+bool KyDbGroup::has(const KyDbEntity* entity) const {
+  return entity && !entity->isNewObject() && has(entity->objectId());
+}
+
 uint32_t KyDbGroup::allEntityIds(KyArray<KyDbObjectId>& ids) const {
   eachLiveEntity(members(), [&ids](KyDbObjectId id) { ids.append(id); });
   return static_cast<uint32_t>(ids.length());
@@ -68,6 +73,8 @@ void KyDbGroup::fields(QvFields& f) {
   f.Boolean(isSelectable_);
   f.String(name_);
   f.Boolean(isAnonymous_);
+  // That filer gives the members of a file their ids, one by one.
+  if (!f.reading() && !dynamic_cast<QvFileRelpaceIdFilter*>(&f.filer())) members();
   auto count = static_cast<int32_t>(members_.size());
   f.Long(count);
   if (!f.reading()) {

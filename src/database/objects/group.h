@@ -36,6 +36,8 @@ class KyDbGroup : public KyDbObject {
   Kyad::ErrorStatus append(const KyArray<KyDbObjectId>& ids);
   Kyad::ErrorStatus clear() override;  // of all members
   bool has(KyDbObjectId id) const;
+  bool has(const KyDbEntity* entity) const;
+  bool isNotAccessible() const { return false; }
   uint32_t numEntities() const { return static_cast<uint32_t>(members().size()); }
   // Adds the members that are live entities to what the container holds, and answers its size.
   uint32_t allEntityIds(KyArray<KyDbObjectId>& ids) const;

@@ -169,8 +169,6 @@ class KyDbObjectImp : public platform::InObjectMemory {
   // Every bit of the flag word, for all rooms.
   enum Flag : uint16_t {
     kInClose = 0x0001,
-    kInOpenedForModify = 0x0002,
-    kInUnappended = 0x0004,
     kInGoodbye = 0x0008,
     kInErased = 0x0010,
     kInModified = 0x0020,

@@ -23,6 +23,9 @@ QvStringA CadColorIndex2Info(int32_t index);
 // What to show for a colour: its name, index or components, and its value as 0x00BBGGRR. That of ByLayer is
 // the layer's.
 bool GetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb, KyDbObjectId layer);
+inline bool kyedGetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb) {
+  return GetColorInformation(color, name, rgb, {});
+}
 
 // A record in no drawing, which the caller owns; null when the text is no linetype. Text styles are looked up
 // in the drawing.

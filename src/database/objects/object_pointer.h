@@ -55,6 +55,15 @@ class KyDbObjectPointerBase {
       }
     }
   }
+  // The object's own `clear`, by which an entity deletes itself. Holds nothing afterwards.
+  Kyad::ErrorStatus clear() {
+    if (!object_) return Kyad::eNothingOpened;
+    const KyDbObjectId id = object_->objectId();
+    const Kyad::ErrorStatus status = object_->clear();
+    if (!id.isNull() && !id.isValid()) object_ = nullptr;
+    reset();
+    return status;
+  }
   // The caller closes or deletes the object.
   T* release() { return std::exchange(object_, nullptr); }
 

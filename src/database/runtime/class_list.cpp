@@ -134,6 +134,12 @@ KyRxClassEntry::KyRxClassEntry(const char* className, KyRxClass::Creator creator
 
 KyRxClass* KyRxClassEntry::find() { return record = Qv::ClassDictionaryAt(name); }
 
+void KyRxClassEntry::registerUnder(const char* parent, const char* dxfName, int16_t number,
+                                   const char* displayName, bool dynamicRegen, int16_t entityVersion) {
+  record = Qv::innerNewKyRxClass(name, parent, create, dxfName, true, number, displayName, dynamicRegen,
+                                 entityVersion);
+}
+
 void registerRxClasses() {
   // Static objects and modules loaded later may bring classes after the first call.
   static const KyRxClassEntry* newestKnown = nullptr;

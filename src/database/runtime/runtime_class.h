@@ -27,6 +27,12 @@ class KyRxObject : public platform::InObjectMemory {
   inline bool isKindOf(const KyRxClass* base) const;
   bool isKindOf(const char* className) const;
 
+  // Of the nearest class above `Asker`: every class has one of these, and the best match wins.
+  template <class Asker>
+  friend const char* rxParentName(const KyRxObject*, const Asker*) {
+    return "KyRxObject";
+  }
+
   // Any object is one of these, so nothing is tested.
   static KyRxObject* cast(KyRxObject* object) { return object; }
   static const KyRxObject* cast(const KyRxObject* object) { return object; }
@@ -104,6 +110,9 @@ struct KyRxClassEntry {
 
   // Registers all classes first, if that hasn't happened yet.
   KyRxClass* find();
+  // Does nothing for a class that is registered.
+  void registerUnder(const char* parent, const char* dxfName, int16_t number, const char* displayName,
+                     bool dynamicRegen, int16_t entityVersion);
 };
 
 // A class that this room only needs to recognise. Before it is registered, nothing is of that class.
@@ -124,6 +133,8 @@ KyRxObject* createRxObject() {
 }
 
 // The members of every registered class. The first form is for classes that can be created by name.
+// The engine registers its own classes. Those of another module have a null `desc()` until it calls their
+// `rxInit`, parents first; with the number -2 files name the class.
 #define KY_RUNTIME_CLASS(Class) KY_RUNTIME_CLASS_MEMBERS(Class, &createRxObject<Class>)
 #define KY_ABSTRACT_CLASS(Class) KY_RUNTIME_CLASS_MEMBERS(Class, nullptr)
 
@@ -134,6 +145,18 @@ KyRxObject* createRxObject() {
     return object && object->isKindOf(desc()) ? static_cast<Class*>(object) : nullptr;                 \
   }                                                                                                    \
   static const Class* cast(const KyRxObject* object) { return cast(const_cast<KyRxObject*>(object)); } \
+  template <class Asker>                                                                               \
+  friend std::enable_if_t<!std::is_same_v<Asker, Class>, const char*> rxParentName(const Class*,       \
+                                                                                   const Asker*) {     \
+    return #Class;                                                                                     \
+  }                                                                                                    \
+  template <class Self = Class>                                                                        \
+  static void rxInit(const char* dxfName = "", int16_t number = -2, const char* displayName = "",      \
+                     bool dynamicRegen = false, int16_t entityVersion = 1) {                           \
+    const Self* self = nullptr;                                                                        \
+    classEntry_.registerUnder(rxParentName(self, self), dxfName, number, displayName, dynamicRegen,    \
+                              entityVersion);                                                          \
+  }                                                                                                    \
                                                                                                        \
  private:                                                                                              \
   static inline KyRxClassEntry classEntry_{#Class, creator};                                           \

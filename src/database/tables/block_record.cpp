@@ -24,11 +24,11 @@ void eachEntity(const KyDbBlockTableRecordImp& block, Use use) {
   }
 }
 
-bool isShown(const KyDbEntity& entity) {
+bool isShown(const KyDbEntity& entity, const KyDbDatabase& drawing) {
   static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
   if (entity.visibility() != KyDb::kVisible || attributeDefinition.includes(entity)) return false;
   const KyDbObjectId layer = entity.layerId();
-  if (layer.isNull() || layer == entity.database()->zeroLayerId()) return true;
+  if (layer.isNull() || layer == drawing.zeroLayerId()) return true;
   const auto* record = peekAs<KyDbLayerTableRecord>(layer);
   return !record || !(record->isFrozen() || record->isOff());
 }
@@ -68,10 +68,12 @@ Kyad::ErrorStatus KyDbBlockTableRecord::newIterator(KyDbBlockTableRecordIterator
 
 Kyad::ErrorStatus KyDbBlockTableRecord::NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator,
                                                                      bool atBeginning, bool skipErased,
-                                                                     const char* blockName) const {
+                                                                     const char* blockName,
+                                                                     KyDbDatabase* asking) const {
   iterator = nullptr;
+  if (!asking) asking = database();
   const std::string file = QvT::getFileNameFromPath(ansiToUtf8(blockImp()->pathName()), true);
-  DrawingWindow* window = database() ? database()->GetInteriorData()->window() : nullptr;
+  DrawingWindow* window = asking ? asking->GetInteriorData()->window() : nullptr;
   const KyDbDatabase* drawing = window ? window->referencedDrawing(utf8ToAnsi(file + ".qvweb")) : nullptr;
   if (!drawing) return Kyad::eUnsupported;
   const KyDbSymbolTableRecordPointer<KyDbBlockTableRecord> block(blockName ? blockName : "*Model_Space",
@@ -158,7 +160,9 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, 
   }
   const QvBoxMeasurement measurement;
   std::optional<KyDbExtents> found = box_.extents;
-  if (box_.measurement != measurement.number() && !(useCache && box_.keptAt == blockEdits())) {
+  const bool isFromThisMeasurement = box_.measurement == measurement.number();
+  const bool isStillRight = useCache && box_.keptAt == blockEdits();
+  if (!isFromThisMeasurement && !isStillRight) {
     const Scoped measuring(isMeasuring_, true);
     const bool wasCutShort = std::exchange(QvBoxMeasurement::isCutShort, false);
     found = measure(useCache);
@@ -177,7 +181,8 @@ std::optional<KyDbExtents> KyDbBlockTableRecordImp::measure(bool useCache) const
   std::optional<KyDbExtents> all;
   eachEntity(*this, [&](const KyDbEntity& entity) {
     KyDbExtents own;
-    if (isShown(entity) && entity.getGeomExtents(own, useCache) == Kyad::eOk && isMeasurable(own))
+    if (isShown(entity, *database()) && entity.getGeomExtents(own, useCache) == Kyad::eOk &&
+        isMeasurable(own))
       qvJoin(all, own);
   });
   return all;
@@ -206,19 +211,24 @@ std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {
 }
 
 // Numbers are single-precision, so many entities get fractions between the same few whole numbers.
-void KyDbBlockTableRecordImp::reconstructionOrderDraw() {
-  if (drawOrders_ <= kMostWholeDrawOrders + 1) return;
-  const std::vector<KyDbObjectId> ids = getOrderDrawEntity();
-  double step = 1;
-  if (ids.size() > kMostWholeDrawOrders) {
-    step = 1 / (std::ceil(static_cast<double>(ids.size()) / kMostWholeDrawOrders) * 1.1);
+Kyad::ErrorStatus KyDbBlockTableRecordImp::reconstructionOrderDraw(int32_t count) {
+  if (drawOrders_ <= kMostWholeDrawOrders + 1) return Kyad::eOk;
+  std::vector<KyDbObjectId> ids;
+  if (count > 0) {
+    eachEntity(*this, [&ids](const KyDbEntity& entity) { ids.push_back(entity.objectId()); });
+    std::reverse(ids.begin(), ids.end());
+  } else {
+    ids = getOrderDrawEntity();
   }
+  const double all = count > 0 ? count : static_cast<double>(ids.size());
+  const double step = all > kMostWholeDrawOrders ? 1 / (std::ceil(all / kMostWholeDrawOrders) * 1.1) : 1;
   double next = 1;
   for (KyDbObjectId id : ids) {
     static_cast<KyDbEntity*>(id.peek())->entityImp()->SetDrawOrderDouble(next);
     next += step;
   }
   drawOrders_ = static_cast<uint32_t>(next) + 1;
+  return Kyad::eOk;
 }
 
 void KyDbBlockTableRecordImp::setOrigin(const KyGePoint3d& origin) {

@@ -57,8 +57,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
 
   // The entities from back to front, without the erased ones.
   std::vector<KyDbObjectId> getOrderDrawEntity() const;
-  // Gives all entities new numbers from 1 on once the numbers have passed 10,241.
-  void reconstructionOrderDraw();
+  // Gives all entities new numbers from 1 on once the numbers have passed 10,241. With a positive
+  // count, which tells how many there are, they are numbered by age.
+  Kyad::ErrorStatus reconstructionOrderDraw(int32_t count = 0);
   // The largest number so far.
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
 
@@ -116,9 +117,11 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
   Kyad::ErrorStatus newIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning = true,
                                 bool skipErased = true) const;
   // The same over a block of the drawing that this one stands for, model space when `blockName` is null.
-  // eUnsupported, and no iterator, when that drawing can't be had.
+  // eUnsupported, and no iterator, when that drawing can't be had. The document of `database`, by default of
+  // the block's own, reads it.
   Kyad::ErrorStatus NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
-                                                 bool skipErased, const char* blockName = nullptr) const;
+                                                 bool skipErased, const char* blockName = nullptr,
+                                                 KyDbDatabase* database = nullptr) const;
 
   // Of all that is shown: neither invisible entities nor those on layers that are frozen or off count, nor
   // attribute definitions. eUnsupported when there is nothing. A box from the cache lies at height 0.
@@ -130,6 +133,10 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
   Kyad::ErrorStatus setOrigin(const KyGePoint3d& origin);
   // The drawing that the block stands for, if any.
   Kyad::ErrorStatus pathName(const char*& path) const;
+  // A copy for `Qv::kyutDelString`.
+  Kyad::ErrorStatus pathName(char*& path) const {
+    return Qv::kyutNewString(blockImp()->pathName().c_str(), path);
+  }
   Kyad::ErrorStatus setPathName(const char* path);
   bool isFromExternalReference() const { return blockImp()->isFromExternalReference(); }
   bool isFromOverlayReference() const { return blockImp()->isFromOverlayReference(); }

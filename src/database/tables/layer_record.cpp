@@ -2,12 +2,8 @@
 
 namespace {
 
-void noteChange(const KyDbObject& tableOrRecord) {
-  const auto isNoted = [](KyDbDatabase* database) {
-    return database->GetInteriorData()->isDirtyLayerState();
-  };
-  if (tableOrRecord.isModifyState(isNoted)) tableOrRecord.database()->GetInteriorData()->SetLayerState(true);
-}
+constexpr auto noteChange =
+    KyDbDatabaseImp::noteChange<&KyDbDatabaseImp::isDirtyLayerState, &KyDbDatabaseImp::SetLayerState>;
 
 }  // namespace
 

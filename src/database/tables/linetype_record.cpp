@@ -10,14 +10,8 @@ namespace {
 constexpr int kMostDashes = 10000;
 constexpr double kDotLength = 1e-10;
 
-void noteChange(const KyDbObject& tableOrRecord) {
-  const auto isNoted = [](KyDbDatabase* database) {
-    return database->GetInteriorData()->isDirtyLineTypeState();
-  };
-  if (tableOrRecord.isModifyState(isNoted)) {
-    tableOrRecord.database()->GetInteriorData()->SetLineTypeState(true);
-  }
-}
+constexpr auto noteChange =
+    KyDbDatabaseImp::noteChange<&KyDbDatabaseImp::isDirtyLineTypeState, &KyDbDatabaseImp::SetLineTypeState>;
 
 }  // namespace
 

@@ -74,7 +74,7 @@ Kyad::ErrorStatus KyDbSymbolTableRecordImp::setName(QvStringA name) {
 }
 
 void KyDbSymbolTableRecordImp::restoreName(const QvStringA& name) {
-  if (table_) table_->moveEntry(*this, name);
+  if (table_) table_->moveEntry(*this, name, true);
   name_ = name;
 }
 
@@ -194,14 +194,16 @@ bool KyDbSymbolTableImp::renameEntry(const KyDbSymbolTableRecordImp& record, QvS
   return findEntry(newName, true) == entries_.end() && moveEntry(record, newName);
 }
 
-bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName) {
+bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName, bool byAge) {
   const auto entry = findEntry(record);
   if (entry == entries_.end()) return false;
   if (entry->first == newName) return true;
   if (iterator_) iterator_->entryLeaves(entry);
   auto node = entries_.extract(entry);
   node.key() = std::move(newName);
-  entries_.insert(std::move(node));
+  auto [place, end] = entries_.equal_range(node.key());
+  while (place != end && !(byAge && place->second > node.mapped())) ++place;
+  entries_.insert(place, std::move(node));
   return true;
 }
 
@@ -225,12 +227,12 @@ QvStringA KyDbSymbolTableImp::createAnonymityName(const char* prefix, int32_t* c
   if (name && !Qv::IsFixAnonymityRecordName(name) && !entries_.contains(name)) return name;
 
   const QvStringA start = prefix ? prefix : kGeneratedPrefix;
-  while (counter) {
-    const auto number = static_cast<uint32_t>(*counter);
+  if (counter) {
+    auto number = static_cast<uint32_t>(*counter);
+    while (entries_.contains(numberedName(start, number))) ++number;
     *counter = static_cast<int32_t>(number + 1);
     anonymousCounter_ = std::max(anonymousCounter_, number + 1);
-    QvStringA candidate = numberedName(start, number);
-    if (!entries_.contains(candidate)) return candidate;
+    return numberedName(start, number);
   }
   for (int i = 0; i < kTries; ++i) {
     QvStringA candidate = numberedName(start, anonymousCounter_++);

@@ -161,8 +161,9 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
   // Before the record takes its new name; an empty one is replaced by a generated one. False when the record
   // has to keep its old name.
   bool renameEntry(const KyDbSymbolTableRecordImp& record, QvStringA& newName);
-  // The same without any conditions. False when the table doesn't hold the record.
-  bool moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName);
+  // The same without any conditions. False when the table doesn't hold the record. Among
+  // namesakes it comes last, or `byAge` in the order of their ids.
+  bool moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName, bool byAge = false);
   void remove(const QvStringA& name);
 
   // `name` itself when it is given, free and not a bare prefix such as "*U". Otherwise the prefix, "*UQV"

@@ -14,8 +14,8 @@
 // A run of bytes with its length.
 using kds_binary = std::vector<uint8_t>;
 
-// Every kind of value that objects file, with its type. A kind is more than its type: files hold a Long in
-// four bytes, an Int in two or four, a Real in four or eight.
+// Every kind of value that objects file, with its type. A kind is more than its type: filers in memory keep
+// all of a Long but 16 bits of an Int, and files hold a Real in four bytes or eight.
 #define KY_FILER_VALUES(X)                \
   X(Int, int32_t)                         \
   X(ObjectId, KyDbObjectId)               \

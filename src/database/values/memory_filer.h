@@ -121,6 +121,8 @@ class KyDbUndoFiler : public KyDbDwgFilerImplement {
  public:
   KY_ABSTRACT_CLASS(KyDbUndoFiler)
   KyDbUndoFiler() : KyDbDwgFilerImplement(KyDb::kUndoFiler) {}
+  // Takes the chain over.
+  explicit KyDbUndoFiler(resbuf*& chain) : KyDbUndoFiler() { SetData(chain); }
   explicit KyDbUndoFiler(QvFiledValues values) : KyDbUndoFiler() { setValues(std::move(values)); }
 };
 

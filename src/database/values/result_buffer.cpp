@@ -180,10 +180,10 @@ resbuf* kyutBuildList(int type, ...) {
   return list.orphanData();
 }
 
-int kyutRelRb(resbuf* chain, bool withObjects) {
+int kyutRelRb(resbuf* chain) {
   while (chain) {
     resbuf* node = std::exchange(chain, chain->next);
-    if (withObjects || node->type != RTTEMPOBJECT) DeleteRbMem(node);
+    DeleteRbMem(node);
     std::free(node);
   }
   return RTNORM;

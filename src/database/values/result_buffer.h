@@ -69,6 +69,9 @@ enum KyResultType : int32_t {
   RTXDATAEND = -9002,
 };
 
+// The group code with which an application's extended data begins.
+inline constexpr int16_t kApplicationName = 1001;
+
 // The member of `resbuf::value` that a type of node uses.
 enum class QvNodeValue : uint8_t {
   kNone,
@@ -95,8 +98,8 @@ resbuf* kyutNewRb(int type);
 // From pairs of a type and its value, ended by 0 or 5000. Null, with nothing left allocated, when a type
 // takes no value that can be passed.
 resbuf* kyutBuildList(int type, ...);
-// Temporary objects are deleted with the chain, unless it only borrows them.
-int kyutRelRb(resbuf* chain, bool withObjects = true);
+// Temporary objects are deleted with the chain.
+int kyutRelRb(resbuf* chain);
 // Releases what the node owns, not the node.
 int DeleteRbMem(resbuf* node);
 // Deep copies. Nodes of kinds that can't be copied are left out of a chain, and give null alone.

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "database/drawing/database.h"
 #include "database/ids/id_list.h"
+#include "database/objects/xrecord.h"
 
 TEST(Guards, SwitchesComeBackWhenTheBlockEnds) {
   {
@@ -53,4 +55,14 @@ TEST(Guards, RedrawingOnCloseStaysWhereItWasAsked) {
   }
   QvIdListInternal::FreeObjectId(word);
   const CTempOnCloseImpUpdateGraphics nothing{KyDbObjectId()};
+}
+
+TEST(Guards, OneObjectGetsAFixedHandle) {
+  KyDbDatabase database;
+  auto *chosen = new KyDbXrecord, *other = new KyDbXrecord;
+  const KyDbSetHandle fixed(chosen, KyDbHandle(0x5000), &database);
+  database.addKyDbObject(other);
+  database.addKyDbObject(chosen);
+  EXPECT_EQ(other->imp()->handle(), KyDbHandle(301));
+  EXPECT_EQ(chosen->imp()->handle(), KyDbHandle(0x5000));
 }

@@ -210,3 +210,15 @@ TEST(VariableUndo, BringsBackEachVariableOfOneCommandAndAgain) {
 }
 
 }  // namespace
+
+TEST(VariableSet, KnowsTheAidsOfTheCurrentViewport) {
+  KyDbDatabase database;
+  QvDabebaseSystemVariable& variables = *database.GetInteriorData()->SysVar();
+  EXPECT_TRUE(variables.SetSysVar("SNAPMODE", 1));
+  EXPECT_TRUE(variables.SetSysVar("GRIDUNIT", KyGePoint2d(2, 3)));
+  int32_t mode = 0;
+  KyGePoint3d unit;
+  EXPECT_TRUE(variables.GetSysVar("SNAPMODE", mode) && variables.GetSysVar("GRIDUNIT", unit));
+  EXPECT_EQ(mode, 1);
+  EXPECT_EQ(unit, KyGePoint3d(2, 3, 0));
+}

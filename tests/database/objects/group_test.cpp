@@ -85,6 +85,15 @@ TEST_F(Group, KeepsEveryMemberWhileAFileIsRead) {
   EXPECT_TRUE(read.isAnonymous());
 }
 
+TEST_F(Group, FilesEachMemberOnceAndInOrder) {
+  group.append({second, first, second});
+  KyDbDwgCopyFiler filer;
+  group.dwgOut(&filer);
+  std::vector<KyDbObjectId> filed;
+  for (KyDbObjectId id; filer.getNextDeepCloneObject(id);) filed.push_back(id);
+  EXPECT_EQ(filed, (std::vector{first, second}));
+}
+
 TEST_F(Group, AForgedNumberOfMembersEndsWithTheData) {
   KyDbDwgCopyFiler filer;
   filer.writeString("description");

@@ -68,6 +68,12 @@ TEST(ExtensionDictionary, CopiedValuesReviveErasedOnes) {
   EXPECT_EQ(numberIn(*kept), 1);
   EXPECT_TRUE(innerCopy->isClose());
   EXPECT_FALSE(Qv::copyExtensionDictionaryFun(nullptr, &target));
+
+  auto* part = new KyDbDictionary;
+  KyDbObjectId id;
+  target.setAt("part", part, id);
+  EXPECT_TRUE(Qv::copyExtensionDictionaryFun(&target, part));
+  EXPECT_FALSE(part->has("part"));
 }
 
 TEST(ExtensionDictionary, UndoTakesBackTheLinkToIt) {

@@ -7,6 +7,7 @@
 #include "database/layouts/viewport_record.h"
 #include "database/objects/dictionary.h"
 #include "database/objects/group.h"
+#include "database/objects/object.h"
 #include "database/objects/xrecord.h"
 #include "database/runtime/class_list.h"
 #include "database/runtime/system_registry.h"
@@ -144,4 +145,20 @@ TEST(RuntimeClass, ARegistryOwnsItsObjectsAndHandsBackTheReplaced) {
   EXPECT_EQ(replaced.get(), first);
   EXPECT_EQ(registry.at("name"), second);
   EXPECT_FALSE(registry.has("Name"));
+}
+
+struct Gadget : KyDbObject {
+  KY_RUNTIME_CLASS(Gadget)
+};
+struct SmallGadget : Gadget {
+  KY_RUNTIME_CLASS(SmallGadget)
+};
+
+TEST(RuntimeClass, ClassesOfOtherModulesRegisterUnderTheirParents) {
+  Gadget::rxInit("GADGET");
+  SmallGadget::rxInit();
+  EXPECT_EQ(Gadget::desc()->GetParent(), KyDbObject::desc());
+  EXPECT_EQ(SmallGadget::desc()->GetParent(), Gadget::desc());
+  EXPECT_STREQ(Gadget::desc()->DXF0(), "GADGET");
+  EXPECT_TRUE(Gadget::cast(std::unique_ptr<KyRxObject>(SmallGadget::desc()->create()).get()));
 }

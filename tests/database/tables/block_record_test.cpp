@@ -158,6 +158,13 @@ TEST_F(Block, ABoxFollowsChangesInTheBlocksItShows) {
   EXPECT_EQ(spaceBox(), "0 to 1");
   KyDbObjectPointer<TestEntity>(part, KyDb::kForWrite)->box = KyDbExtents({5, 0, 0}, {6, 0, 0});
   EXPECT_EQ(spaceBox(), "5 to 6");
+  {
+    const KyDbObjectPointer<TestEntity> orphan(part, KyDb::kForWrite);
+    orphan->setOwnerId({});
+    database.GetInteriorData()->noteEdit();
+    EXPECT_EQ(spaceBox(), "5 to 6");
+    orphan->setOwnerId(inner);
+  }
 
   // As files bring them.
   const KyDbExtents stored({1, 2, 5}, {3, 4, 7});

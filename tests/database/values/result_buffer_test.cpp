@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "database/values/result_text.h"
+#include "entities/proxy_entity.h"
 
 namespace {
 
@@ -84,7 +85,7 @@ TEST(ResultBuffer, AChainThatBorrowsItsObjectsLeavesThem) {
   Counted object(living);
   resbuf* node = Qv::kyutNewRb(RTTEMPOBJECT);
   node->value.object = &object;
-  EXPECT_EQ(Qv::kyutRelRb(node, false), RTNORM);
+  EXPECT_EQ(KyDbProxyEntityImp::kyutRelRb(node), RTNORM);
   EXPECT_EQ(living, 1);
 }
 
