@@ -5,27 +5,32 @@
 namespace js {
 namespace {
 
-KyDbDatabase* currentDrawing() { return coreSeams().working->database(); }
-
-KyDbObjectId objectOfHandle(QvStringA handle) {
+KyDbObjectId handleStringToObjectId(QvStringA handle) {
   constexpr size_t kShortest = 3;
-  const KyDbDatabase* drawing = currentDrawing();
+  const KyDbDatabase* drawing = Qv::kydbCurDwg();
   KyDbObjectId id;
   if (drawing && handle.length() >= kShortest) KrxDbgUtils::handleStrToObjId(drawing, handle, id);
   return id;
 }
 
-constexpr auto database = function<currentDrawing>;
+QvStringA objectIdToHandleString(KyDbObjectId id) { return KrxDbgUtils::objIdToHandle(id); }
+
+struct QvJSObjectIdManager {
+  static AsObject returnObjectById(KyDbObjectId id) { return {id}; }
+  static AsObject returnObjectByHandle(QvStringA handle) { return {handleStringToObjectId(handle)}; }
+};
+
+constexpr auto database = function<Qv::kydbCurDwg>;
 
 constexpr MethodRow drawMethods[] = {
-    {"objectIdToObject", function<[](KyDbObjectId id) { return AsObject{id}; }>},
+    {"objectIdToObject", function<QvJSObjectIdManager::returnObjectById>},
     {"currentDatabase", database},
     {"sketchDatabase", database},
     {"velkorDatabase", database},
     {"backgroundDatabase", database},
-    {"handleToObjectId", function<objectOfHandle>},
-    {"objectIdToHandle", function<[](KyDbObjectId id) { return KrxDbgUtils::objIdToHandle(id); }>},
-    {"handleToObject", function<[](QvStringA handle) { return AsObject{objectOfHandle(handle)}; }>},
+    {"handleToObjectId", function<handleStringToObjectId>},
+    {"objectIdToHandle", function<objectIdToHandleString>},
+    {"handleToObject", function<QvJSObjectIdManager::returnObjectByHandle>},
 };
 
 const Definition draw{"Draw", {.methods = drawMethods}};

@@ -13,9 +13,7 @@ namespace js {
 // drawing yet it takes those of all, since it finds their names again in the one that it joins.
 template <class Record, auto Set, class Entity = KyDbEntity>
 void refer(Entity& self, KyDbObjectId id) {
-  const auto* record = peekAs<Record>(id);
-  const bool fits = record && (!self.database() || record->database() == self.database());
-  if (id.isNull() || fits) std::invoke(Set, self, id);
+  if (id.isNull() || (peekAs<Record>(id) && mayReferTo(self, id))) std::invoke(Set, self, id);
 }
 
 // From the arguments of the entity's own constructor.

@@ -13,14 +13,15 @@ class QvDocBase;
 
 // What a display needs to know of the view in which it is shown.
 struct QvViewSurface {
-  int32_t width, height;  // in pixels
-  uint32_t background;    // 0x00BBGGRR
+  int32_t width, height;       // in pixels
+  uint32_t background;         // 0x00BBGGRR
+  QvViewBase* view = nullptr;  // only handed on
 };
 
 // What one layout, or one block, looks like in a view.
 struct QvDisplayHandle {
   explicit QvDisplayHandle(const QvViewSurface& surface)
-      : surface(surface), viewData(surface.width, surface.height, surface.background) {}
+      : surface(surface), viewData(surface.width, surface.height, surface.background, surface.view) {}
 
   const QvViewSurface surface;  // as it was at first
   QvViewData viewData;

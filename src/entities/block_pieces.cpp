@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "database/drawing/guards.h"
-#include "database/objects/object_helpers.h"
+#include "database/objects/dictionary.h"
 #include "database/tables/block_record.h"
 #include "database/tables/box_measurement.h"
 #include "dimension/dimension.h"

@@ -42,16 +42,3 @@ ErrorStatus KyDbCurve::getSplitCurves(const KyDbPointArray&, KyDbVoidPtrArray&) 
 ErrorStatus KyDbCurve::getSplitCurves(const KyArray<double>&, KyDbVoidPtrArray&) const {
   return Kyad::eInvalidInput;
 }
-
-ErrorStatus KyDbCurve::dwgInFields(KyDbDwgFiler* filer) {
-  QvFields f(*filer, QvFields::kRead, KyDbEntity::dwgInFields(filer));
-  fields(f);
-  return f.status();
-}
-
-ErrorStatus KyDbCurve::dwgOutFields(KyDbDwgFiler* filer) const {
-  QvFields f(*filer, QvFields::kWrite, KyDbEntity::dwgOutFields(filer));
-  // Writing changes no field.
-  const_cast<KyDbCurve*>(this)->fields(f);
-  return f.status();
-}

@@ -4,13 +4,14 @@
 #include <utility>
 
 #include "database/objects/entity.h"
+#include "database/objects/with_fields.h"
 
 // Every entity that is a curve. Curves have their own linetype, linetype scale, lineweight and thickness.
 //
 // Queries that a kind of curve can't answer give eUnsupported, offsets and splits eInvalidInput, and leave
 // their outputs alone. What offsets and splits append are new curves in no drawing, owned by the caller; they
 // have nothing of the old one's layer, colour or linetype.
-class KyDbCurve : public KyDbEntity {
+class KyDbCurve : public QvWithFields<KyDbEntity> {
  public:
   KY_RUNTIME_CLASS(KyDbCurve)
   KyDbCurve() = default;
@@ -67,14 +68,11 @@ class KyDbCurve : public KyDbEntity {
   virtual Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const;
   virtual Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const;
 
-  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
-  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
-
  protected:
-  explicit KyDbCurve(std::unique_ptr<KyDbEntityImp> imp) : KyDbEntity(std::move(imp)) {}
+  explicit KyDbCurve(std::unique_ptr<KyDbEntityImp> imp) : QvWithFields(std::move(imp)) {}
 
   // The fields of its own that a kind of curve files behind those of every entity.
-  virtual void fields(QvFields&) {}
+  void fields(QvFields&) override {}
 
  private:
   KyDbObjectId linetype_;

@@ -4,7 +4,6 @@
 #include <numbers>
 #include <vector>
 
-#include "database/objects/object_helpers.h"
 #include "display/world_draw.h"
 #include "entities/polyline_intersection.h"
 #include "entities/spline.h"

@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "curvekernel/bridge.h"
-#include "database/objects/object_helpers.h"
 #include "entities/line.h"
 #include "entities/polyline_cache.h"
 #include "foundation/constants.h"

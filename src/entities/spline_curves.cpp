@@ -1,5 +1,4 @@
 #include "curvekernel/bridge.h"
-#include "database/objects/object_helpers.h"
 #include "entities/line.h"
 #include "entities/polyline_intersection.h"
 #include "entities/spline.h"

@@ -4,7 +4,7 @@
 #include "database/tables/block_record.h"
 
 Kyad::ErrorStatus KrxDbgUtils::addToCurrentSpace(KyDbEntity* entity, KyDbDatabase* database) {
-  if (!database) database = coreSeams().working->database();
+  if (!database) database = Qv::kydbCurDwg();
   if (!entity || !database) return Kyad::eInvalidInput;
   const KyDbObjectPointer<KyDbBlockTableRecord> space(database->currentSpaceId(), KyDb::kForWrite);
   return space ? space->appendAcDbEntity(entity) : Kyad::eInvalidInput;

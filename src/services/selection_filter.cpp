@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "database/objects/entity.h"
-#include "database/objects/object_helpers.h"
 #include "database/tables/block_record.h"
+#include "database/tables/layer_record.h"
 #include "foundation/text.h"
 
 namespace {

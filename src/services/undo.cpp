@@ -12,7 +12,7 @@
 namespace {
 
 QvUndo* undoOf(KyDbDatabase* database) {
-  if (!database) database = coreSeams().working->database();
+  if (!database) database = Qv::kydbCurDwg();
   return database ? database->undoController() : nullptr;
 }
 

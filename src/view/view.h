@@ -19,7 +19,7 @@ class QvViewBase {
   int32_t height() const { return height_; }
   uint32_t background() const { return background_; }  // 0x00BBGGRR
 
-  QvViewSurface surface() const { return {width_, height_, background_}; }
+  QvViewSurface surface() { return {width_, height_, background_, this}; }
 
   QvDrawTextureManager& textures() { return textures_; }
   // Whether lineweights are shown, from the next regeneration on.

@@ -1,6 +1,5 @@
 #include <numbers>
 
-#include "database/objects/object_helpers.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"

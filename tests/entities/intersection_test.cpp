@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "database/drawing/seams.h"
-#include "database/objects/object_helpers.h"
 #include "database/objects/tessellated_data.h"
 #include "entities/arc.h"
 #include "entities/circle.h"

@@ -123,7 +123,7 @@ TEST_F(Document, AViewRecordShowsItselfWhenClosed) {
 }
 
 TEST_F(Document, OnlyTheActiveOneHasTheWorkingDrawing) {
-  const auto working = [] { return coreSeams().working->database(); };
+  const auto working = [] { return Qv::kydbCurDwg(); };
   EXPECT_EQ(working(), nullptr);
   {
     QvDocArx active;

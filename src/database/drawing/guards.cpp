@@ -10,7 +10,7 @@ CNoAutoUpdateGraphicsManager::CNoAutoUpdateGraphicsManager(KyDbDatabase* databas
 CNoAutoUpdateGraphicsManager::~CNoAutoUpdateGraphicsManager() { database_->SetAutoUpdateGraphics(old_); }
 
 QvTmpSetCurrentLayer::QvTmpSetCurrentLayer(KyDbObjectId layer, KyDbDatabase* database)
-    : database_(database ? database : coreSeams().working->database()) {
+    : database_(database ? database : Qv::kydbCurDwg()) {
   if (!database_) return;
   old_ = database_->clayer();
   database_->setClayer(layer);

@@ -204,3 +204,8 @@ struct CoreSeams {
 };
 
 CoreSeams& coreSeams();
+
+namespace Qv {
+// The current drawing; null when there is none.
+inline KyDbDatabase* kydbCurDwg() { return coreSeams().working->database(); }
+}  // namespace Qv

@@ -159,7 +159,7 @@ const SpecialVariable* findSpecial(const QvStringA& name) {
 
 // The working drawing when none is given; null when there is none.
 Drawing* drawingOf(KyDbDatabase* database) {
-  if (!database) database = coreSeams().working->database();
+  if (!database) database = Qv::kydbCurDwg();
   return database ? database->GetInteriorData() : nullptr;
 }
 

@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "database/drawing/database.h"
-#include "database/objects/object_helpers.h"
 
 namespace {
 

@@ -45,3 +45,12 @@ class KyDbHandleTable {
   uint64_t lastGap_ = 300;  // the last one found when there was no room above the highest
   uint64_t nextLarge_ = 0;  // 0: off
 };
+
+class KyDbDatabase;
+
+namespace Qv {
+
+// See `KyDbHandleTable::reInitCurLargeAllocHandle`.
+bool reInitCurLargeAllocHandle(KyDbDatabase* database, uint64_t value);
+
+}  // namespace Qv

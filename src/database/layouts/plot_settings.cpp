@@ -40,14 +40,4 @@ void KyDbPlotSettingsImp::fields(QvFields& f) {
 KyDbPlotSettings::KyDbPlotSettings() : KyDbPlotSettings(std::make_unique<KyDbPlotSettingsImp>()) {}
 KyDbPlotSettings::KyDbPlotSettings(std::unique_ptr<KyDbPlotSettingsImp> imp) : KyDbObject(std::move(imp)) {}
 
-Kyad::ErrorStatus KyDbPlotSettings::dwgInFields(KyDbDwgFiler* filer) {
-  QvFields f(*filer, QvFields::kRead, KyDbObject::dwgInFields(filer));
-  getPlotSettingsImp()->fields(f);
-  return f.status();
-}
-
-Kyad::ErrorStatus KyDbPlotSettings::dwgOutFields(KyDbDwgFiler* filer) const {
-  QvFields f(*filer, QvFields::kWrite, KyDbObject::dwgOutFields(filer));
-  getPlotSettingsImp()->fields(f);
-  return f.status();
-}
+void KyDbPlotSettings::familyFields(QvFields& f) { getPlotSettingsImp()->fields(f); }

@@ -119,13 +119,11 @@ class KyDbPlotSettings : public KyDbObject {
   }
   Kyad::ErrorStatus setStdScale(double scale) { return store(getPlotSettingsImp()->stdScale, scale); }
 
-  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
-  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
-
   KyDbPlotSettingsImp* getPlotSettingsImp() const { return static_cast<KyDbPlotSettingsImp*>(imp()); }
 
  protected:
   explicit KyDbPlotSettings(std::unique_ptr<KyDbPlotSettingsImp> imp);
+  void familyFields(QvFields& f) override;
 
  private:
   static Kyad::ErrorStatus split(const KyGePoint2d& point, double& x, double& y) {

@@ -1,7 +1,5 @@
 #include "database/layouts/viewport_record.h"
 
-#include "database/objects/object_helpers.h"
-
 void KyDbViewportTableRecordImp::fields(QvFields& f) {
   KyDbAbstractViewTableRecordImp::fields(f);
   if (f.filer().filerType() != KyDb::kUndoFiler) return;

@@ -60,3 +60,10 @@ class KyDbViewportTable : public KyDbAbstractViewTable {
   KY_RUNTIME_CLASS(KyDbViewportTable)
 };
 using KyDbViewportTableIterator = KyDbSymbolTableIterator;
+
+namespace Qv {
+
+// Without an open, for looking only.
+KyDbViewportTableRecord* FastGetCurrentViewportRecord(KyDbDatabase* database);
+
+}  // namespace Qv

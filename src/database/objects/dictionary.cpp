@@ -4,7 +4,6 @@
 
 #include "database/drawing/database.h"
 #include "database/objects/generated_name.h"
-#include "database/objects/object_helpers.h"
 
 namespace {
 
@@ -182,16 +181,8 @@ QvStringA KyDbDictionary::createAnonymityName(const char* prefix, int32_t* count
   return numberedName(start, firstFreeNumber(start, static_cast<uint32_t>(largest), isTaken));
 }
 
-Kyad::ErrorStatus KyDbDictionary::dwgInFields(KyDbDwgFiler* filer) {
-  QvFields f(*filer, QvFields::kRead, KyDbObject::dwgInFields(filer));
-  if (filer->filerType() == KyDb::kUndoFiler) getDictionaryImp()->fields(f);
-  return f.status();
-}
-
-Kyad::ErrorStatus KyDbDictionary::dwgOutFields(KyDbDwgFiler* filer) const {
-  QvFields f(*filer, QvFields::kWrite, KyDbObject::dwgOutFields(filer));
-  if (filer->filerType() == KyDb::kUndoFiler) getDictionaryImp()->fields(f);
-  return f.status();
+void KyDbDictionary::familyFields(QvFields& f) {
+  if (f.filer().filerType() == KyDb::kUndoFiler) getDictionaryImp()->fields(f);
 }
 
 KyDbDictionaryIterator::KyDbDictionaryIterator(const KyDbDictionary& dictionary)

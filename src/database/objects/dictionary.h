@@ -93,11 +93,11 @@ class KyDbDictionary : public KyDbObject {
     return store(getDictionaryImp()->mergeStyle, style);
   }
 
-  // Entries are known to undo alone. Copies are empty, and files keep the objects with the keys.
-  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
-  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
-
   KyDbDictionaryImp* getDictionaryImp() const { return static_cast<KyDbDictionaryImp*>(imp()); }
+
+ protected:
+  // Entries are known to undo alone. Copies are empty, and files keep the objects with the keys.
+  void familyFields(QvFields& f) override;
 };
 
 // Stands on one live entry, in the order of the keys. Entries may come and go meanwhile, and so may the
@@ -137,3 +137,11 @@ class KyDbDictionaryIteratorImp final : public KyDbDictionaryIterator {
   KY_ABSTRACT_CLASS(KyDbDictionaryIteratorImp)
   using KyDbDictionaryIterator::KyDbDictionaryIterator;
 };
+
+namespace Qv {
+
+// Entries of the target that the source lacks stay. False when nothing could be copied.
+bool copyExtensionDictionary(const KyDbObject* source, KyDbObject* target);
+bool copyExtensionDictionaryFun(const KyDbDictionary* source, KyDbDictionary* target);
+
+}  // namespace Qv

@@ -320,21 +320,7 @@ bool KyDbEntity::explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyG
   return data;
 }
 
-Kyad::ErrorStatus KyDbEntity::dwgInFields(KyDbDwgFiler* filer) {
-  const Kyad::ErrorStatus status = KyDbObject::dwgInFields(filer);
-  if (status != Kyad::eOk) return status;
-  QvFields fields(*filer, QvFields::kRead);
-  entityImp()->fields(fields);
-  return fields.status();
-}
-
-Kyad::ErrorStatus KyDbEntity::dwgOutFields(KyDbDwgFiler* filer) const {
-  const Kyad::ErrorStatus status = KyDbObject::dwgOutFields(filer);
-  if (status != Kyad::eOk) return status;
-  QvFields fields(*filer, QvFields::kWrite);
-  entityImp()->fields(fields);
-  return fields.status();
-}
+void KyDbEntity::familyFields(QvFields& f) { entityImp()->fields(f); }
 
 Kyad::ErrorStatus KyDbEntity::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
   clone = nullptr;

@@ -137,8 +137,6 @@ class KyDbEntity : public KyDbObject {
   // Takes an entity that is open for write out of its block for good. With eOk it has deleted itself: call it
   // through `KyDbObjectPointer::clear`. After a failure it is only erased.
   Kyad::ErrorStatus clear() override;
-  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
-  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
   void OnObjectCloseEvent() override;
   void OnObjectAttributeModiftEvent(uint32_t flags) override;
@@ -148,6 +146,7 @@ class KyDbEntity : public KyDbObject {
 
  protected:
   explicit KyDbEntity(std::unique_ptr<KyDbEntityImp> imp);
+  void familyFields(QvFields& f) override;
 };
 
 // The link from an entity to what its last drawing left in the display.
@@ -225,3 +224,15 @@ class KyDbEntityImpExtentsCache {
  private:
   mutable std::unique_ptr<KyDbExtents> box_;
 };
+
+namespace Qv {
+
+// The same intersection seen from the other operand.
+constexpr int32_t ReverseExtendDirection(int32_t bits) { return (bits & 3) << 2 | (bits >> 2 & 3); }
+constexpr KyDb::Intersect ReverseIntersectType(KyDb::Intersect type) {
+  if (type == KyDb::kExtendThis) return KyDb::kExtendArg;
+  if (type == KyDb::kExtendArg) return KyDb::kExtendThis;
+  return type;
+}
+
+}  // namespace Qv

@@ -50,3 +50,15 @@ int QvEntityxData::GetAllAppName(std::vector<QvStringA>& names) const {
   }
   return static_cast<int>(names.size());
 }
+
+namespace Qv {
+
+void copEntityxData(const KyDbObject* source, KyArray<void*>& targets) {
+  const QvResbufChain data(source->xData());
+  if (!data) return;
+  for (void* target : targets) {
+    if (target) static_cast<KyDbObject*>(target)->setXData(data.get());
+  }
+}
+
+}  // namespace Qv

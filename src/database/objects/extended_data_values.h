@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "database/values/variable_value.h"
+#include "geometry/array.h"
 
 class KyDbObject;
 
@@ -42,3 +43,10 @@ class QvEntityxData {
 
   KyDbObject& object_;
 };
+
+namespace Qv {
+
+// Gives all extended data of one object to others, which are open for write.
+void copEntityxData(const KyDbObject* source, KyArray<void*>& targets);
+
+}  // namespace Qv

@@ -1,6 +1,5 @@
 #include "database/drawing/database.h"
 #include "database/objects/dictionary.h"
-#include "database/objects/object_helpers.h"
 #include "database/objects/xrecord.h"
 #include "database/runtime/class_list.h"
 

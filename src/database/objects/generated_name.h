@@ -20,3 +20,12 @@ uint32_t firstFreeNumber(const QvStringA& prefix, uint32_t largest, IsTaken isTa
   while (isTaken(numberedName(prefix, number))) ++number;
   return number;
 }
+
+namespace Qv {
+
+// "*D" or "*U", which stand for a name yet to be made.
+inline bool IsFixAnonymityRecordName(const QvStringA& name) { return name == "*D" || name == "*U"; }
+// Names that count as anonymous without a "*".
+inline bool isReservedRecordName(const QvStringA& name) { return name == "QvDrawLinetypeShp"; }
+
+}  // namespace Qv

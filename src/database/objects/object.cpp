@@ -162,6 +162,19 @@ Kyad::ErrorStatus KyDbObject::copyFrom(const KyRxObject* source) {
 
 Kyad::ErrorStatus KyDbObject::dwgInFields(KyDbDwgFiler* filer) {
   assertWriteEnabled();
+  QvFields f(*filer, QvFields::kRead, readOwnFields(filer));
+  familyFields(f);
+  return f.status();
+}
+
+Kyad::ErrorStatus KyDbObject::dwgOutFields(KyDbDwgFiler* filer) const {
+  QvFields f(*filer, QvFields::kWrite, writeOwnFields(filer));
+  // Writing changes no field.
+  if (f.status() == Kyad::eOk) const_cast<KyDbObject*>(this)->familyFields(f);
+  return f.status();
+}
+
+Kyad::ErrorStatus KyDbObject::readOwnFields(KyDbDwgFiler* filer) {
   if (filer->filerType() == KyDb::kSkipFiler) return Kyad::eOk;
   if (filer->filerType() != KyDb::kFileFiler) {
     int8_t erased = 0;
@@ -180,7 +193,7 @@ Kyad::ErrorStatus KyDbObject::dwgInFields(KyDbDwgFiler* filer) {
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus KyDbObject::dwgOutFields(KyDbDwgFiler* filer) const {
+Kyad::ErrorStatus KyDbObject::writeOwnFields(KyDbDwgFiler* filer) const {
   if (filer->filerType() == KyDb::kSkipFiler) return Kyad::eOk;
   Kyad::ErrorStatus status = Kyad::eOk;
   if (filer->filerType() != KyDb::kFileFiler) {

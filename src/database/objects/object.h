@@ -145,6 +145,9 @@ class KyDbObject : public KyRxObject {
  protected:
   explicit KyDbObject(std::unique_ptr<KyDbObjectImp> imp);
 
+  // What a whole family of classes, such as the entities, files behind the fields of every object.
+  virtual void familyFields(QvFields&) {}
+
   // A new object of the same class with what the filer carries, and the filer with all values; null when the
   // class makes no objects.
   std::unique_ptr<KyDbObject> copyThrough(KyDbDwgFilerImplement& filer) const;
@@ -158,6 +161,8 @@ class KyDbObject : public KyRxObject {
   }
 
  private:
+  Kyad::ErrorStatus readOwnFields(KyDbDwgFiler* filer);
+  Kyad::ErrorStatus writeOwnFields(KyDbDwgFiler* filer) const;
   QvEntityxData singleValues() const { return QvEntityxData(const_cast<KyDbObject*>(this)); }
 
   std::unique_ptr<KyDbObjectImp> imp_;

@@ -87,3 +87,18 @@ template <class T>
 T* peekAs(KyDbObjectId id) {
   return T::cast(id.peek());
 }
+
+namespace Qv {
+
+// False for an id without an object. The first asks for exactly that class.
+inline bool isIdType(KyDbObjectId id, const KyRxClass* itsClass) {
+  const KyDbObject* object = id.peek();
+  return object && object->isA() == itsClass;
+}
+
+inline bool isIdType_KindOf(KyDbObjectId id, const KyRxClass* itsClass) {
+  const KyDbObject* object = id.peek();
+  return object && object->isKindOf(itsClass);
+}
+
+}  // namespace Qv

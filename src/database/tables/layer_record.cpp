@@ -1,4 +1,5 @@
 #include "database/tables/layer_record.h"
+#include "database/objects/entity.h"
 
 namespace {
 
@@ -97,3 +98,41 @@ void KyDbLayerTable::fillDefaults(KyDbSymbolTableRecord& record) const {
   if (!layer || !layer->linetypeObjectId().isNull()) return;
   layer->setLinetypeObjectId(database()->GetInteriorData()->continuousLineTypeId());
 }
+
+namespace Qv {
+
+QvStringA CadColorIndex2Info(int32_t index) {
+  static constexpr const char* kNames[] = {"Byblock", "Red",  "Yellow",  "Green",
+                                           "Cyan",    "Blue", "Magenta", "White"};
+  if (index == 256) return "Bylayer";
+  return index >= 0 && index <= 7 ? kNames[index] : "";
+}
+
+bool GetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb, KyDbObjectId layer) {
+  rgb = kyedGetRGB(color);
+  if (color.isByLayer()) {
+    name = "ByLayer";
+    if (const auto* record = peekAs<KyDbLayerTableRecord>(layer)) rgb = kyedGetRGB(record->color());
+  } else if (color.isByBlock()) {
+    name = "ByBlock";
+  } else if (color.colorMethod() == KyCmColor::kNotSet) {
+    name = utf8ToAnsi("选择颜色...");
+  } else {
+    const int index = kyedRGB2Index(rgb, false);
+    name = CadColorIndex2Info(index);
+    if (index < 0) {
+      name = QvStringA::format("%d,%d,%d", color.red(), color.green(), color.blue());
+    } else if (name.empty()) {
+      name = QvStringA::format("%d", index);
+    }
+  }
+  return true;
+}
+
+int32_t GetEntityLayerLockValue(KyDbObjectId entity) {
+  const auto* object = peekAs<KyDbEntity>(entity);
+  const auto* layer = object ? peekAs<KyDbLayerTableRecord>(object->layerId()) : nullptr;
+  return layer && layer->isLocked();
+}
+
+}  // namespace Qv

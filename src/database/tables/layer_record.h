@@ -81,3 +81,18 @@ class KyDbLayerTable : public KyDbSymbolTable {
   void fillDefaults(KyDbSymbolTableRecord& record) const override;
 };
 using KyDbLayerTableIterator = KyDbSymbolTableIterator;
+
+namespace Qv {
+
+// "Red" for 1, "Bylayer" for 256; empty for an index without a name.
+QvStringA CadColorIndex2Info(int32_t index);
+// What to show for a colour: its name, index or components, and its value as 0x00BBGGRR. That of ByLayer is
+// the layer's.
+bool GetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb, KyDbObjectId layer);
+inline bool kyedGetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb) {
+  return GetColorInformation(color, name, rgb, {});
+}
+// 1 when the entity's layer is locked, else 0.
+int32_t GetEntityLayerLockValue(KyDbObjectId entity);
+
+}  // namespace Qv

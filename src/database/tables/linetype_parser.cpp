@@ -4,7 +4,6 @@
 #include <string_view>
 #include <vector>
 
-#include "database/objects/object_helpers.h"
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
 #include "platform/numbers.h"

@@ -128,3 +128,11 @@ class KyDbLinetypeTable : public KyDbSymbolTable {
   void OnObjectCloseEvent() override;
 };
 using KyDbLinetypeTableIterator = KyDbSymbolTableIterator;
+
+namespace Qv {
+
+// A record in no drawing, which the caller owns; null when the text is no linetype. Text styles are looked up
+// in the drawing.
+KyDbLinetypeTableRecord* CreateLinetypeRecord(const char* definition, KyDbDatabase* database);
+
+}  // namespace Qv

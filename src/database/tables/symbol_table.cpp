@@ -4,7 +4,6 @@
 
 #include "database/objects/generated_name.h"
 #include "database/objects/id_mapping.h"
-#include "database/objects/object_helpers.h"
 #include "foundation/text.h"
 
 KyDbSymbolTableRecord::KyDbSymbolTableRecord()
@@ -35,28 +34,17 @@ Kyad::ErrorStatus KyDbSymbolTableRecord::setName(const QvStringA& name) {
 
 bool KyDbSymbolTableRecord::isAnonymity() const { return recordImp()->isAnonymity(); }
 
-Kyad::ErrorStatus KyDbSymbolTableRecord::dwgInFields(KyDbDwgFiler* filer) {
-  const Kyad::ErrorStatus status = KyDbObject::dwgInFields(filer);
-  if (status != Kyad::eOk) return status;
-  const char* name = nullptr;
-  filer->readString(name);
-  if (name && filer->filerType() == KyDb::kUndoFiler) {
-    recordImp()->restoreName(name);
-  } else if (name) {
-    recordImp()->setName(name);
+void KyDbSymbolTableRecord::familyFields(QvFields& f) {
+  QvStringA filed = name();
+  f.String(filed);
+  if (f.reading() && f.status() == Kyad::eOk) {
+    if (f.filer().filerType() == KyDb::kUndoFiler) {
+      recordImp()->restoreName(filed.c_str());
+    } else {
+      recordImp()->setName(filed.c_str());
+    }
   }
-  QvFields fields(*filer, QvFields::kRead);
-  recordImp()->fields(fields);
-  return fields.status();
-}
-
-Kyad::ErrorStatus KyDbSymbolTableRecord::dwgOutFields(KyDbDwgFiler* filer) const {
-  Kyad::ErrorStatus status = KyDbObject::dwgOutFields(filer);
-  if (status == Kyad::eOk) status = filer->writeString(name());
-  if (status != Kyad::eOk) return status;
-  QvFields fields(*filer, QvFields::kWrite);
-  recordImp()->fields(fields);
-  return fields.status();
+  recordImp()->fields(f);
 }
 
 Kyad::ErrorStatus KyDbSymbolTableRecord::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {

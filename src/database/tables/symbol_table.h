@@ -35,9 +35,6 @@ class KyDbSymbolTableRecord : public KyDbObject {
   // The name begins with "*" or is reserved.
   bool isAnonymity() const;
 
-  // The object's own, the name, and what the implementation adds.
-  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
-  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
   // Within one drawing copies go on using the same record, so none is made.
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
 
@@ -45,6 +42,8 @@ class KyDbSymbolTableRecord : public KyDbObject {
 
  protected:
   explicit KyDbSymbolTableRecord(std::unique_ptr<KyDbSymbolTableRecordImp> imp);
+  // The name, and what the implementation adds.
+  void familyFields(QvFields& f) override;
 };
 
 class KyDbSymbolTableRecordImp : public KyDbObjectImp {

@@ -4,7 +4,6 @@
 
 #include "database/drawing/database.h"
 #include "database/objects/dictionary.h"
-#include "database/objects/object_helpers.h"
 #include "database/test_object.h"
 
 namespace {

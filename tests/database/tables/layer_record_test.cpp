@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "database/objects/object_helpers.h"
 #include "database/test_object.h"
 #include "database/values/memory_filer.h"
 

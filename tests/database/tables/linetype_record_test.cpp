@@ -6,7 +6,6 @@
 #include <memory>
 #include <string>
 
-#include "database/objects/object_helpers.h"
 #include "database/values/memory_filer.h"
 
 namespace {

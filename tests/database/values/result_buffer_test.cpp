@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "database/values/result_text.h"
-#include "entities/proxy_entity.h"
 
 namespace {
 
@@ -78,15 +77,6 @@ TEST(ResultBuffer, CopiesOwnWhatTheyHold) {
   list.removeAll();
   EXPECT_EQ(living, 0);
   EXPECT_EQ(shown(copy.get()), "1000 \"text\", 1040 2.5, 1004 Binary Chunk: \"00FE\"");
-}
-
-TEST(ResultBuffer, AChainThatBorrowsItsObjectsLeavesThem) {
-  int living = 0;
-  Counted object(living);
-  resbuf* node = Qv::kyutNewRb(RTTEMPOBJECT);
-  node->value.object = &object;
-  EXPECT_EQ(KyDbProxyEntityImp::kyutRelRb(node), RTNORM);
-  EXPECT_EQ(living, 1);
 }
 
 TEST(ResultBuffer, ValuesMoveBetweenNodesOfOneKind) {
