@@ -17,11 +17,28 @@ install_packages() {
   "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends "${missing[@]}" >&2
 }
 
-# build PRESET: leaves the engine in $engine.
+# Shows how far a build is, on a terminal and when there is something to compile.
+show_progress() {
+  local line shown=
+  while IFS= read -r line; do
+    [[ -t 2 && $line =~ ^\[([0-9]+)/([0-9]+)\]\ (Building|Linking) ]] || continue
+    printf '\rBuilding: step %s of %s' "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" >&2
+    shown=1
+  done
+  [ -z "$shown" ] || echo >&2
+}
+
+# build PRESET TARGET: leaves the engine in $engine. The target "Qv2DNode" is all that a script needs; "all" and
+# "fuzzers" need the tests' packages, "bench" those of the benches.
 build() {
-  local preset=$1 folder="$root/build/$1" packages=(g++ cmake ninja-build libgtest-dev libbenchmark-dev rapidjson-dev
-    liblzma-dev libsnappy-dev libfreetype-dev hershey-fonts-data fonts-wqy-microhei)
+  local preset=$1 target=$2 folder="$root/build/$1" wanted=
+  local packages=(g++ cmake ninja-build rapidjson-dev liblzma-dev libsnappy-dev libfreetype-dev
+    hershey-fonts-data fonts-wqy-microhei)
   [ "$preset" = sanitize ] && packages+=(clang libclang-rt-14-dev)
+  case $target in
+    all | fuzzers) wanted=QV_TESTS packages+=(libgtest-dev) ;;
+    bench) wanted=QV_BENCH packages+=(libbenchmark-dev) ;;
+  esac
   command -v node >/dev/null || packages+=(nodejs)
   install_packages "${packages[@]}"
 
@@ -31,12 +48,16 @@ build() {
   node_include=${node_facts#* }
   [ -e "$node_include/node.h" ] || install_packages libnode-dev
 
-  if ! [ -e "$folder/build.ninja" ] || [ "$(cat "$folder/node_abi" 2>/dev/null)" != "$node_abi $node_include" ]; then
-    cmake -S "$root" --preset "$preset" -DNODE_ABI="$node_abi" -DNODE_INCLUDE="$node_include" >&2
-    echo "$node_abi $node_include" >"$folder/node_abi"
-  fi
-  local log="$folder/build.log"
-  if ! ninja -C "$folder" >"$log" 2>&1; then
+  # What was switched on once stays on, so that the commands share one folder without undoing each other.
+  local log="$folder/build.log" options=() setting
+  [ -e "$folder/build.ninja" ] || options=(-DQV_TESTS=OFF -DQV_BENCH=OFF)
+  for setting in "NODE_ABI:STRING=$node_abi" "NODE_INCLUDE:PATH=$node_include" ${wanted:+"$wanted:BOOL=ON"}; do
+    [ -e "$folder/build.ninja" ] && grep -qxF "$setting" "$folder/CMakeCache.txt" || options+=("-D$setting")
+  done
+  mkdir -p "$folder"
+  if ! {
+    { [ ${#options[@]} -eq 0 ] || cmake -S "$root" --preset "$preset" "${options[@]}"; } && ninja -C "$folder" "$target"
+  } 2>&1 | tee "$log" | show_progress; then
     cat "$log" >&2
     return 1
   fi

@@ -13,7 +13,7 @@ KyDbObjectId handleStringToObjectId(QvStringA handle) {
   return id;
 }
 
-QvStringA objectIdToHandleString(KyDbObjectId id) { return KrxDbgUtils::objIdToHandle(id); }
+KyDbHandle objectIdToHandleString(KyDbObjectId id) { return KrxDbgUtils::objIdToHandle(id); }
 
 struct QvJSObjectIdManager {
   static AsObject returnObjectById(KyDbObjectId id) { return {id}; }

@@ -52,7 +52,7 @@ void eachPicture(const std::vector<KyDbObjectId>& definitions, Use use) {
 
 // Empty for fonts of other kinds.
 QvStringA shapeFont(const QvStringA& path) {
-  std::string name = fileName(path);
+  std::string name = qvNamedFile(path);
   QvT::toLower(name);
   const size_t dot = name.rfind('.');
   return dot == std::string::npos || name.substr(dot) == ".shx" ? utf8ToAnsi(name) : QvStringA();
