@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "bindings/object_wrapper.h"
 #include "database/objects/entity.h"
 #include "database/objects/object_pointer.h"
 

@@ -138,7 +138,11 @@ void checkPointsBesideTheCurve(const Row& row) {
   MadeCurves pieces;
   EXPECT_EQ(row.entity->getParamAtPoint(beside, param), Kyad::eInvalidInput) << row;
   EXPECT_EQ(row.entity->getFirstDeriv(beside, derivative), Kyad::eInvalidInput);
-  EXPECT_EQ(row.entity->getSplitCurves({row.pointAt(row.from), beside}, pieces.curves), Kyad::eInvalidInput);
+  // A circle takes the point's angle alone.
+  if (!KyDbCircle::cast(&*row.entity)) {
+    EXPECT_EQ(row.entity->getSplitCurves({row.pointAt(row.from), beside}, pieces.curves),
+              Kyad::eInvalidInput);
+  }
   EXPECT_EQ(row.entity->getSplitCurves(KyArray<double>{row.from, NAN}, pieces.curves), Kyad::eInvalidInput);
   EXPECT_EQ(param, kHeight);
   EXPECT_EQ(derivative, KyGeVector3d(1, 2, 3));

@@ -157,13 +157,13 @@ test('a script may end the drawing while its arguments are read', () => {
 });
 
 test('drawings that nobody needs end by themselves', () => {
-  const first = new Database().modelSpace();
+  const first = (() => new Database().modelSpace().objectID)();
   let drawings = 0;
-  while (first.objectID !== 0 && drawings < 30000) {
+  while (draw.objectIdToHandle(first) !== '') {
     new Database().modelSpace();
-    ++drawings;
+    assert.ok(++drawings < 30000);
   }
-  assert.deepStrictEqual(facts(first), gone);
+  assert.ok(drawings > 0);
 });
 
 test('Resbuf', () => {

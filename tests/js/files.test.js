@@ -124,12 +124,15 @@ test('a module reads and writes DWG and DXF drawings', () => {
 });
 
 test('a path that goes on behind a zero character names no file', () => {
-  const file = path.join(folder, 'cut.qvweb');
+  const file = path.join(folder, 'shortened.qvweb');
   const { stdout, log } = run(`
     const cut = '${file}\\0.txt';
     console.log(new qv.BackstageConvert().writeFile(cut), qv.writeFile(cut, 'text'));
     new qv.BackstageConvert().openFile('${file}');`);
   assert.strictEqual(stdout, 'false false\n');
-  assert.strictEqual(log[2], `{error The path "${file}" goes on behind a zero character`);
-  assert.strictEqual(log[4], `{error Can't read "${file}": No such file or directory`);
+  assert.deepStrictEqual(log.filter((line) => line.includes(file)).slice(0, 3), [
+    `{error The path "${file}" goes on behind a zero character`,
+    `{error The path "${file}" goes on behind a zero character`,
+    `{error Can't read "${file}": No such file or directory`,
+  ]);
 });

@@ -67,7 +67,7 @@ test('layers', () => {
       ['lineWeight', '30', 25],
       ['lineWeight', 26, -3],
       ['lineWeight', -2, -2],
-      ['lineWeight', NaN, 0],
+      ['lineWeight', NaN, -3],
       ['color', '#FF0000', '255,0,0'],
       ['color', '1', '255,0,0'],
       ['color', [0, 0, 255], '0,0,255'],

@@ -51,11 +51,14 @@ TEST(ExtensionDictionary, CopiedValuesReviveErasedOnes) {
   drawing.objects.add(&target, nullptr);
   auto *inner = add(source, "inner", new KyDbDictionary),
        *innerCopy = add(target, "INNER", new KyDbDictionary);
-  setNumber(*add(*inner, "number", new KyDbXrecord), 7);
+  auto* original = add(*inner, "number", new KyDbXrecord);
+  setNumber(*original, 7);
+  original->close();
+  inner->close();
   auto* copy = add(*innerCopy, "number", new KyDbXrecord);
   auto* kept = add(*innerCopy, "kept", new KyDbXrecord);
   setNumber(*kept, 1);
-  add(source, "mismatch", new KyDbXrecord);
+  add(source, "mismatch", new KyDbXrecord)->close();
   add(target, "mismatch", new KyDbDictionary)->close();
   copy->erase();
   copy->close();
@@ -68,9 +71,7 @@ TEST(ExtensionDictionary, CopiedValuesReviveErasedOnes) {
   EXPECT_TRUE(innerCopy->isClose());
   EXPECT_FALSE(Qv::copyExtensionDictionaryFun(nullptr, &target));
 
-  auto* part = new KyDbDictionary;
-  KyDbObjectId id;
-  target.setAt("part", part, id);
+  auto* part = add(target, "part", new KyDbDictionary);
   EXPECT_TRUE(Qv::copyExtensionDictionaryFun(&target, part));
   EXPECT_FALSE(part->has("part"));
 }
@@ -95,14 +96,16 @@ TEST(ExtensionDictionary, CopiesValuesIntoAnotherDrawing) {
   KyDbObjectId id;
   source->createExtensionDictionary();
   const KyDbObjectPointer<KyDbDictionary> entries(source->extensionDictionary(), KyDb::kForWrite);
-  const KyDbObjectPointerBase<KyDbDictionary> inner(new KyDbDictionary);
-  const KyDbObjectPointerBase<KyDbXrecord> record(new KyDbXrecord);
-  const KyDbObjectPointerBase<TestObject> other(new TestObject);
-  EXPECT_EQ(entries->setAt("inner", inner.object(), id), Kyad::eOk);
-  EXPECT_EQ(entries->setAt("other", other.object(), id), Kyad::eOk);
-  EXPECT_EQ(inner->setAt("", record.object(), id), Kyad::eOk);
-  EXPECT_EQ(record->ownerId(), inner->objectId());
-  setNumber(*record, 7);
+  {
+    const KyDbObjectPointerBase<KyDbDictionary> inner(new KyDbDictionary);
+    const KyDbObjectPointerBase<KyDbXrecord> record(new KyDbXrecord);
+    const KyDbObjectPointerBase<TestObject> other(new TestObject);
+    EXPECT_EQ(entries->setAt("inner", inner.object(), id), Kyad::eOk);
+    EXPECT_EQ(entries->setAt("other", other.object(), id), Kyad::eOk);
+    EXPECT_EQ(inner->setAt("", record.object(), id), Kyad::eOk);
+    EXPECT_EQ(record->ownerId(), inner->objectId());
+    setNumber(*record, 7);
+  }
 
   EXPECT_TRUE(Qv::copyExtensionDictionary(source.object(), target.object()));
   const auto* copy = peekAs<KyDbDictionary>(target->extensionDictionary());
