@@ -4,17 +4,16 @@
 #include "reopening.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
-  static KyDbDatabase& unused = *new KyDbDatabase;
+  const FuzzedDocument document;
+  KyDbDatabase& drawing = document.drawing();
   QvFileReadStream stream;
   stream.attach({data, size});
   QvFileHead head;
-  QvFileRead file(unused, stream, head);
+  QvFileRead file(drawing, stream, head);
   QvFileFiler filer(file, 1, nullptr);
   auto hatch = std::make_unique<KyDbHatch>();
   if (hatch->dwgInFields(&filer) != Kyad::eOk) return 0;
 
-  const FuzzedDocument document;
-  KyDbDatabase& drawing = document.drawing();
   KyDbExtents extents;
   hatch->getGeomExtents(extents);
   KyDbVoidPtrArray pieces;

@@ -10,7 +10,6 @@
 #include "entities/hatch.h"
 #include "entities/intersection.h"
 #include "entities/spline.h"
-#include "files/drawings.h"
 #include "services/boundary_builder.h"
 #include "support/shown_drawing.h"
 
@@ -139,11 +138,6 @@ TEST_F(HatchFromPoint, FollowsEllipsesAndArcsEitherWayUp) {
 }
 
 TEST_F(HatchFromPoint, KeepsClockwiseArcsBesideASpline) {
-  const auto pick = [&](double x, double y) {
-    KyArray<KyDbObjectId> ids;
-    for (const KyDbEntity* entity : entitiesOf(drawing)) ids.append(entity->objectId());
-    return Hatch(QvBoundaryBuilder().build({x, y, 0}, 1, ids, 1e-3));
-  };
   // The parabola y = 9 - x * x, closed by its base, with a bite out of that and one out of its flank.
   KyGeNurbCurve2d parabola;
   parabola.set(2, {0, 0, 0, 1, 1, 1}, {{-3, 0}, {0, 18}, {3, 0}}, KyArray<double>(), false);
