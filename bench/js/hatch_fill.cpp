@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <ctime>
 
 #include "../../tests/files/drawings.h"
@@ -38,7 +40,12 @@ double appendDrawAndSelect(std::vector<KyGePoint3d> points) {
   return time;
 }
 
-constexpr MethodRow functions[] = {{"fill", function<fill>},
+void keepFreedMemory() {
+  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  mallopt(M_TRIM_THRESHOLD, 1 << 30);
+}
+
+constexpr MethodRow functions[] = {{"keepFreedMemory", function<keepFreedMemory>}, {"fill", function<fill>},
                                    {"appendDrawAndSelect", function<appendDrawAndSelect>}};
 
 void registerModule(v8::Local<v8::Object> exports, v8::Local<v8::Value>, void*) {

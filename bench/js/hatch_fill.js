@@ -37,7 +37,10 @@ for (const [name, count, aim] of [['fill', 1000, 4], ['fill', 30000, 2], ['appen
   console.log(`${name}, ${count} vertices: ${time.toFixed(2)} ms, earcut ${theirs.toFixed(2)} ms, ` +
     `ratio ${(time / theirs).toFixed(2)} (aim ${aim})`);
 }
-for (const [name, measure] of Object.entries(ours)) {
-  const [few, many] = [3000, 30000].map((count) => best(30, measure, ring(count)));
+
+// Whether the allocator hands pages back between two turns is chance, and would hide how the work grows.
+ours.keepFreedMemory();
+for (const name of ['fill', 'appendDrawAndSelect']) {
+  const [few, many] = [3000, 30000].map((count) => best(30, ours[name], ring(count)));
   console.log(`${name}: ten times the vertices take ${(many / few).toFixed(1)} times as long (aim 15)`);
 }

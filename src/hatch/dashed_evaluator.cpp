@@ -3,6 +3,7 @@
 #include <set>
 
 #include "hatch/line_family.h"
+#include "hatch/scratch.h"
 #include "hatch/strokes.h"
 
 namespace QvCodeHatch {
@@ -79,7 +80,7 @@ struct DashedHatchEvaluator::Work {
   std::vector<int> loopIndices;
   std::vector<HatchPatternLine> pattern;
   HatchBudget budget;
-  std::vector<HatchLineSeg2d> turned, strokes;  // in the frame of the present family
+  Scratch<HatchLineSeg2d> turned, strokes;  // in the frame of the present family
 };
 
 void rotatePatternLine(HatchPatternLine& line, double angle, double scale, const HatchPoint2d& center) {

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "hatch/fill_shell.h"
+#include "hatch/scratch.h"
 
 namespace QvCodeHatch {
 namespace {
@@ -44,9 +45,9 @@ bool appendBulgeArcPoints(const HatchPoint2d& from, const HatchPoint2d& to, doub
 }
 
 // A closed loop ends on its first point again.
-std::vector<HatchPoint2d> flatten(const HatchLoop& loop, const HatchTol& tolerance) {
+Scratch<HatchPoint2d> flatten(const HatchLoop& loop, const HatchTol& tolerance) {
   const size_t count = loop.points.size();
-  std::vector<HatchPoint2d> points;
+  Scratch<HatchPoint2d> points;
   points.reserve(count + 1);
   points.push_back(loop.points[0]);
   for (size_t k = 0; k < (loop.isNotClosed() ? count - 1 : count); ++k) {
@@ -87,9 +88,13 @@ HatchResult HatchEvaluator::evaluateShell(HatchShellData& shell) {
 }
 
 HatchResult HatchEvaluator::evaluateShellForGL(HatchGLData& gl) {
-  HatchShellData shell;
+  Scratch<int32_t> faces;
+  Scratch<uint32_t> visibility;
+  HatchShellData shell{std::move(gl.vertices), std::move(faces), std::move(visibility)};
   const HatchResult result = evaluateShell(shell);
-  std::move(shell).buildGLData(gl);
+  shell.moveToGLData(gl);
+  faces.swap(shell.faces);
+  visibility.swap(shell.edgeVisibility);
   return result;
 }
 
@@ -145,7 +150,7 @@ double HatchEvaluator::mergeToleranceOf(const ProcessedLoop& loop) const {
 }
 
 void HatchEvaluator::loopToSegments(const ProcessedLoop& loop, int index) {
-  const std::vector<HatchPoint2d> points = flatten(loop, tolerance_);
+  const Scratch<HatchPoint2d> points = flatten(loop, tolerance_);
   const double merge = mergeToleranceOf(loop);
   HatchPoint2d previous = points[0];
   extents_.add(previous);

@@ -23,7 +23,7 @@ class EventCatcherImpl : public SwLnEventCatcher {
         inside_(boundary.loops, loopFlags, style, true),
         tolerance_(tolerance),
         budget_(budget),
-        growing_(edges_.size()) {
+        growing_(edges_.size(), {}) {
     trapezoids_.reserve(edges_.size());
   }
 
@@ -101,8 +101,8 @@ class EventCatcherImpl : public SwLnEventCatcher {
   std::optional<double> reached_;  // the right side of all growing trapezoids
   uint32_t strip_ = 0;
   std::vector<InsideInterval> intervals_, earlier_;
-  std::vector<Growing> growing_;
-  std::vector<Trapezoid> trapezoids_;
+  Scratch<Growing> growing_;
+  Scratch<Trapezoid> trapezoids_;
 };
 
 // A line with vertical pieces of the boundary, and the triangle edges that lie on it.

@@ -290,7 +290,7 @@ class Sweep {
   const double tolerance_, eventTolerance_;
   HatchBudget& budget_;
 
-  std::vector<End> ends_;  // by ascending x
+  Scratch<End> ends_;  // by ascending x
   size_t nextEnd_ = 0;
   std::priority_queue<SwLnCrossing, std::vector<SwLnCrossing>, std::greater<>> crossings_;
 
@@ -299,7 +299,7 @@ class Sweep {
   SwLnEventQueue queue_;
 
   SwLnStatus status_;
-  std::vector<int32_t> places_;  // of each edge in the status
+  Scratch<int32_t> places_;  // of each edge in the status
   size_t firstHole_ = kNoHole;
   std::vector<int32_t> starting_;  // from the bottom
   std::vector<int32_t> unsettled_;

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "hatch/scratch.h"
 #include "hatch/types.h"
 
 // A vertical line that moves from left to right over straight edges and knows which of them it cuts, from the
@@ -18,8 +19,8 @@ struct SwLnEdge {
 
 // The segments of a boundary that aren't vertical, each with the index of its loop.
 struct SwLnBoundary {
-  std::vector<SwLnEdge> edges;
-  std::vector<int> loops;
+  Scratch<SwLnEdge> edges;
+  Scratch<int> loops;
 };
 
 // A segment narrower than the tolerance counts as vertical, and its neighbours are drawn together.

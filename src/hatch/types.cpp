@@ -77,12 +77,12 @@ HatchExtents2d HatchShellData::getExtents2d() const {
   return extents;
 }
 
-void HatchShellData::buildGLData(HatchGLData& gl) const& {
+void HatchShellData::buildGLData(HatchGLData& gl) const {
   gl.vertices = vertices;
   copyIndices(faces, gl.indices);
 }
 
-void HatchShellData::buildGLData(HatchGLData& gl) && {
+void HatchShellData::moveToGLData(HatchGLData& gl) {
   gl.vertices = std::move(vertices);
   copyIndices(faces, gl.indices);
 }

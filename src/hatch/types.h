@@ -168,9 +168,9 @@ struct HatchShellData {
   void reserve(size_t vertexCount, size_t triangleCount);
   void shrinkToFit();
   HatchExtents2d getExtents2d() const;
-  void buildGLData(HatchGLData& gl) const&;
+  void buildGLData(HatchGLData& gl) const;
   // Hands the vertices over instead of copying them.
-  void buildGLData(HatchGLData& gl) &&;
+  void moveToGLData(HatchGLData& gl);
 };
 
 enum HatchResult : int32_t {
