@@ -45,7 +45,8 @@ void keepFreedMemory() {
   mallopt(M_TRIM_THRESHOLD, 1 << 30);
 }
 
-constexpr MethodRow functions[] = {{"keepFreedMemory", function<keepFreedMemory>}, {"fill", function<fill>},
+constexpr MethodRow functions[] = {{"keepFreedMemory", function<keepFreedMemory>},
+                                   {"fill", function<fill>},
                                    {"appendDrawAndSelect", function<appendDrawAndSelect>}};
 
 void registerModule(v8::Local<v8::Object> exports, v8::Local<v8::Value>, void*) {

@@ -113,14 +113,16 @@ bool QvContainerChain::addMesh(Points points, std::span<const uint32_t> indices,
   constexpr uint16_t kNotTaken = UINT16_MAX;
   std::vector<uint16_t> triples, placeInPart(fits ? 0 : points.size(), kNotTaken);
   std::vector<uint32_t> taken;
+  std::vector<KyGePoint2d> part;
   const auto flush = [&] {
-    std::vector<KyGePoint2d> part;
-    for (const uint32_t index : std::exchange(taken, {})) {
-      part.push_back(points[index]);
-      placeInPart[index] = kNotTaken;
+    part.resize(taken.size());
+    for (size_t i = 0; i < taken.size(); ++i) {
+      part[i] = points[taken[i]];
+      placeInPart[taken[i]] = kNotTaken;
     }
-    if (!triples.empty())
-      fill(newTriangleContainer(strokeWidth), fits ? points : Points(part), std::exchange(triples, {}));
+    taken.clear();
+    if (!triples.empty()) fill(newTriangleContainer(strokeWidth), fits ? points : Points(part), triples);
+    triples.clear();
   };
   if (fits) triples.reserve(indices.size());
   for (size_t i = 0; i + 2 < indices.size(); i += 3) {

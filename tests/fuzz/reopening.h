@@ -44,6 +44,8 @@ class FuzzedDocument {
  public:
   FuzzedDocument() {
     [[maybe_unused]] static const bool isStarted = initDrawEngine();
+    QvCodeHatch::HatchBudget::standard() = {
+        {2e4}, {2e5}, {1e4}, {1e6}};  // floods at full size are the bench's
     control_ = createDrawView(1700, 1200);
   }
   ~FuzzedDocument() { removeDrawView(control_); }
