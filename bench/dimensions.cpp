@@ -1,4 +1,5 @@
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <cstdio>
 #include <ctime>
@@ -88,6 +89,10 @@ std::array<double, 4> lifeOf(int count) {
 
 void tenTimesAsMany(benchmark::State& state) {
   constexpr const char* kSteps[] = {"add", "build", "save", "open"};
+  // Memory that is touched for the first time costs more than all the rest. Objects get used memory at both
+  // sizes, and the buffers of files get new memory at both.
+  mallopt(M_MMAP_THRESHOLD, 1 << 20);
+  lifeOf(100000);
   std::array<double, 4> few{}, many{};
   for (auto _ : state) {
     for (auto [sum, count] : {std::pair(&many, 100000), {&few, 10000}}) {

@@ -33,7 +33,7 @@ target_link_libraries(draw_picture PRIVATE qv2d)
 # One fuzzer for each file in tests/fuzz/, built by the target "fuzzers" alone. They see which way each input
 # takes through these rooms.
 if(QV_SANITIZE)
-  foreach(room curvekernel text hatch database entities files)
+  foreach(room curvekernel text hatch database entities dimension files)
     if(TARGET ${room})
       target_compile_options(${room} PRIVATE -fsanitize=fuzzer-no-link)
     endif()

@@ -28,8 +28,10 @@ TextSize measureText(const QvStringA& contents, double height, KyDbObjectId styl
   text.setContents(contents);
   text.setTextHeight(height);
   text.setTextStyle(style);
+  KyDbMTextImp& imp = *text.getKyDbMTextImp();
+  imp.RecomputeMText(&text, 0, false);
   KyDbExtents box;
-  const bool isMeasured = text.getGeomExtents(box, false) == Kyad::eOk;
+  const bool isMeasured = imp.getGeomExtents(box, style, 1, true, true) == Kyad::eOk;
   KyGeVector3d size = box.maxPoint() - box.minPoint();
   if (!isMeasured || !std::isfinite(size.x + size.y)) size = {};
   return {size.x + 2 * std::abs(gap), size.y + 2 * std::abs(gap)};

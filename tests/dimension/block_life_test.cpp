@@ -201,6 +201,17 @@ TEST_F(BlockLife, ACopyInAnotherDrawingHasBlockStyleAndArrowheads) {
   }
 }
 
+TEST_F(BlockLife, ThePictureOfAnErasedDimensionIsNotSavedAfterAMerge) {
+  KyDbDatabase part;
+  edit(addEntity(part, new KyDbAlignedDimension({}, {1, 0, 0}, {0, 1, 0})), [](KyDbDimension& each) {
+    each.recomputeDimBlock();
+    each.erase();
+  });
+  drawing->Marge(&part, nullptr, nullptr);
+  reopen();
+  EXPECT_EQ(amounts().first, 1u);
+}
+
 TEST_F(BlockLife, UndoBringsThePictureBack) {
   QvUndo& undo = *drawing->undoController();
   const KyDbObjectId id = addAligned(), ordinate = add(new KyDbOrdinateDimension);

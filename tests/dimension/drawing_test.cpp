@@ -21,7 +21,7 @@ class DrawnDimensions : public DimensionTest {
   KyDbDatabase& shownDrawing = control->database();
 };
 
-TEST_F(DrawnDimensions, DISABLED_TheDisplayFollowsEveryChange) {
+TEST_F(DrawnDimensions, TheDisplayFollowsEveryChange) {
   const KyDbObjectId id = addEntity(shownDrawing, new KyDbAlignedDimension({}, {10, 0, 0}, {5, 2, 0}));
   EXPECT_TRUE(dimension(id).dimBlockId().isNull());
   shownDrawing.setModifyed(false);

@@ -174,7 +174,7 @@ TEST_F(Layouts, MovedAndScaledDimensionsGiveTheMovedAndScaledPicture) {
   }
 }
 
-TEST_F(Layouts, DISABLED_LinearTextAndArrowheadsGoWhereTheyFit) {
+TEST_F(Layouts, LinearTextAndArrowheadsGoWhereTheyFit) {
   using V = QvDimensionVariables;
   const auto pictureOf = [this](double length, const std::function<void(V&)>& change) {
     const Scoped<V> restored(style(), style());

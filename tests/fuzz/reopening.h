@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "dimension/block_ownership.h"
+#include "dimension/dimensioned_drawing.h"
 #include "entities/block_reference.h"
 #include "files/drawing_reader.h"
 #include "files/drawings.h"
@@ -75,6 +77,7 @@ inline void explodeAndIntersect(const KyDbDatabase& drawing) {
 
 // Whatever a drawing was read from, once it is saved it can be opened.
 inline void saveAndReopen(KyDbDatabase& drawing) {
+  const QvDim::ReadyForSaving dimensions(drawing);
   const std::string body = bodyOf(drawing, QvFileWords::kSlots);
   KyDbDatabase reopened;
   if (!body.empty() && readAround(body, {}, reopened) != Kyad::eOk) std::abort();
@@ -84,6 +87,7 @@ inline void saveAndReopen(KyDbDatabase& drawing) {
 inline void useUp(KyDbDatabase& drawing) {
   Qv::GetKyDbDatabaseBound(&drawing);
   explodeAndIntersect(drawing);
+  rebuildDimensions(drawing);
   saveAndReopen(drawing);
   KyDbDatabase other;
   KyDbObjectId block;

@@ -101,6 +101,7 @@ int main(int argc, char** argv) {
                   {"mixed", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 1, 1); }},
                   {"nested", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 2, 1, 3); }},
                   {"filled", &fillDrawing},
+                  {"dimensioned", &addDimensions},
                   {"extended", &addExtension},
                   {"curves", &addCurves},
                   {"clipped", &addClippedBlocks},

@@ -119,7 +119,13 @@ Kyad::ErrorStatus KyDbBlockTableRecord::setPathName(const char* path) {
 Kyad::ErrorStatus KyDbBlockTableRecord::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
   if (mapping.contains(objectId())) return Kyad::eOk;
   mapping.reachedBlocks.insert(objectId());
-  return KyDbSymbolTableRecord::deepClone(clone, mapping);
+  KyDbObject* copy = nullptr;
+  const Kyad::ErrorStatus status = KyDbSymbolTableRecord::deepClone(copy, mapping);
+  if (!copy) return status;
+  // The picture of a dimension that is gone isn't worth saving in the other drawing either.
+  cast(copy)->blockImp()->dimensionUse.wasNamed = blockImp()->dimensionUse.wasNamed;
+  clone = copy;
+  return status;
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity) {
