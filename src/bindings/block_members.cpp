@@ -173,13 +173,7 @@ constexpr MethodRow blockMethods[] = {
                        line.setEndPoint(base + direction);
                      }>},
     {"insertBlock", method<insertBlock>},
-    {"getAllEntity", method<[](const KyDbBlockTableRecord& self) {
-       std::vector<KyDbObjectId> entities;
-       for (const QvIdRecord* each = self.blockImp()->firstEntity(); each; each = each->next) {
-         if (!each->has(QvIdRecord::kErased)) entities.emplace_back(each);
-       }
-       return entities;
-     }>},
+    {"getAllEntity", method<[](const KyDbBlockTableRecord& self) { return self.blockImp()->entityIds(); }>},
 };
 constexpr AccessorRow blockAccessors[] = {
     property<&KyDbBlockTableRecord::origin, &KyDbBlockTableRecord::setOrigin>("origin"),

@@ -100,10 +100,6 @@ inline v8::Local<v8::Value> toJs(Script& script, std::unique_ptr<KyDbObject> obj
 // save, or come to name a stranger.
 bool mayReferTo(const KyDbObject& self, KyDbObjectId id);
 
-// An object in a drawing refers to objects of that drawing alone: any other id would be lost with the next
-// save, or come to name a stranger.
-bool mayReferTo(const KyDbObject& self, KyDbObjectId id);
-
 template <std::derived_from<KyDbObject> Object>
 std::unique_ptr<QvJSObjectBase> hold(Script&, std::unique_ptr<Object> object) {
   return std::make_unique<QvJSObject>(std::move(object));

@@ -161,9 +161,7 @@ ErrorStatus KyDbBlockReference::getGeomExtentsImp(KyDbExtents& extents, bool qui
   if (shown && shown->isFromExternalReference()) return Kyad::eInvalidInput;
   if (!shown || (quick && shown->blockImp()->Count() > kMostForQuick)) return Kyad::eUnsupported;
   std::optional<KyDbExtents> all;
-  for (KyDbBlockTableRecordIterator each(*shown); each.step(), !each.done();) {
-    KyDbObjectId id;
-    each.getEntityId(id);
+  for (const KyDbObjectId id : shown->blockImp()->entityIds()) {
     if (id == objectId()) break;
     const auto& entity = *peekAs<KyDbEntity>(id);
     KyDbExtents own;
@@ -277,9 +275,7 @@ ErrorStatus KyDbBlockReference::createAttribute() {
   if (isNewObject()) return Kyad::eNotInDrawing;
   if (!block()) return Kyad::eNotOpened;
   const KyGeMatrix3d transform = blockTransform(false);
-  for (const QvIdRecord* each = block()->blockImp()->firstEntity(); each; each = each->next) {
-    appendAttributeEx(KyDbObjectId(each), &transform);
-  }
+  for (const KyDbObjectId id : block()->blockImp()->entityIds()) appendAttributeEx(id, &transform);
   return Kyad::eOk;
 }
 

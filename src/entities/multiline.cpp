@@ -61,9 +61,7 @@ bool KyDbMline::worldDraw(KyGiWorldDraw* draw) {
 }
 
 ErrorStatus KyDbMline::getGeomExtents(KyDbExtents& extents, bool) const {
-  ErrorStatus status = Kyad::eUnsupported;
-  data().proxy.each([&](const KyDbEntity& proxy) { status = proxy.getGeomExtents(extents, true); });
-  return status;
+  return data().proxy.getGeomExtents(extents);
 }
 
 void KyDbMline::SetInnerListId(std::vector<KyDbObjectId> ids) {

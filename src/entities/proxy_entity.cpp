@@ -1,5 +1,7 @@
 #include "entities/proxy_entity.h"
 
+#include <cstdlib>
+
 #include "database/drawing/database.h"
 #include "database/ids/handle_table.h"
 #include "database/objects/id_mapping.h"
@@ -13,16 +15,6 @@ namespace {
 
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithDrawingData = 12;
 constexpr int32_t kDrawingDataVersion = 3;
-
-ErrorStatus measure(const QvOwnedEntities& entities, KyDbExtents& extents) {
-  std::optional<KyDbExtents> all;
-  entities.each([&all](const KyDbEntity& entity) {
-    KyDbExtents own;
-    if (entity.getGeomExtents(own, true) == Kyad::eOk) qvJoin(all, own);
-  });
-  if (all) extents = *all;
-  return all ? Kyad::eOk : Kyad::eUnsupported;
-}
 
 }  // namespace
 
@@ -51,7 +43,7 @@ ErrorStatus KyDbProxyEntity::getGeomExtents(KyDbExtents& extents, bool useCache)
   if (std::exchange(proxy.editsOfBox_, edits) != edits || !database()) proxy.box_.dropExtents();
   const bool wasCutShort = std::exchange(QvBoxMeasurement::isCutShort, false);
   const ErrorStatus status = proxy.box_.ExtentsCache_getGeomExtents(
-      extents, useCache, [&proxy](KyDbExtents& box, bool) { return measure(proxy.entities_, box); });
+      extents, useCache, [&proxy](KyDbExtents& box, bool) { return proxy.entities_.getGeomExtents(box); });
   if (QvBoxMeasurement::isCutShort || status != Kyad::eOk) proxy.box_.dropExtents();
   QvBoxMeasurement::isCutShort |= wasCutShort;
   return status;
@@ -133,6 +125,25 @@ ErrorStatus KyDbProxyEntityImp::SetQvCustomEntityData(Record record, std::vector
   type_ = kRecordOfExtension;
   record_ = std::move(record);
   setEntities(std::move(entities));
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbProxyEntityImp::SetQvCustomEntityData(const std::vector<KyDbHandle>& handles,
+                                                      const std::vector<KyDbObjectId>& entities, void* fields,
+                                                      uint32_t size) {
+  const auto* bytes = static_cast<const uint8_t*>(fields);
+  SetQvCustomEntityData({handles, kds_binary(bytes, bytes + (bytes ? size : 0))}, entities);
+  std::free(fields);
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbProxyEntityImp::GetQvCustomEntityData(std::vector<KyDbHandle>& handles,
+                                                      std::vector<KyDbObjectId>& entities, void*& fields,
+                                                      uint32_t& size) {
+  handles = record_.handles;
+  entities = entities_.ids();
+  fields = record_.fields.data();
+  size = static_cast<uint32_t>(record_.fields.size());
   return Kyad::eOk;
 }
 

@@ -75,6 +75,13 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   const Record* GetQvCustomEntityData() const {
     return type_ == kRecordOfExtension && class_.number != 0 ? &record_ : nullptr;
   }
+  // The same in single pieces. The proxy frees the bytes that it is given, and those it hands out stay its
+  // own.
+  Kyad::ErrorStatus SetQvCustomEntityData(const std::vector<KyDbHandle>& handles,
+                                          const std::vector<KyDbObjectId>& entities, void* fields,
+                                          uint32_t size);
+  Kyad::ErrorStatus GetQvCustomEntityData(std::vector<KyDbHandle>& handles,
+                                          std::vector<KyDbObjectId>& entities, void*& fields, uint32_t& size);
   // What the object of a kept record owns. It isn't shown, only written back.
   QvOwnedEntities& ownedByRecord() { return ownedByRecord_; }
   const QvOwnedEntities& ownedByRecord() const { return ownedByRecord_; }

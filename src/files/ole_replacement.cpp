@@ -25,9 +25,9 @@ std::vector<KyDbOle2Frame*> framesOf(const KyDbDatabase& database) {
   std::vector<KyDbOle2Frame*> frames;
   for (const KyDbObjectId id : blocks) {
     const auto* block = peekLive<KyDbBlockTableRecord>(id);
-    for (const QvIdRecord* each = block ? block->blockImp()->firstEntity() : nullptr; each;
-         each = each->next) {
-      if (auto* frame = peekLive<KyDbOle2Frame>(KyDbObjectId(each))) frames.push_back(frame);
+    if (!block) continue;
+    for (const KyDbObjectId entity : block->blockImp()->entityIds()) {
+      if (auto* frame = peekAs<KyDbOle2Frame>(entity)) frames.push_back(frame);
     }
   }
   return frames;

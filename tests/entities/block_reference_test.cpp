@@ -230,6 +230,18 @@ TEST_F(BlockReference, OwnersKeepOnlyWhatTheyCanOwn) {
   EXPECT_EQ(keptBy(new KyDbCustomEntity), std::vector({all[2], all[3]}));
 }
 
+TEST_F(BlockReference, ABlockHasItsWholeBoxWhoeverAskedBefore) {
+  const KyDbObjectId proxy = addEntity(*drawing, new KyDbProxyEntity, block);
+  for (KyDbEntity* owned :
+       std::initializer_list<KyDbEntity*>{new KyDbPoint({5, 5, 0}), new KyDbBlockReference({}, block)}) {
+    peekAs<KyDbProxyEntity>(proxy)->getProxyEntityImp()->AddEnt(owned);
+    owned->close();
+  }
+  KyDbExtents box;
+  peekAs<KyDbEntity>(proxy)->getGeomExtents(box);
+  EXPECT_EQ(corners(), Points({{0, 0, 0}, {5, 5, 0}}));
+}
+
 TEST_F(BlockReference, AProxyIsWhatItsEntitiesAre) {
   const KyDbObjectPointer<KyDbProxyEntity> proxy(addEntity(*drawing, new KyDbProxyEntity), KyDb::kForWrite);
   const auto right = [&] {

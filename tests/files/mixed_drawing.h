@@ -187,6 +187,7 @@ class MixedDrawing {
         return;
       case 11:
         append(block, new KyDbAttributeDefinition)->setTag("NO");
+        append(block, new KyDbAttribute);
         return;
       default:
         append(block, new KyDbCircle(point().convertXYPlanar2d(), 3));

@@ -52,15 +52,6 @@ KyDbObjectId tableFor(const KyDbObject& record, const KyDbDatabase& drawing) {
 
 bool isMadeUp(const QvStringA& name) { return name.bytes().starts_with('*'); }
 
-// Newest first, as they are now.
-std::vector<KyDbObjectId> entitiesOf(const Block& block) {
-  std::vector<KyDbObjectId> ids;
-  for (const QvIdRecord* record = block.blockImp()->firstEntity(); record; record = record->next) {
-    if (!record->has(QvIdRecord::kErased)) ids.emplace_back(record);
-  }
-  return ids;
-}
-
 bool takesEntities(KyDbObjectId space) {
   const auto* block = peekLive<Block>(space);
   return block && !block->isWriteEnabled();
@@ -107,14 +98,14 @@ class DrawingCopy {
   }
 
   void empty(KyDbObjectId block) {
-    for (const KyDbObjectId id : entitiesOf(*peekAs<Block>(qvRevive(block)))) {
+    for (const KyDbObjectId id : peekAs<Block>(qvRevive(block))->blockImp()->entityIds()) {
       QvWritable<KyDbObject>(id)->erase();
     }
   }
 
   void copyBlock(const Block& source, KyDbObjectId target) {
     mapping_.sourceOwnerId = source.objectId();
-    copyEntities(entitiesOf(source), target);
+    copyEntities(source.blockImp()->entityIds(), target);
   }
 
   void copyEntities(const std::vector<KyDbObjectId>& ids, KyDbObjectId target) {
@@ -193,9 +184,19 @@ class DrawingCopy {
     if (!mapping_.sourceOwnerId.isNull()) mapping_.forget(entity.objectId());
     KyDbObject* copy = nullptr;
     entity.deepClone(copy, mapping_);
-    if (!copy) return;
+    if (!copy || (copy->isNewObject() && !appendWaiting(*mapping_.find(entity.objectId())))) return;
     copies_.emplace_back(static_cast<KyDbEntity*>(copy));
     qvCopyOwned(entity, *copies_.back(), destination_, &mapping_);
+  }
+
+  // The copy of an attribute waits for a reference to take it, but this one stands by itself.
+  bool appendWaiting(KyDbCloneIdEntry& entry) {
+    KyDbObjectId id;
+    if (mapping_.destinationBlock->appendAcDbEntity(id, KyDbEntity::cast(entry.object.object())) != Kyad::eOk)
+      return false;
+    entry.object.release();
+    entry.placeAt(id);
+    return true;
   }
 
   void placeBlock(KyDbCloneIdEntry& entry) {
@@ -405,7 +406,7 @@ ErrorStatus KyDbDatabase::wblock(KyDbDatabase*& target, const KyArray<KyDbObject
 ErrorStatus KyDbDatabase::wblock(KyDbDatabase*& target, KyDbObjectId blockId, bool cloneObjectDictionary) {
   if (!target) target = new KyDbDatabase;
   const auto* block = peekLive<Block>(blockId);
-  const std::vector<KyDbObjectId> ids = block ? entitiesOf(*block) : std::vector<KyDbObjectId>();
+  const std::vector<KyDbObjectId> ids = block ? block->blockImp()->entityIds() : std::vector<KyDbObjectId>();
   return ids.empty() ? Kyad::eInvalidInput : writeBlock(*this, *target, ids, blockId, cloneObjectDictionary);
 }
 

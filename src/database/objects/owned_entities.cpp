@@ -6,6 +6,7 @@
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
 #include "database/objects/id_mapping.h"
+#include "database/tables/box_measurement.h"
 #include "database/values/filed_list.h"
 
 namespace {
@@ -89,6 +90,17 @@ void QvOwnedEntities::claim() const {
   for (const KyDbObjectId id : ids()) {
     if (KyDbObject* object = id.peek()) object->imp()->setOwner(owner_.objectId());
   }
+}
+
+Kyad::ErrorStatus QvOwnedEntities::getGeomExtents(KyDbExtents& extents) const {
+  std::optional<KyDbExtents> all;
+  const bool isWhole = each([&all](const KyDbEntity& entity) {
+    KyDbExtents own;
+    if (entity.getGeomExtents(own, true) == Kyad::eOk) qvJoin(all, own);
+  });
+  if (!isWhole) QvBoxMeasurement::isCutShort = true;
+  if (all) extents = *all;
+  return all ? Kyad::eOk : Kyad::eUnsupported;
 }
 
 void QvOwnedEntities::fields(QvFields& f) {

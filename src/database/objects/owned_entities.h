@@ -49,20 +49,25 @@ class QvOwnedEntities {
   // The owner has an id now.
   void claim() const;
 
-  // Calls `use` with each live entity, without an open. Does nothing inside another visit of the same owner.
+  // Calls `use` with each live entity, without an open. False, and nothing done, inside another visit of the
+  // same owner and when that lies too deep.
   template <class Use>
-  void each(Use use) const {
-    if (ids().empty()) return;
+  bool each(Use use) const {
+    if (ids().empty()) return true;
     const QvDescent descent(*owner_.object());
     for (size_t i = 0; descent && i < ids_.size(); ++i) {
       if (auto* entity = peekLive<KyDbEntity>(ids_[i])) use(*entity);
     }
+    return static_cast<bool>(descent);
   }
   // The same with each one open for write.
   template <class Use>
   void change(Use use) const {
     each([&use](KyDbEntity& entity) { use(*QvWritable<KyDbEntity>(entity.objectId())); });
   }
+
+  // Around all that have a box; eUnsupported when none has.
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents) const;
 
   // Only undo files the list, and so only in a drawing.
   void fields(QvFields& f);

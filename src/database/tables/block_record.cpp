@@ -72,7 +72,7 @@ Kyad::ErrorStatus KyDbBlockTableRecord::NewExternalReferenceIterator(KyDbBlockTa
                                                                      KyDbDatabase* asking) const {
   iterator = nullptr;
   if (!asking) asking = database();
-  const std::string file = QvT::getFileNameFromPath(ansiToUtf8(blockImp()->pathName()), true);
+  const std::string file = qvNamedFile(blockImp()->pathName());
   DrawingWindow* window = asking ? asking->GetInteriorData()->window() : nullptr;
   const KyDbDatabase* drawing = window ? window->referencedDrawing(utf8ToAnsi(file + ".qvweb")) : nullptr;
   if (!drawing) return Kyad::eUnsupported;
@@ -157,6 +157,14 @@ int32_t KyDbBlockTableRecordImp::Count() const {
   int32_t count = 0;
   eachEntity(*this, [&count](const KyDbEntity&) { ++count; });
   return count;
+}
+
+std::vector<KyDbObjectId> KyDbBlockTableRecordImp::entityIds() const {
+  std::vector<KyDbObjectId> ids;
+  for (const QvIdRecord* record = firstEntity(); record; record = record->next) {
+    if (!record->has(QvIdRecord::kErased)) ids.emplace_back(record);
+  }
+  return ids;
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, bool useCache) const {

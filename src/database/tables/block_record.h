@@ -49,8 +49,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   // The newest entity, and from there by `next` to the oldest; null for an empty block.
   const QvIdRecord* firstEntity() const { return entities_ ? entities_->first() : nullptr; }
   QvIdList* entities() const { return entities_.get(); }
-  // Without the erased ones.
+  // Both without the erased ones; the newest comes first.
   int32_t Count() const;
+  std::vector<KyDbObjectId> entityIds() const;
 
   // The box as a drawing file has it; null when it is out of date.
   void setExtents(const KyDbExtents* extents) const;
