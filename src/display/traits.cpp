@@ -88,6 +88,7 @@ void KyGiSubEntityTraitsImp::setLinetype(KyDbObjectId linetype) {
 void KyGiSubEntityTraitsImp::setFromEntity(const KyDbEntity* entity, bool withPattern, bool withDrawOrder) {
   const KyDbEntityImp& imp = *entity->entityImp();
   const auto word = [](KyDbObjectId id) { return static_cast<int64_t>(id.asOldId()); };
+  if (context_) addLineCount(1);
   setLayer(imp.layerId());
   setLinetype(entity->linetypeId());
   noteRead(imp.textStyle());

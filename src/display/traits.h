@@ -37,6 +37,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   KyDb::LineWeight lineWeight() const override { return lineWeight_; }
   double linetypeScale() const override { return linetypeScale_; }
   KyDb::Visibility visibility() const override { return visibility_; }
+  // Inside a block each entity counts as a line of the build, whatever it draws.
   void setFromEntity(const KyDbEntity* entity) override { setFromEntity(entity, true, true); }
   void setFromEntity(const KyDbEntity* entity, bool withPattern, bool withDrawOrder);
   void updateLinetypePattern() override;

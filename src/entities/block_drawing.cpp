@@ -166,7 +166,6 @@ class KyDbBlockReference::Drawing {
   }
 
   bool isShown(const KyDbEntity& entity) {
-    addLineCount(1);
     return entity.isA() != KyDbAttributeDefinition::desc() && entity.visibility() == KyDb::kVisible &&
            &entity != &reference_ && !traits_.isLayerFrozen(entity.layerId());
   }
@@ -183,7 +182,7 @@ class KyDbBlockReference::Drawing {
   // `order` counts the entities of a block that is drawn from back to front.
   void drawEntity(KyDbEntity& entity, double* order) {
     bool needsClip = true;
-    if (!isShown(entity) || !passesClip(entity, needsClip)) return;
+    if (!isShown(entity) || !passesClip(entity, needsClip)) return addLineCount(1);
     std::optional<QvSetClipPoints> unclipped;
     if (!needsClip) unclipped.emplace(&traits_, nullptr);
     if (KyDbText::cast(&entity) || KyDbMText::cast(&entity)) countTextUnit();

@@ -4,7 +4,7 @@ const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
 const test = require('node:test');
-const { BackstageConvert, Draw, Resbuf, Select } = require('Qv2DNode');
+const { BackstageConvert, Database, Draw, Resbuf, Select } = require('Qv2DNode');
 const { checkMethods } = require('./cases.js');
 
 const draw = new Draw();
@@ -142,4 +142,41 @@ test('a selection sees every edit, and every form of opening', () => {
   files.openFile(path.join(folder, 'missing.qvweb'));
   assert.deepStrictEqual(kindsAt([5, 5]), []);
   fs.rmSync(folder, { recursive: true });
+});
+
+test('texts, dimensions and attributes are found, in the drawing and in its blocks', () => {
+  const select = new Select();
+  const within = (low, high) => (select.windowSelect(low, high, 0, 0), select.asEntityName());
+  for (const [method, ...args] of [
+    ['addText', [2, 2], 'Ab', 2, 0, 0, 0],
+    ['addMText', [2, 8], 'Ab\\Pc', 9],
+    ['addDimAligned', [1, 1], [9, 3], [5, 6]],
+    ['addDimRotated', [1, 1], [9, 3], [5, 6], 0],
+    ['addDimRadial', [5, 5], [8, 5], 1],
+    ['addDimDiametric', [2, 5], [8, 5], 1],
+    ['addDimAngular', [6, 6], [9, 2], [2, 9], ''],
+  ]) {
+    files.openFile('');
+    const drawing = draw.currentDatabase(), other = new Database();
+    const entity = drawing.modelSpace()[method](...args);
+    assert.deepStrictEqual(within([-30, -30], [40, 40]), [entity], method);
+    other.modelSpace()[method](...args);
+    assert.ok(drawing.insert('part', other));
+    const reference = drawing.modelSpace().insertBlock([100, 0], 'part', 1, 0);
+    assert.deepStrictEqual(within([70, -30], [140, 40]), [reference], method);
+    draw.objectIdToObject(entity).erase();
+    assert.deepStrictEqual(within([-30, -30], [40, 40]), [], method);
+  }
+
+  const drawing = draw.currentDatabase(), label = new Database();
+  label.modelSpace().addAttributeDef(2, 'Number?', 'NO', '7', [1, 1]);
+  drawing.insert('label', label);
+  const id = drawing.modelSpace().insertBlock([0, 0], 'label', 1, 0), reference = draw.objectIdToObject(id);
+  assert.deepStrictEqual(within([0, 0], [9, 9]), [], 'a definition shows nothing in its block');
+  reference.createAttribute();
+  reference.attributeItem(0).isInvisible = false;
+  assert.deepStrictEqual(within([0, 0], [9, 9]), [id]);
+  reference.attributeItem(0).textString = 'a longer text than before';
+  assert.deepStrictEqual(within([0, 0], [9, 9]), []);
+  assert.deepStrictEqual(within([0, -9], [99, 9]), [id]);
 });

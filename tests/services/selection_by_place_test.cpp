@@ -6,8 +6,10 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
+#include "entities/intersection.h"
 #include "entities/point.h"
 #include "entities/ray.h"
+#include "entities/region.h"
 #include "entities/solid.h"
 #include "entities/spline.h"
 #include "entities/wipeout.h"
@@ -185,6 +187,105 @@ TEST(SelectionByPlace, EqualsClosedFormulasAtAnySizeAndPlace) {
       for (int turn = 0; turn < 60 && !HasFailure(); ++turn) found += scattered.checkOneOfEach();
       EXPECT_GT(found, 200U);
     }
+  }
+}
+
+TEST(SelectionByPlace, OtherCurvesAreRightToAFiveHundredthOfTheirSize) {
+  installEntityGeometry();
+  for (const double size : {1e-2, 1.0, 1e6}) {
+    ShownDrawing shown;
+    const KyGePoint3d center(5e5, 4e6, 0);
+    auto* spline = new KyDbSpline;
+    KyDbPointArray through;
+    for (double x = 0; x < 1.1; x += 0.25) through.append(center + KyGeVector3d(3 + x, std::sin(9 * x) / 2, 0) * size);
+    spline->setFitData(through, 3, 0, {}, {});
+    auto* ellipse = new KyDbEllipse(center, KyGeVector3d::kZAxis, KyGeVector3d(0.4, 0.3, 0) * size, 0.3);
+    for (KyDbCurve* curve : std::initializer_list<KyDbCurve*>{spline, ellipse}) {
+      const Ids itself{shown.add(curve)};
+      double first = 0, last = 0;
+      curve->getStartParam(first);
+      curve->getEndParam(last);
+      for (double part = 0.01; part < 1; part += 0.0173) {
+        KyGePoint3d point;
+        KyGeVector3d tangent;
+        ASSERT_EQ(curve->getPointAtParam(std::lerp(first, last, part), point), Kyad::eOk);
+        curve->getFirstDeriv(std::lerp(first, last, part), tangent);
+        const KyGePoint3d aside = point - tangent.perpVector().setLength(size / 100);
+        ASSERT_EQ(shown.at(point.convertXYPlanar2d(), size / 500), itself) << size << ' ' << part;
+        ASSERT_EQ(shown.at(aside.convertXYPlanar2d(), size / 500), Ids{}) << size << ' ' << part;
+      }
+    }
+  }
+}
+
+template <class Entity>
+Entity* unbounded() {
+  auto* line = new Entity;
+  line->setBasePoint({0, 0, 0});
+  line->setUnitDir({0.6, 0.8, 0});
+  return line;
+}
+
+TEST(SelectionByPlace, EveryKindIsFoundByItselfAndDeepInBlocks) {
+  const struct {
+    const char* kind;
+    KyDbEntity* (*make)();
+    KyGePoint2d on, off;
+  } cases[] = {
+      {"point", []() -> KyDbEntity* { return new KyDbPoint({1, 2, 0}); }, {1, 2}, {1, 3}},
+      {"ray", []() -> KyDbEntity* { return unbounded<KyDbRay>(); }, {6e8, 8e8}, {-3, -4}},
+      {"xline", []() -> KyDbEntity* { return unbounded<KyDbXline>(); }, {-6e8, -8e8}, {3, 5}},
+      {"solid", []() -> KyDbEntity* { return new KyDbSolid({0, 0, 0}, {4, 0, 0}, {0, 4, 0}); }, {1, 1.5}, {3, 3}},
+      {"trace", []() -> KyDbEntity* { return new KyDbTrace({0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 4, 0}); }, {1, 1.5}, {3, 3}},
+      {"region",
+       []() -> KyDbEntity* {
+         auto* region = new KyDbQvRegion;
+         region->addContour({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}});
+         return region;
+       },
+       {1, 3},
+       {1, 1}},
+      {"wide line", []() -> KyDbEntity* { return ShownDrawing::newPolyline({{0, 0}, {9, 0}}, 2); }, {2, 0.7}, {2, 1.1}},
+      {"wide arc",
+       []() -> KyDbEntity* { return ShownDrawing::newPolyline({{-5, 0}, {5, 0}}, 2, 1); },
+       {0, -5.7},
+       {0, -3.8}},
+      {"wipeout",
+       []() -> KyDbEntity* {
+         auto* wipeout = new KyDbWipeout;
+         wipeout->setVertices({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 1, 0}, {0, 4, 0}});
+         return wipeout;
+       },
+       {0.5, 1},
+       {2, 3}},
+      {"image",
+       []() -> KyDbEntity* {
+         auto* image = new KyDbRasterImage;
+         image->setOrientation({0, 0, 0}, {4, 0, 0}, {0, 3, 0});
+         const KyDbObjectPointerBase<KyDbRasterImageDef> definition(new KyDbRasterImageDef);
+         definition->setSourceFileName("plan.png");
+         Qv::ActiveArxDoc()->DataBase()->addKyDbObject(definition.object());
+         image->setImageDefId(definition->objectId());
+         return image;
+       },
+       {1, 2},
+       {1, 3.5}},
+  };
+  for (const auto& c : cases) {
+    ShownDrawing shown;
+    const KyDbObjectId alone = shown.add(c.make());
+    const KyDbObjectId inner = shown.addBlock("inner"), outer = shown.addBlock("outer");
+    shown.add(c.make(), inner);
+    shown.edit<KyDbBlockReference>(shown.addReference(inner, {100, 0}, outer))->setScaleFactors({-2, 1, 1});
+    const KyDbObjectId reference = shown.addReference(outer, {0, 50});
+    const auto inBlock = [](const KyGePoint2d& p) { return KyGePoint2d(100 - 2 * p.x, 50 + p.y); };
+    EXPECT_EQ(shown.at(c.on), Ids{alone}) << c.kind;
+    EXPECT_EQ(shown.at(inBlock(c.on)), Ids{reference}) << c.kind;
+    EXPECT_EQ(shown.at(c.off), Ids{}) << c.kind;
+    EXPECT_EQ(shown.at(inBlock(c.off)), Ids{}) << c.kind;
+    const KyGeVector2d little(0.05, 0.01);
+    if (KyDbPoint::cast(alone.peek())) continue;  // no fence meets a mere dot
+    EXPECT_EQ(shown.fence({c.on - little, c.on, c.on + little}), Ids{alone}) << c.kind;
   }
 }
 
