@@ -87,7 +87,8 @@ TEST_F(ShownEntities, OwnersShowWhatTheyOwn) {
   EXPECT_EQ(at({0.5, 1}), Ids{proxy});
   EXPECT_EQ(at({0.5, 2}), Ids{custom});
   EXPECT_EQ(at({0.5, 3}), Ids{line});
-  edit(peekAs<KyDbEntity>(itsProxy)->GetInnerListId().at(0))->transformBy(KyGeMatrix3d::translation({0, 5, 0}));
+  edit(peekAs<KyDbEntity>(itsProxy)->GetInnerListId().at(0))
+      ->transformBy(KyGeMatrix3d::translation({0, 5, 0}));
   EXPECT_EQ(at({0.5, 3}), Ids{});
   EXPECT_EQ(at({0.5, 8}), Ids{line}) << "the display follows what is owned, however deep";
   edit<KyDbCustomEntity>(custom)->createPreViewEntity();

@@ -8,6 +8,7 @@
 #include "entities/ellipse.h"
 #include "entities/intersection.h"
 #include "entities/point.h"
+#include "entities/proxy_entity.h"
 #include "entities/ray.h"
 #include "entities/region.h"
 #include "entities/solid.h"
@@ -197,7 +198,8 @@ TEST(SelectionByPlace, OtherCurvesAreRightToAFiveHundredthOfTheirSize) {
     const KyGePoint3d center(5e5, 4e6, 0);
     auto* spline = new KyDbSpline;
     KyDbPointArray through;
-    for (double x = 0; x < 1.1; x += 0.25) through.append(center + KyGeVector3d(3 + x, std::sin(9 * x) / 2, 0) * size);
+    for (double x = 0; x < 1.1; x += 0.25)
+      through.append(center + KyGeVector3d(3 + x, std::sin(9 * x) / 2, 0) * size);
     spline->setFitData(through, 3, 0, {}, {});
     auto* ellipse = new KyDbEllipse(center, KyGeVector3d::kZAxis, KyGeVector3d(0.4, 0.3, 0) * size, 0.3);
     for (KyDbCurve* curve : std::initializer_list<KyDbCurve*>{spline, ellipse}) {
@@ -232,11 +234,26 @@ TEST(SelectionByPlace, EveryKindIsFoundByItselfAndDeepInBlocks) {
     KyDbEntity* (*make)();
     KyGePoint2d on, off;
   } cases[] = {
-      {"point", []() -> KyDbEntity* { return new KyDbPoint({1, 2, 0}); }, {1, 2}, {1, 3}},
+      {"point",
+       []() -> KyDbEntity* {
+         return new KyDbPoint({1, 2, 0});
+       },
+       {1, 2},
+       {1, 3}},
       {"ray", []() -> KyDbEntity* { return unbounded<KyDbRay>(); }, {6e8, 8e8}, {-3, -4}},
       {"xline", []() -> KyDbEntity* { return unbounded<KyDbXline>(); }, {-6e8, -8e8}, {3, 5}},
-      {"solid", []() -> KyDbEntity* { return new KyDbSolid({0, 0, 0}, {4, 0, 0}, {0, 4, 0}); }, {1, 1.5}, {3, 3}},
-      {"trace", []() -> KyDbEntity* { return new KyDbTrace({0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 4, 0}); }, {1, 1.5}, {3, 3}},
+      {"solid",
+       []() -> KyDbEntity* {
+         return new KyDbSolid({0, 0, 0}, {4, 0, 0}, {0, 4, 0});
+       },
+       {1, 1.5},
+       {3, 3}},
+      {"trace",
+       []() -> KyDbEntity* {
+         return new KyDbTrace({0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 4, 0});
+       },
+       {1, 1.5},
+       {3, 3}},
       {"region",
        []() -> KyDbEntity* {
          auto* region = new KyDbQvRegion;
@@ -245,9 +262,16 @@ TEST(SelectionByPlace, EveryKindIsFoundByItselfAndDeepInBlocks) {
        },
        {1, 3},
        {1, 1}},
-      {"wide line", []() -> KyDbEntity* { return ShownDrawing::newPolyline({{0, 0}, {9, 0}}, 2); }, {2, 0.7}, {2, 1.1}},
+      {"wide line",
+       []() -> KyDbEntity* {
+         return ShownDrawing::newPolyline({{0, 0}, {9, 0}}, 2);
+       },
+       {2, 0.7},
+       {2, 1.1}},
       {"wide arc",
-       []() -> KyDbEntity* { return ShownDrawing::newPolyline({{-5, 0}, {5, 0}}, 2, 1); },
+       []() -> KyDbEntity* {
+         return ShownDrawing::newPolyline({{-5, 0}, {5, 0}}, 2, 1);
+       },
        {0, -5.7},
        {0, -3.8}},
       {"wipeout",
@@ -286,6 +310,25 @@ TEST(SelectionByPlace, EveryKindIsFoundByItselfAndDeepInBlocks) {
     const KyGeVector2d little(0.05, 0.01);
     if (KyDbPoint::cast(alone.peek())) continue;  // no fence meets a mere dot
     EXPECT_EQ(shown.fence({c.on - little, c.on, c.on + little}), Ids{alone}) << c.kind;
+  }
+}
+
+TEST(SelectionByPlace, ReadyMadeDataIsFoundInBothItsForms) {
+  ShownDrawing shown;
+  auto* proxy = new KyDbProxyEntity;
+  const Ids itself{shown.add(proxy)};
+  // The second triangle names a corner that isn't there.
+  proxy->entityImp()->internalSetOpenGLData(
+      new QvTessellatedData::Pieces{{.corners = {{0, 0, 0}, {4, 0, 0}, {0, 4, 0}},
+                                     .triangles = {0, 1, 2, 0, 1, 999},
+                                     .linePoints = {{5, 5, 0}, {7, 7, 0}}}});
+  for (const bool isSimple : {false, true}) {
+    if (isSimple) proxy->convertToSimplifyData2d();
+    proxy->callUpdateGraphics();
+    EXPECT_EQ(proxy->entityImp()->isOpenGLSimplify(), isSimple);
+    EXPECT_EQ(shown.at({1, 1}), itself);
+    EXPECT_EQ(shown.at({6, 6}), itself);
+    EXPECT_EQ(shown.at({4, 4}), Ids{});
   }
 }
 

@@ -41,6 +41,13 @@ Kyad::ErrorStatus setHighlighted(KyDbEntity& entity, bool isHighlighted) {
   return Kyad::eOk;
 }
 
+// Takes the pieces over.
+template <class Pieces>
+std::unique_ptr<QvTessellatedData> dataOf(Pieces* pieces) {
+  const std::unique_ptr<Pieces> given(pieces);
+  return given ? std::make_unique<QvTessellatedData>(QvTessellatedData{std::move(*given)}) : nullptr;
+}
+
 // Collaborators and streams that skip data do without; copies and undo in this process keep the picture.
 bool filesTessellatedData(const KyDbDwgFiler& filer, int32_t minimumVersion) {
   return filer.filerType() != KyDb::kSkipFiler && filer.filerType() != KyDb::kShareFiler &&
@@ -407,6 +414,21 @@ Kyad::ErrorStatus KyDbEntityImp::clear() {
 }
 
 void KyDbEntityImp::setTessellatedData(std::unique_ptr<QvTessellatedData>) {}
+
+void KyDbEntityImp::internalSetOpenGLData(QvTessellatedData::Pieces* pieces) {
+  setTessellatedData(dataOf(pieces));
+}
+void KyDbEntityImp::internalSetOpenSimplifyData2d(QvTessellatedData::SimplePieces* pieces) {
+  setTessellatedData(dataOf(pieces));
+}
+
+QvTessellatedData::Pieces* KyDbEntityImp::getInternalOpenGLData() const {
+  return tessellatedData() ? std::get_if<QvTessellatedData::Pieces>(&tessellatedData()->pieces) : nullptr;
+}
+QvTessellatedData::SimplePieces* KyDbEntityImp::getInternalOpenGLSimplifyData2d() const {
+  return tessellatedData() ? std::get_if<QvTessellatedData::SimplePieces>(&tessellatedData()->pieces)
+                           : nullptr;
+}
 
 void KyDbEntityImp::OnObjectAttributeModiftEvent(uint32_t flags) {
   if (flags & KyDb::kChangesDisplay) {

@@ -13,7 +13,9 @@
 class KyDbEntity;
 class KyDbEntityImp;
 struct QvDisplayHandle;
+struct QvSimpleTessellation;
 struct QvTessellatedData;
+struct QvTessellation;
 
 using KyDbPointArray = KyArray<KyGePoint3d>;
 using KyDbIntArray = KyArray<int32_t>;
@@ -185,6 +187,9 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   bool is2d() const { return normal_.is2d(); }
   KyDb::Visibility visibility() const { return has(kInvisible) ? KyDb::kInvisible : KyDb::kVisible; }
   void setVisibility(KyDb::Visibility value) { set(kInvisible, value == KyDb::kInvisible); }
+  bool isInVisibility() const { return has(kInvisible); }
+  void seInVisibility(bool isInvisible) { set(kInvisible, isInvisible); }
+  QvEntityDisplayDataControl* GetDisplayDataControl() { return this; }
   // Fractions put an entity between two others.
   float DrawOrderFloat() const { return drawOrder_; }
   int32_t DrawOrder() const;
@@ -201,6 +206,12 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   // Ready-made drawing data, see tessellated_data.h. Kinds that can't carry any drop what they are given.
   virtual QvTessellatedData* tessellatedData() const { return nullptr; }
   virtual void setTessellatedData(std::unique_ptr<QvTessellatedData>);
+  // The same by its two forms. The setters take the pieces over; the getters answer null for the other form.
+  void internalSetOpenGLData(std::vector<QvTessellation>* pieces);
+  void internalSetOpenSimplifyData2d(std::vector<QvSimpleTessellation>* pieces);
+  std::vector<QvTessellation>* getInternalOpenGLData() const;
+  std::vector<QvSimpleTessellation>* getInternalOpenGLSimplifyData2d() const;
+  bool isOpenGLSimplify() const { return getInternalOpenGLSimplifyData2d() != nullptr; }
 
   void fields(QvFields& f);
 
