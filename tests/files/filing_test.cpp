@@ -119,6 +119,7 @@ struct Change {
 // classes do the same, unless they have a row of their own.
 struct Exceptions {
   std::set<size_t> inFiles, inMemory, inShortForm;
+  std::set<size_t> inUndo = inMemory;
 };
 const std::map<std::string, Exceptions> kExceptions = {
     // Linetype, its scale, lineweight, text style and thickness are up to each kind of entity. In files a
@@ -132,7 +133,8 @@ const std::map<std::string, Exceptions> kExceptions = {
     {"KyDbMText",
      {{1, 3, 5, 7, 8, 9, 11, 24, 29, 33, 35, 36, 37, 38, 50},
       {2, 3, 5, 7, 10, 23, 28, 31, 32, 38, 39, 40, 41, 54},
-      {1, 3, 6}}},
+      {1, 3, 6},
+      {2, 3, 5, 7, 10, 23, 28, 31, 32, 33}}},
     // What follows depends on the type of proxy, and triangles without corners are dropped.
     {"KyDbProxyEntity", {{1, 3, 5, 7, 8, 9, 11, 12, 21, 24}, {2, 3, 5, 7, 10, 11, 20, 23}, {1, 3, 6, 7}}},
     // One number alone makes no spline, and so the empty one stays.
@@ -161,6 +163,7 @@ const std::set<size_t>& exceptionsOf(const KyRxClass* itsClass, KyDb::FilerType 
     if (const auto row = kExceptions.find(itsClass->name()); row != kExceptions.end()) found = &row->second;
   }
   if (type == KyDb::kFileFiler) return found->inFiles;
+  if (type == KyDb::kUndoFiler) return found->inUndo;
   return type == KyDb::kSkipFiler ? found->inShortForm : found->inMemory;
 }
 
