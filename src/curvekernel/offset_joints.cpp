@@ -70,8 +70,11 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
     if (!(to >= 1 - aTol && from <= bTol && (to - a.from) * aSweep < kgeTurn &&
           (b.to - from) * bSweep < kgeTurn))
       return false;
-  } else if (!(to >= a.from - aTol && to <= a.to + aTol && from >= b.from - bTol && from <= b.to + bTol)) {
-    return false;
+  } else {
+    // What a curve has grown by covers the corner before it, and must stay.
+    const bool isOnA = to >= std::max(a.from, 0.0) - aTol && to <= a.to + aTol;
+    const bool isOnB = from >= b.from - bTol && from <= std::min(b.to, 1.0) + bTol;
+    if (!isOnA || !isOnB) return false;
   }
   a.to = to;
   b.from = from;

@@ -1,3 +1,4 @@
+#include <map>
 #include <numbers>
 #include <tuple>
 #include <utility>
@@ -83,11 +84,19 @@ class Crossings {
       return beyond <= 0 || beyond * curve.length() <= gap_;
     };
     KyGePoint2d points[2];
-    for (int i = 0, count = a.crossExtended(b, points); i < count; ++i) {
+    const int count = a.crossExtended(b, points);
+    for (int i = 0; i < count; ++i) {
       const double onA = a.fractionOf(points[i]);
       if (!isOn(a, onA)) continue;
       const double onB = b.fractionOf(points[i]);
       if (isOn(b, onB)) visit(points[i], onA, onB);
+    }
+    if (count > 0 && !a.isArc() && !b.isArc()) return;
+    // Curves that touch or run together have no crossing to be found, but they may part where one of them ends.
+    for (const double end : {0.0, 1.0}) {
+      const KyGePoint2d ofA = a.pointAt(end), ofB = b.pointAt(end);
+      if (b.closestPointTo(ofA).distanceTo(ofA) <= gap_) visit(ofA, end, b.fractionOf(ofA));
+      if (a.closestPointTo(ofB).distanceTo(ofB) <= gap_) visit(ofB, a.fractionOf(ofB), end);
     }
   }
 
@@ -150,17 +159,29 @@ void extractSubPath(const QvBulgePath& path, const Cut& from, const Cut& to, QvB
 class Surroundings {
  public:
   Surroundings(const QvBulgePath& source, double reach)
-      : source_(source), boxes_(treeOf(source, 0)), reachSqrd_(reach > 0 ? reach * reach : 0) {}
+      : source_(source), boxes_(treeOf(source, 0)), reach_(std::max(reach, 0.0)), reachSqrd_(reach_ * reach_) {}
 
-  // By the start, the middle and the end of each curve.
+  // By the ends of each curve and a point between. Not the middle: in regular shapes that may just be clear.
   bool isTooCloseToSource(const QvBulgePath& path, const Cut& from, const Cut& to) {
     const auto dips = [this](const QvBulgeSegment& part) {
-      return holds(part.pointAt(0.5)) || holds(part.end);
+      return holds(part.pointAt(0.447)) || holds(part.end) || grazesAVertex(part);
     };
     return anyBetween(path, from, to, dips) || holds(from.point);
   }
 
  private:
+  // Inside a sharp corner of the offset nothing cuts a curve where it comes too near. A short one can't come much
+  // nearer than its points.
+  bool grazesAVertex(const QvBulgeSegment& part) const {
+    if (part.length() < reach_ / 20) return false;
+    const KgeBox2d around = grownBy(part.box(), reach_);
+    return boxes_.any([&](const KgeBox2d& box) { return boxesOverlap(box, around); },
+                      [&](int32_t index) {
+                        const KyGePoint2d& vertex = source_[index].start;
+                        return (part.closestPointTo(vertex) - vertex).lengthSqrd() < reachSqrd_;
+                      });
+  }
+
   bool holds(const KyGePoint2d& point) {
     const auto isNear = [&](int32_t index) {
       if (!((source_[index].closestPointTo(point) - point).lengthSqrd() < reachSqrd_)) return false;
@@ -173,7 +194,7 @@ class Surroundings {
 
   const QvBulgePath& source_;
   const QvCurveBoxes boxes_;
-  const double reachSqrd_;
+  const double reach_, reachSqrd_;
   // What was too near to one point often is to the next.
   int32_t lastNear_ = 0;
 };
@@ -197,7 +218,7 @@ class Pieces {
   }
 
   // As lists of pieces, each beginning with its earliest.
-  std::vector<std::vector<int32_t>> rings() const {
+  std::vector<std::vector<int32_t>> rings() {
     std::vector<std::vector<int32_t>> rings;
     std::vector<int32_t> reachedFrom(pieces_.size(), kNone);
     for (int32_t first = 0; first < count(); ++first) {
@@ -207,13 +228,17 @@ class Pieces {
       if (piece == kNone || reachedFrom[piece] != first) continue;
       std::vector<int32_t>& ring = rings.emplace_back(1, piece);
       while (pieces_[ring.back()].next != piece) ring.push_back(pieces_[ring.back()].next);
+      for (const int32_t member : ring) pieces_[member].isInRing = true;
       std::rotate(ring.begin(), std::min_element(ring.begin(), ring.end()), ring.end());
     }
     return rings;
   }
 
-  // Those that come from a border and end somewhere. Of two that run into one, the other lies behind it.
+  // After `rings`: those that come from a border, up to a ring at most. Of two that run into one, the other lies behind it.
   std::vector<std::vector<int32_t>> openChains() {
+    for (Piece& piece : pieces_) {
+      if (piece.next != kNone && pieces_[piece.next].isInRing && !piece.isInRing) piece.next = kNone;
+    }
     std::vector<bool> isReached(pieces_.size());
     std::vector<int32_t> before(pieces_.size(), kNone);
     for (int32_t first = 0; first < count(); ++first) {
@@ -252,6 +277,7 @@ class Pieces {
   struct Piece {
     const Cut *from, *to;
     bool followsKept;  // on the path
+    bool isInRing = false;
     int32_t next = kNone;
   };
 
@@ -272,16 +298,17 @@ class Pieces {
 
   // The angle to the left. Between equal directions, and for a way back, the curvatures decide.
   double turn(int32_t in, int32_t out) const {
-    constexpr double kSameAngle = 1e-9;
     const QvPolylinePlace end = pieces_[in].to->place, start = pieces_[out].from->place;
     const QvBulgeSegment &a = path_[end.index - (end.fraction == 0)], &b = path_[start.index];
     const KyGeVector2d arriving = a.tangentAt(end.fraction == 0 ? 1 : end.fraction);
     const KyGeVector2d leaving = b.tangentAt(start.fraction);
     const double angle = std::atan2(arriving.crossProduct(leaving), arriving.dotProduct(leaving));
-    if (std::abs(angle) > std::numbers::pi - kSameAngle)
-      return (a.curvature() + b.curvature()) * measures_.distance < -kSameAngle ? std::numbers::pi
-                                                                                : -std::numbers::pi;
-    return angle + kSameAngle * std::tanh((b.curvature() - a.curvature()) * measures_.distance);
+    // Where an arc touches, place and angle keep only half of their digits.
+    const double same = a.isArc() || b.isArc() ? 1e-6 : 1e-9;
+    const double bend = (a.curvature() + b.curvature()) * measures_.distance;
+    if (std::abs(angle) < same) return 1e-9 * std::tanh(bend);
+    if (std::abs(angle) < std::numbers::pi - same) return angle;
+    return bend < -1e-9 ? std::numbers::pi : -std::numbers::pi;
   }
 
   const QvBulgePath& path_;
@@ -306,16 +333,16 @@ bool holdsAnArea(const QvBulgePath& ring, double slack) {
 std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBulgePath& borders,
                                            const QvBulgePath& source, const QvOffsetMeasures& measures) {
   Pieces pieces(joined, borders, source, measures);
-  std::vector<std::vector<int32_t>> chains = pieces.rings();
+  // By their first pieces.
+  std::map<int32_t, QvBulgePath> found;
+  for (const std::vector<int32_t>& ring : pieces.rings()) {
+    QvBulgePath outline = pieces.outlineOf(ring);
+    if (holdsAnArea(outline, measures.slack)) found[ring.front()] = std::move(outline);
+  }
   if (!isClosedPath(source)) {
-    for (std::vector<int32_t>& chain : pieces.openChains()) chains.push_back(std::move(chain));
+    for (const std::vector<int32_t>& chain : pieces.openChains()) found[chain.front()] = pieces.outlineOf(chain);
   }
-  std::sort(chains.begin(), chains.end());
   std::vector<QvBulgePath> outlines;
-  for (const std::vector<int32_t>& chain : chains) {
-    QvBulgePath outline = pieces.outlineOf(chain);
-    if (!isClosedPath(outline) || holdsAnArea(outline, measures.slack))
-      outlines.push_back(std::move(outline));
-  }
+  for (auto& [first, outline] : found) outlines.push_back(std::move(outline));
   return outlines;
 }

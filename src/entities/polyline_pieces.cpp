@@ -66,13 +66,16 @@ Polylines offsetsOf(const KyDbPolylineImp& polyline, const PolylineCurveCache::O
   return offsets;
 }
 
-// By the ends and the middles of the segments of `a`.
+// By points of `a` that are close enough for a ten-thousandth of the distance, but a thousand to a segment at most.
 bool staysAway(const KyDbPolylineImp& a, const KyDbPolylineImp& b, double distance) {
   const KyGePolyline2d* curve = b.getGePolyline();
   bool isAway = curve;
   a.forEachSegment([&](const QvPolylineSegment& segment) {
-    for (const KyGePoint2d& point : {segment.start, segment.pointAt(0.5), segment.end})
-      isAway = isAway && curve->closestPointTo(point).distanceTo(point) >= distance;
+    const double steps = std::ceil(std::min(1000.0, 1 + 40 * segment.length() / distance));
+    for (double step = 0; isAway && step <= steps; ++step) {
+      const KyGePoint2d point = segment.pointAt(step / steps);
+      isAway = curve->closestPointTo(point).distanceTo(point) >= distance;
+    }
   });
   return isAway;
 }
@@ -83,7 +86,7 @@ bool endsAtItsStart(const KyDbPolylineImp& polyline) {
 
 // The offset of a simpler polyline counts only where it is one of the real one too.
 bool isOffsetOf(const KyDbPolylineImp& source, const KyDbPolylineImp& offset, double distance) {
-  const double least = 0.999 * std::abs(distance);
+  const double least = 0.9992 * std::abs(distance);
   return (endsAtItsStart(offset) || !endsAtItsStart(source)) && staysAway(offset, source, least) &&
          staysAway(source, offset, least);
 }

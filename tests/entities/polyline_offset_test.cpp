@@ -18,6 +18,14 @@ KyGePoint2d besideFirst(const KyDbPolyline& polyline, bool isLeft) {
   return first.at(0.5) + (first.end - first.start).perpVector() * (isLeft ? 1e-4 : -1e-4);
 }
 
+std::vector<TrueSegment> segmentsOf(const MadeCurves& made) {
+  std::vector<TrueSegment> all;
+  for (int32_t i = 0; i < made.curves.length(); ++i) {
+    for (const TrueSegment& segment : trueSegments(made.at<KyDbPolyline>(i))) all.push_back(segment);
+  }
+  return all;
+}
+
 void expectKeepsDistance(const KyDbPolyline& source, const MadeCurves& offsets, double distance) {
   const std::vector<TrueSegment> segments = trueSegments(source);
   double least = INFINITY;
@@ -133,10 +141,7 @@ TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
     installEntityGeometry();
     if (source->intersectWith(source.get(), KyDb::kOnBothOperands, crossings) == Kyad::eOk) continue;
     const std::vector<TrueSegment> segments = trueSegments(*source);
-    std::vector<TrueSegment> found;
-    for (int32_t i = 0; i < made.curves.length(); ++i) {
-      for (const TrueSegment& segment : trueSegments(made.at<KyDbPolyline>(i))) found.push_back(segment);
-    }
+    const std::vector<TrueSegment> found = segmentsOf(made);
     int clear = 0, missing = 0;
     for (const TrueSegment& segment : segments) {
       const KyGePoint2d point = segment.at(0.5) + (segment.end - segment.start).normal().perpVector() *
@@ -147,6 +152,38 @@ TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
     }
     // A sharp corner may cover some.
     EXPECT_LE(missing, 1 + clear / 4) << "of " << clear;
+  }
+}
+
+// On a grid curves touch and run together where they would else cross.
+TEST(PolylineOffset, ExactTouchesLoseNothingAndCutWhatTheyMust) {
+  const double quarter = std::tan(pi / 8);
+  const struct {
+    Corners corners;
+    bool isClosed;
+    double distance;  // to the left
+    KyGePoint2d onOffset;
+  } cases[] = {
+      // The offsets of a line and an arc meet in a cusp.
+      {{{3, 1}, {3, 3}, {-3, 3}, {-1, -5}, {3, -3}, {2, 0, -quarter}}, true, -0.5, {0, 3.5}},
+      // The path ends in a corridor of no width, or goes through one into a room.
+      {{{3, 1}, {-2, 1}, {-2, -2}, {0, -2}, {0, -5}, {2, -5}, {2, -1}}, false, 1, {0, 0}},
+      {{{3, 1}, {-2, 1}, {-2, -2}, {0, -2}, {0, -7}, {5, -7}, {5, -3}, {2, -3}, {2, -1}}, false, 1, {0, 0}},
+      // An arc touches the two borders of a corner that sticks out of it.
+      {{{-1, 2}, {-1, 3, 1}, {-3, 3}, {-3, 4}, {-2, 4}, {-2, 1}}, false, -1, {0, 2.5}},
+      // An arc runs into a spike.
+      {{{-3, -1}, {-1, -1}, {-1, -2, 1}, {1, -2}, {1, -4}, {1, -2}, {3, -2}}, false, 0.5, {-2, -0.5}},
+  };
+  for (Setting setting : kSettings) {
+    setting.size /= 5;
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << setting << ", case " << &c - cases);
+      const auto source = polylineOf(c.corners, c.isClosed, setting);
+      MadeCurves made;
+      source->getOffsetCurvesEx(c.distance * setting.size, made.curves, besideFirst(*source, c.distance > 0));
+      expectKeepsDistance(*source, made, std::abs(c.distance) * setting.size);
+      EXPECT_LE(trueDistance(segmentsOf(made), setting.at(c.onOffset.x, c.onOffset.y)), setting.tolerance());
+    }
   }
 }
 
