@@ -92,7 +92,8 @@ class Crossings {
       if (isOn(b, onB)) visit(points[i], onA, onB);
     }
     if (count > 0 && !a.isArc() && !b.isArc()) return;
-    // Curves that touch or run together have no crossing to be found, but they may part where one of them ends.
+    // Curves that touch or run together have no crossing to be found, but they may part where one of them
+    // ends.
     for (const double end : {0.0, 1.0}) {
       const KyGePoint2d ofA = a.pointAt(end), ofB = b.pointAt(end);
       if (b.closestPointTo(ofA).distanceTo(ofA) <= gap_) visit(ofA, end, b.fractionOf(ofA));
@@ -159,7 +160,10 @@ void extractSubPath(const QvBulgePath& path, const Cut& from, const Cut& to, QvB
 class Surroundings {
  public:
   Surroundings(const QvBulgePath& source, double reach)
-      : source_(source), boxes_(treeOf(source, 0)), reach_(std::max(reach, 0.0)), reachSqrd_(reach_ * reach_) {}
+      : source_(source),
+        boxes_(treeOf(source, 0)),
+        reach_(std::max(reach, 0.0)),
+        reachSqrd_(reach_ * reach_) {}
 
   // By the ends of each curve and a point between. Not the middle: in regular shapes that may just be clear.
   bool isTooCloseToSource(const QvBulgePath& path, const Cut& from, const Cut& to) {
@@ -170,8 +174,8 @@ class Surroundings {
   }
 
  private:
-  // Inside a sharp corner of the offset nothing cuts a curve where it comes too near. A short one can't come much
-  // nearer than its points.
+  // Inside a sharp corner of the offset nothing cuts a curve where it comes too near. A short one can't come
+  // much nearer than its points.
   bool grazesAVertex(const QvBulgeSegment& part) const {
     if (part.length() < reach_ / 20) return false;
     const KgeBox2d around = grownBy(part.box(), reach_);
@@ -234,7 +238,8 @@ class Pieces {
     return rings;
   }
 
-  // After `rings`: those that come from a border, up to a ring at most. Of two that run into one, the other lies behind it.
+  // After `rings`: those that come from a border, up to a ring at most. Of two that run into one, the other
+  // lies behind it.
   std::vector<std::vector<int32_t>> openChains() {
     for (Piece& piece : pieces_) {
       if (piece.next != kNone && pieces_[piece.next].isInRing && !piece.isInRing) piece.next = kNone;
@@ -340,7 +345,8 @@ std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBu
     if (holdsAnArea(outline, measures.slack)) found[ring.front()] = std::move(outline);
   }
   if (!isClosedPath(source)) {
-    for (const std::vector<int32_t>& chain : pieces.openChains()) found[chain.front()] = pieces.outlineOf(chain);
+    for (const std::vector<int32_t>& chain : pieces.openChains())
+      found[chain.front()] = pieces.outlineOf(chain);
   }
   std::vector<QvBulgePath> outlines;
   for (auto& [first, outline] : found) outlines.push_back(std::move(outline));

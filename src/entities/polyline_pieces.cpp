@@ -66,7 +66,8 @@ Polylines offsetsOf(const KyDbPolylineImp& polyline, const PolylineCurveCache::O
   return offsets;
 }
 
-// By points of `a` that are close enough for a ten-thousandth of the distance, but a thousand to a segment at most.
+// By points of `a` that are close enough for a ten-thousandth of the distance, but a thousand to a segment at
+// most.
 bool staysAway(const KyDbPolylineImp& a, const KyDbPolylineImp& b, double distance) {
   const KyGePolyline2d* curve = b.getGePolyline();
   bool isAway = curve;
