@@ -271,7 +271,7 @@ class ParagraphBuilder {
     paragraph.properties.setUseIndentation(data_.width != 0);
     breakLines(paragraph, words_, data_, fragments_, context_);
     if (paragraph.lines.empty() && marker) {
-      marker->setAsLineBreak();
+      marker->isLineBreak = marker->isParagraphBreak = true;
       words_.assign(1, {});
       words_.front().fragments = {marker};
       breakLines(paragraph, words_, data_, fragments_, context_);

@@ -63,7 +63,6 @@ class ShxBytes {
 
 namespace {
 
-constexpr std::string_view kShapeHeader = "AutoCAD-86 shapes 1.";
 constexpr char kHeaderEnd = 0x1A;
 // Where the counts stand that each kind of file begins with.
 constexpr int64_t kShapeCount = 28, kShapeIndex = 30, kUnicodeCount = 25, kUnicodeDescription = 31,

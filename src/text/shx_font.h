@@ -47,6 +47,7 @@ class QvShxFile final : public QvFontFile {
     Strokes strokes;
   };
   static constexpr double kDecodingScale = 2;
+  static constexpr std::string_view kShapeHeader = "AutoCAD-86 shapes 1.";
 
   explicit QvShxFile(int32_t codePage = 0) : QvFontFile(codePage) {}
 

@@ -3,8 +3,10 @@
 #include "database/runtime/globals.h"
 #include "entities/block_reference.h"
 #include "entities/hatches.h"
+#include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/spatial_filter.h"
+#include "entities/text.h"
 #include "files/curve_drawing.h"
 #include "files/drawing_writer.h"
 #include "files/filer.h"
@@ -13,6 +15,7 @@
 #include "foundation/configuration.h"
 #include "foundation/file.h"
 #include "reopening.h"
+#include "text/test_fonts.h"
 
 namespace {
 
@@ -83,6 +86,36 @@ bool writeHatchSeeds(const std::string& folder) {
   return good;
 }
 
+constexpr const char* kContents[] = {
+    "Plain words,\tin a few\nlines \xD6\xD0\xCE\xC4\xA3\xAC %%c10%%p1 \\U+00B0 \\M+5B0A1\\~\\\\~ %<field>%",
+    "{\\H2x;\\W0.8;\\Q15;\\T1.1;\\C1;\\Lbig\\l} \\A1;\\S1/2;\\S3#4;\\S1.5~.22.5;\\O\\K\\c255;over\\G1;",
+    "\\pi-2,l3,t4,8;a\tb c d\\P\\pxqj,b1,a1,r1,sa1.2,tc3,r6,D.9;e f\t1.5 g h i\\Nj\\P\\pqd,se2;k l\\P",
+    "\\fface|b1|i0|c134|p2;\\B\\Iwords \\Q-9;\\S1^2;\\Fsimplex,bigfont;more \\F;\\{\\}\\%"};
+
+void addTexts(KyDbDatabase& drawing) {
+  auto* text = new KyDbText({1, 2, 0}, "%%u%%140up%%141 %%d\xD6\xD0", {}, 2, 0.5);
+  text->setHorizontalMode(KyDb::kTextCenter);
+  addEntity(drawing, text);
+  auto* paragraphs = new KyDbMText;
+  paragraphs->setContents(kContents[1]);
+  paragraphs->setWidth(9);
+  addEntity(drawing, paragraphs);
+}
+
+bool writeTextSeeds(const std::string& fonts, const std::string& contents) {
+  const std::vector<Shape> shapes = {{'A', "ALL", {2, 0x14, 1, 3, 2, 4, 3, 5, 8, 1, 2, 6, 9, 1, 1, 0, 0, 14, 0x20}},
+                                     {'B', "ARCS", {10, 2, 0x23, 11, 9, 9, 0, 4, 0x92, 13, 2, 0, 60, 0, 0}},
+                                     {0xB0A1, "CALLS", {7, 'A', 7, 0, 'B', 7, 0, 0, 'A'}}};
+  bool good = platform::makeFolders(fonts) && platform::makeFolders(contents) &&
+              writeTextFile(fonts + "shapes", shapeFile(shapes)) &&
+              writeTextFile(fonts + "unicode", unicodeFile(shapes)) && writeTextFile(fonts + "big", bigFile(shapes));
+  // Six bytes of settings stand in front.
+  for (size_t i = 0; i < std::size(kContents); ++i) {
+    good &= writeTextFile(contents + std::to_string(i), std::string(6, static_cast<char>(37 * i + 5)) + kContents[i]);
+  }
+  return good;
+}
+
 bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::string& body) {
   return writeTextFile(path, std::string(reinterpret_cast<const char*>(&head), sizeof head) + body);
 }
@@ -105,7 +138,8 @@ int main(int argc, char** argv) {
                   {"extended", &addExtension},
                   {"curves", &addCurves},
                   {"clipped", &addClippedBlocks},
-                  {"hatched", &addHatches}};
+                  {"hatched", &addHatches},
+{"texts", &addTexts}};
   for (const auto& seed : drawings) {
     KyDbDatabase drawing;
     seed.fill(drawing);
@@ -121,6 +155,7 @@ int main(int argc, char** argv) {
     save(".lzma", 1);
   }
 
+  good &= writeTextSeeds(folder + "/shape_font/", folder + "/text_layout/");
   good &= writeHatchSeeds(folder + "/hatch_record/");
 
   // The fuzzer of curves takes bare numbers.
