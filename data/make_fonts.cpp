@@ -5,6 +5,7 @@
 #include FT_OUTLINE_H
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <cstdint>
 #include <cstdio>
@@ -165,11 +166,23 @@ void addAccentedLetters(Font& font) {
   font[u'ç'] = font.at('c').with(cedilla, {9, 0});
 }
 
+// A text is measured up to its last letter's start plus the width of that letter's strokes. So strokes begin at
+// the start, and all the gap lies behind them.
+void setFlushLeft(Glyph& glyph) {
+  constexpr int kGap = 5;
+  int left = INT_MAX, right = INT_MIN;
+  for (const Stroke& stroke : glyph.strokes) {
+    for (const Point& p : stroke) left = std::min(left, p.x), right = std::max(right, p.x);
+  }
+  if (left <= right) glyph = Glyph{right - left + kGap, {}}.with(glyph, {-left, 0});
+}
+
 Font makeTextFont() {
   Font font = readStrokeFont("rowmans");
   addAlphabets(font);
   addSigns(font);
   addAccentedLetters(font);
+  for (auto& [code, glyph] : font) setFlushLeft(glyph);
   return font;
 }
 
@@ -327,7 +340,7 @@ std::string linetypeShapesFile() {
       {77, {0x14, 0x20, 0x2C, 0x28, 0x14}},               // a square
       {89, {10, 1, 0x40}},                                // a circle
       {97, {0x20, 10, 2, 0x64, 0}},                       // a loop
-      {112, {0x12, 0x2E, 0x22, 0x2E, 0x22, 0x2E, 0x12}},  // a zigzag
+      {112, {0x12, 0x2E, 0x22, 0x2E, 0x12}},  // a zigzag
   };
   std::string file = header("Qv2D linetype shapes");
   file.resize(128);

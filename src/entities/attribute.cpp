@@ -1,7 +1,5 @@
 #include "entities/attribute.h"
 
-#include "database/runtime/globals.h"
-
 using Kyad::ErrorStatus;
 
 ErrorStatus QvTaggedText::dwgInFields(KyDbDwgFiler* filer) {

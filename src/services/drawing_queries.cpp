@@ -5,6 +5,8 @@
 #include "database/objects/dictionary_entry.h"
 #include "database/tables/layer_record.h"
 #include "entities/curve.h"
+#include "entities/mtext.h"
+#include "entities/text.h"
 
 bool KrxDbgUtils::GetAllLayoutName(const KyDbDatabase* database, std::vector<QvStringA>& names,
                                    bool modelFirst) {
@@ -46,4 +48,20 @@ bool KrxDbgUtils::getNearestDistance(KyDbObjectId id, const KyGePoint3d& point, 
   }
   distance = nearest.distanceTo(point);
   return true;
+}
+
+bool KrxDbgUtils::getTextBox(const char* text, double height, double widthFactor, KyDbObjectId textStyle,
+                             KyDbExtents& box) {
+  KyDbText measured({}, text, textStyle, height);
+  measured.setWidthFactor(widthFactor);
+  return getTextEntityBox(&measured, false, box);
+}
+
+bool KrxDbgUtils::getTextEntityBox(const KyDbEntity* entity, bool trim, KyDbExtents& box) {
+  constexpr int32_t kMode = KyDbTextImp::kBlankIsMeasured;
+  if (const auto* text = KyDbText::cast(entity)) {
+    return text->getKyDbTextImp()->calcTextBox(box, text->textStyle(), kMode, trim) == Kyad::eOk;
+  }
+  const auto* text = KyDbMText::cast(entity);
+  return text && text->getKyDbMTextImp()->getGeomExtentsImp(box, text->textStyle(), trim, kMode, true) == Kyad::eOk;
 }

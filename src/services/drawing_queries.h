@@ -8,6 +8,7 @@
 
 class KyDbDatabase;
 class KyDbEntity;
+class KyDbExtents;
 
 // Small questions to a drawing and its entities. Nothing is opened.
 namespace KrxDbgUtils {
@@ -22,6 +23,11 @@ bool isOnLockedLayer(KyDbObjectId entity);
 bool isOnLockedLayer(const KyDbEntity* entity);
 // To the nearest point of a curve, and to the centre of the box of anything else.
 bool getNearestDistance(KyDbObjectId entity, const KyGePoint3d& point, double& distance);
+
+// The box of a text in that style, as if it stood at the origin.
+bool getTextBox(const char* text, double height, double widthFactor, KyDbObjectId textStyle, KyDbExtents& box);
+// Of a text of either kind. `trim` leaves out the gap behind the last letter.
+bool getTextEntityBox(const KyDbEntity* entity, bool trim, KyDbExtents& box);
 
 // Users' coordinates are those of the world.
 inline KyGePoint3d ucsToWcs(const KyGePoint3d& point, const KyDbDatabase* = nullptr) { return point; }

@@ -1,5 +1,6 @@
 #include "text/font_folder.h"
 
+#include "foundation/file_type.h"
 #include "foundation/kernel_data.h"
 #include "foundation/log.h"
 #include "foundation/text.h"
@@ -7,9 +8,7 @@
 #include "platform/paths.h"
 
 std::string fontKey(const QvStringA& name) {
-  // In drawing text a backslash may be half of a character.
-  std::string key = ansiToUtf8(name);
-  key.erase(0, key.find_last_of("/\\") + 1);
+  std::string key = qvNamedFile(name);
   return QvT::toLower(key);
 }
 

@@ -174,7 +174,7 @@ TEST_F(Layout, PlacesLinesAndWords) {
       // Alignments.
       {10, u"\\pqc;aa\\P\\pqr;b\\P\\pq*;c", "[aa]4,-3 [b]9,-8 [c]0,-13"},
       {9, u"\\pqj;a b c dddd e", "[a ]0,-3 [b ]4,-3 [c]8,-3 [dddd e]0,-8"},
-      {20, u"\\pqj;a a\tb c dddddd", "[a a]0,-3 [b ]12,-3 [c]19,-3 [dddddd]0,-8"},
+      {20, u"\\pqj;a a\tb c dddddd", "[a ]0,-3 [a]2,-3 [b ]12,-3 [c]19,-3 [dddddd]0,-8"},
       {9, u"\\pqd;abc\\Pd", "[a]0,-3 [b]4,-3 [c]8,-3 [d]4,-8"},
       {9, u"\\pqd;a\\U+0062", "[a]0,-3 [\\U+0062]2,-3"},
       // Spacing.

@@ -26,9 +26,11 @@ double filledArea(const KyArray<KyGePoint3d>& points, const std::vector<int32_t>
 // Contours end in their first point, and holes run against their outlines.
 double enclosedArea(const KyArray<KyGePoint3d>& points) {
   double area = 0;
+  bool hasLeft = false;
   for (int i = 0, first = 0; i + 1 < points.length(); ++i) {
-    if (i > first && points[i] == points[first] && points[i + 1] != points[i]) {
-      first = i + 1;
+    hasLeft |= points[i] != points[first];
+    if (hasLeft && points[i] == points[first] && points[i + 1] != points[i]) {
+      first = i + 1, hasLeft = false;
     } else {
       area += (points[i].x * points[i + 1].y - points[i + 1].x * points[i].y) / 2;
     }

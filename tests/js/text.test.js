@@ -1,0 +1,76 @@
+'use strict';
+const assert = require('node:assert');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
+const test = require('node:test');
+const { Attribute, AttributeDefinition, Draw, MText, Text } = require('Qv2DNode');
+const { checkMethods, checkProperties, checkState } = require('./cases.js');
+const { run } = require('./separate.js');
+
+const draw = new Draw();
+const space = () => draw.currentDatabase().modelSpace();
+const single = (number) => Math.round(Math.fround(number) * 1e9) / 1e9;
+
+test('a text is made from seven values or from three', () => {
+  checkState(new Text(1, 2, 3, '中é𝄞', 2.5, 90, 1, 2, 0.8), {
+    position: [1, 2, 0], alignmentPoint: [1, 2, 0], textString: '中é𝄞', height: 2.5, rotation: single(Math.PI / 2),
+    horizontalMode: 1, verticalMode: 2, widthFactor: single(0.8),
+  });
+  checkState(new Text([1, 2], 'a', 2.5, 90), { alignmentPoint: [1, 2, 0], rotation: 0, verticalMode: 1 });
+  const text = new Text('a', [0, 0], 2.5);
+  checkState(text, { textString: '', height: 1 });
+  checkProperties(text, [['horizontalMode', -1, 5], ['horizontalMode', 2.9, 2], ['verticalMode', 4, 3],
+    ['rotation', 90, 90], ['oblique', 0.5, 0.5], ['position', [1, 2, 3], [1, 2, 0]], ['textString', 5, '']]);
+});
+
+test('a block adds texts where they were asked for', () => {
+  const text = draw.objectIdToObject(space().addText([10, 20], 'abc', 2, 180, 2, 9));
+  checkState(text, { objtype: 'Text', alignmentPoint: [10, 20, 0], height: 2, horizontalMode: 2, verticalMode: 3 });
+  assert.ok(text.position.x > 11 && Math.abs(text.position.y - 22) < 1e-5);
+  assert.strictEqual(space().addText([0, 0], 'abc', 2, 0, 0), 0);
+
+  const notes = draw.objectIdToObject(space().addMText([1, 2], 'one 二\\Pthree', 0));
+  checkMethods(notes, [['getAllText', [], ['one 二', 'three']]]);
+  checkProperties(notes, [['contents', 'a b', 'a b'], ['width', 0.5, 0.5], ['attachment', 0, 24],
+    ['direction', [0, 1], [1, 0, 0]], ['location', [0.1, 0, 3], [0.1, 0, 3]], ['textHeight', 0.1, single(0.1)]]);
+  notes.textHeight = 1;
+  checkMethods(notes, [['getAllText', [], ['a', 'b']]]);
+  checkMethods(Object.assign(new MText(), { contents: 'a' }), [['getAllText', [], []]]);
+});
+
+test('attributes and their definitions are texts with tags and flags', () => {
+  const attribute = new Attribute([1, 2], 'value', '标记');
+  checkState(attribute, { position: [1, 2, 0], textString: 'value', tag: '标记', height: 3, isInvisible: true });
+  checkProperties(attribute, [['isInvisible', 0, true], ['isInvisible', undefined, false], ['isConstant', true, false]]);
+  checkState(new Attribute([1, 2], 'value', 3), { tag: '', textString: '' });
+  const definition = new AttributeDefinition([1, 2], 'value', 3);
+  checkState(definition, { objtype: 'AttributeDefinition', textString: '', prompt: '', isInvisible: true });
+  checkProperties(definition, [['prompt', '?', '?'], ['tag', 'T', 'T'], ['isConstant', true, true],
+    ['isVerifiable', true, true], ['isPreset', true, true], ['height', 4, 4]]);
+});
+
+test("fonts are read when a text needs them, a user's own first", () => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'fonts-'));
+  fs.mkdirSync(path.join(folder, 'fonts'));
+  fs.copyFileSync(path.join(path.dirname(require.resolve('Qv2DNode')), 'fonts/txt.shx'), `${folder}/fonts/TXT.shx`);
+  fs.writeFileSync(`${folder}/fonts/broken.shx`, 'no font');
+  // A font keeps its file open.
+  const { stdout, log } = run(`
+    const fs = require('node:fs');
+    const linkOf = (fd) => { try { return fs.readlinkSync('/proc/self/fd/' + fd); } catch { return ''; } };
+    const show = () => console.log(fs.readdirSync('/proc/self/fd').map(linkOf).filter((link) => /fonts./.test(link))
+      .map((link) => link.startsWith('${folder}') + ' ' + link.split('/').pop()).sort().join());
+    const files = new qv.BackstageConvert(), draw = new qv.Draw();
+    draw.currentDatabase().modelSpace().addLine([0, 0], [1, 1]);
+    if (!files.writeFile('${folder}/a.qvweb') || !files.openFile('${folder}/a.qvweb')) process.exit(1);
+    show();
+    qv.init('${folder}');
+    const add = (contents) => draw.objectIdToObject(draw.currentDatabase().modelSpace().addMText([0, 0], contents, 0));
+    for (const contents of ['a中', '\\\\Fbroken;a\\\\Fmissing;b', '\\\\Fbroken.shx;c']) add(contents).getAllText();
+    show();
+    qv.stopAll(0);`);
+  fs.rmSync(folder, { recursive: true });
+  assert.strictEqual(stdout, '\nfalse hztxt.shx,true TXT.shx\n');
+  assert.deepStrictEqual(log.filter((line) => /font/i.test(line)).map((line) => /broken\.shx/.test(line)), [true]);
+});
