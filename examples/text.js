@@ -17,7 +17,7 @@ const notes = draw.objectIdToObject(sheet.addMText([0, 0], [
 ].join('\\P'), 80));
 notes.textHeight = 2.5;
 
-const boxes = [title, notes].map((text) => text.getBoundingBox());
+const boxes = [title, notes].map((text) => text.getGeomExtents());
 console.table(boxes.map(([min, max], i) => ({
   text: ['title', 'notes'][i], width: Number((max.x - min.x).toFixed(2)), height: Number((max.y - min.y).toFixed(2)),
 })));

@@ -133,7 +133,8 @@ TEST_F(Texts, GlyphsAreDrawnWhereTheBoxIs) {
     text->setOblique(i % 3 * 0.2);
     text->mirrorInX(i % 5 == 1);
     text->mirrorInY(i % 7 == 1);
-    const QvRect box = shownUnits(display(), add(text)).at(0).box;
+    const KyDbObjectId id = add(text);
+    const QvRect box = shownUnits(display(), id).at(0).box;
     KyDbExtents own;
     ASSERT_EQ(text->getGeomExtents(own, false), Kyad::eOk);
     EXPECT_LT(own.minPoint().distanceTo(box.min()) + own.maxPoint().distanceTo(box.max()), 0.01) << i;
@@ -221,21 +222,21 @@ TEST_F(Texts, DefinitionsShowTheirTagAndBlocksPlaceTheirTexts) {
 TEST_F(Texts, LinetypesShowTheirTextsAndShapes) {
   installShapeFonts();
   TestFonts::add("signs.shx", shapeFile({{130, "TICK", {0x14}}}));
-  const KyDbObjectId linetype = addLinetype("marked", {2, -1, 2, -3});
+  const KyDbObjectId linetype = addLinetype("marked", {200, -100, 200, -300});
   for (const int dash : {0, 2}) {
     const KyDbObjectId style = addStyle(dash == 0 ? "signs" : "txt");
     const auto record = edit<KyDbLinetypeTableRecord>(linetype);
     record->setShapeStyleAt(dash, style);
-    record->setShapeScaleAt(dash, 1);
+    record->setShapeScaleAt(dash, 100);
     if (dash == 0) record->setShapeNumberAt(dash, coreSeams().fonts->shapeNumber("signs.shx", "tick"));
     if (dash == 2) record->setTextAt(dash, "\xD6\xD0");
     record->getLinetypeTableRecordImp()->pattern.dashes[dash].kind = dash == 0 ? QvLinetypeDash::kShape : QvLinetypeDash::kText;
   }
   TestFonts::add("simplex.shx", unicodeFile({letter(u'中')}));
-  auto* line = new KyDbLine(KyGePoint3d(0, 0, 0), KyGePoint3d(40, 0, 0));
+  auto* line = new KyDbLine(KyGePoint3d(0, 0, 0), KyGePoint3d(4000, 0, 0));
   line->setLinetype(linetype);
   const std::string strokes = strokesOf(add(line));
-  for (const char* stroke : {"[2 0 2 1]", "[5 0 5.8 1]"}) EXPECT_NE(strokes.find(stroke), strokes.npos) << strokes;
+  for (const char* stroke : {"[200 0 200 100]", "[500 0 580 100]"}) EXPECT_NE(strokes.find(stroke), strokes.npos) << strokes;
 }
 
 TEST_F(Texts, FragmentsHaveTheirColoursFontsAndPlaces) {
@@ -289,7 +290,7 @@ TEST_F(Texts, AMultilineTextSaysTheSameWhereverItGoes) {
     EXPECT_EQ(boxOf(*text), "1 -1 25.9 2");
     change();
     ASSERT_EQ(QvFileOpt::saveAs(source, folder() / "a.qvweb"), Kyad::eOk);
-    ASSERT_EQ(opened.readQvFile(folder() / "a.qvweb"), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", opened), Kyad::eOk);
     const KyDbMText* read = KyDbMText::cast(entitiesOf(opened).at(0));
     EXPECT_FALSE(read->getKyDbMTextImp()->isUpTextFragment());
     EXPECT_EQ(read->getKyDbMTextImp()->fragments.at(1).linePoints.size(), 4);
@@ -307,7 +308,7 @@ TEST_F(Texts, FragmentsThatDontFitAFileAreLaidOutAgain) {
   const std::string before = said(&added(newMText(signs)));
   ASSERT_EQ(QvFileOpt::saveAs(drawing, folder() / "a.qvweb"), Kyad::eOk);
   KyDbDatabase opened;
-  ASSERT_EQ(opened.readQvFile(folder() / "a.qvweb"), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", opened), Kyad::eOk);
   EXPECT_TRUE(said(entitiesOf(opened).at(0)) == before);
 }
 

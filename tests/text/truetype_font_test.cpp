@@ -23,19 +23,30 @@ double filledArea(const KyArray<KyGePoint3d>& points, const std::vector<int32_t>
   return area;
 }
 
-// Contours end in their first point, and holes run against their outlines.
+// Contours end in their first point. Their sense says nothing: one inside another is a hole.
 double enclosedArea(const KyArray<KyGePoint3d>& points) {
-  double area = 0;
-  bool hasLeft = false;
-  for (int i = 0, first = 0; i + 1 < points.length(); ++i) {
-    hasLeft |= points[i] != points[first];
-    if (hasLeft && points[i] == points[first] && points[i + 1] != points[i]) {
-      first = i + 1, hasLeft = false;
-    } else {
-      area += (points[i].x * points[i + 1].y - points[i + 1].x * points[i].y) / 2;
-    }
+  double whole = 0;
+  std::vector<std::span<const KyGePoint3d>> contours;
+  for (const KyGePoint3d *first = points.begin(), *end; first != points.end(); first = end) {
+    const auto isElsewhere = [first](const KyGePoint3d& point) { return point != *first; };
+    end = std::find(std::find_if(first, points.end(), isElsewhere), points.end(), *first);
+    end = std::find_if(end, points.end(), isElsewhere);
+    contours.emplace_back(first, end);
   }
-  return std::abs(area);
+  for (const auto& contour : contours) {
+    double area = 0;
+    for (size_t i = 1; i < contour.size(); ++i) area += contour[i - 1].asVector().crossProduct(contour[i].asVector()).z / 2;
+    const KyGePoint3d& probe = contour[0];
+    bool isHole = false;
+    for (const auto& other : contours) {
+      for (size_t i = 1; i < other.size() && &other != &contour; ++i) {
+        const KyGePoint3d &a = other[i - 1], &b = other[i];
+        isHole ^= (a.y > probe.y) != (b.y > probe.y) && probe.x < a.x + (b.x - a.x) * (probe.y - a.y) / (b.y - a.y);
+      }
+    }
+    whole += isHole ? -std::abs(area) : std::abs(area);
+  }
+  return whole;
 }
 
 QvGlyphEntry filled(const std::vector<std::vector<KyGePoint2d>>& contours) {
