@@ -23,6 +23,15 @@ double filledArea(const KyArray<KyGePoint3d>& points, const std::vector<int32_t>
   return area;
 }
 
+bool holds(std::span<const KyGePoint3d> contour, const KyGePoint3d& p) {
+  bool isInside = false;
+  for (size_t i = 1; i < contour.size(); ++i) {
+    const KyGePoint3d &a = contour[i - 1], &b = contour[i];
+    isInside ^= (a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y);
+  }
+  return isInside;
+}
+
 // Contours end in their first point. Their sense says nothing: one inside another is a hole.
 double enclosedArea(const KyArray<KyGePoint3d>& points) {
   double whole = 0;
@@ -36,13 +45,10 @@ double enclosedArea(const KyArray<KyGePoint3d>& points) {
   for (const auto& contour : contours) {
     double area = 0;
     for (size_t i = 1; i < contour.size(); ++i) area += contour[i - 1].asVector().crossProduct(contour[i].asVector()).z / 2;
-    const KyGePoint3d& probe = contour[0];
     bool isHole = false;
     for (const auto& other : contours) {
-      for (size_t i = 1; i < other.size() && &other != &contour; ++i) {
-        const KyGePoint3d &a = other[i - 1], &b = other[i];
-        isHole ^= (a.y > probe.y) != (b.y > probe.y) && probe.x < a.x + (b.x - a.x) * (probe.y - a.y) / (b.y - a.y);
-      }
+      isHole ^= &other != &contour &&
+                std::all_of(contour.begin(), contour.end(), [&](const auto& point) { return holds(other, point); });
     }
     whole += isHole ? -std::abs(area) : std::abs(area);
   }
