@@ -9,8 +9,9 @@
 #include "view/document.h"
 #include "view/regeneration.h"
 
-// Drawing 2,000 multiline texts of 100 words, against a loop that transforms the same glyph points into an array
-// of floats (aim: 5 times). The first Chinese character, against reading the whole big font (aim: 3 times).
+// Drawing 2,000 multiline texts of 100 words, against a loop that transforms the same glyph points into an
+// array of floats (aim: 5 times). The first Chinese character, against reading the whole big font (aim: 3
+// times).
 
 namespace {
 
@@ -19,7 +20,8 @@ std::vector<std::string> paragraphs() {
   std::vector<std::string> all(2000);
   for (std::string& text : all) {
     for (int word = 0; word < 100; ++word) {
-      for (auto length = 2 + random() % 8; length > 0; --length) text += static_cast<char>('a' + random() % 26);
+      for (auto length = 2 + random() % 8; length > 0; --length)
+        text += static_cast<char>('a' + random() % 26);
       text += ' ';
     }
   }
@@ -54,7 +56,8 @@ BENCHMARK_CAPTURE(drawTexts, typeface, "\\fany;")->Unit(benchmark::kMillisecond)
 void transformGlyphPoints(benchmark::State& state) {
   std::vector<KyGePoint2d> glyphs[128];
   for (uint16_t code = 'a'; code <= 'z'; ++code) {
-    for (auto* stroke = Qv::ShxFilesManager().defaultText().glyph(code)->strokes.get(); stroke; stroke = stroke->next.get()) {
+    for (auto* stroke = Qv::ShxFilesManager().defaultText().glyph(code)->strokes.get(); stroke;
+         stroke = stroke->next.get()) {
       glyphs[code].insert(glyphs[code].end(), stroke->points.begin(), stroke->points.end());
     }
   }
@@ -87,7 +90,8 @@ void firstChineseCharacter(benchmark::State& state) {
   for (auto _ : state) {
     releaseShapeFonts();
     QvExtents box;
-    computeTextGeomExtents(box, {}, "\xD6\xD0", {.bigFont = &Qv::ShxFilesManager().defaultBigText()}, "", true);
+    computeTextGeomExtents(box, {}, "\xD6\xD0", {.bigFont = &Qv::ShxFilesManager().defaultBigText()}, "",
+                           true);
   }
 }
 BENCHMARK(firstChineseCharacter)->Unit(benchmark::kMicrosecond);

@@ -166,8 +166,8 @@ void addAccentedLetters(Font& font) {
   font[u'ç'] = font.at('c').with(cedilla, {9, 0});
 }
 
-// A text is measured up to its last letter's start plus the width of that letter's strokes. So strokes begin at
-// the start, and all the gap lies behind them.
+// A text is measured up to its last letter's start plus the width of that letter's strokes. So strokes begin
+// at the start, and all the gap lies behind them.
 void setFlushLeft(Glyph& glyph) {
   constexpr int kGap = 5;
   int left = INT_MAX, right = INT_MIN;
@@ -335,11 +335,11 @@ std::string bigFontFile(const Font& font) {
 // length, then one of sixteen directions.
 std::string linetypeShapesFile() {
   const std::pair<size_t, std::vector<uint8_t>> kShapes[] = {
-      {60, {0x14, 0x2C, 0x14}},                           // a tie across the line
-      {70, {0x12, 0x1E}},                                 // a tooth
-      {77, {0x14, 0x20, 0x2C, 0x28, 0x14}},               // a square
-      {89, {10, 1, 0x40}},                                // a circle
-      {97, {0x20, 10, 2, 0x64, 0}},                       // a loop
+      {60, {0x14, 0x2C, 0x14}},               // a tie across the line
+      {70, {0x12, 0x1E}},                     // a tooth
+      {77, {0x14, 0x20, 0x2C, 0x28, 0x14}},   // a square
+      {89, {10, 1, 0x40}},                    // a circle
+      {97, {0x20, 10, 2, 0x64, 0}},           // a loop
       {112, {0x12, 0x2E, 0x22, 0x2E, 0x12}},  // a zigzag
   };
   std::string file = header("Qv2D linetype shapes");

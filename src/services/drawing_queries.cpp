@@ -63,5 +63,6 @@ bool KrxDbgUtils::getTextEntityBox(const KyDbEntity* entity, bool trim, KyDbExte
     return text->getKyDbTextImp()->calcTextBox(box, text->textStyle(), kMode, trim) == Kyad::eOk;
   }
   const auto* text = KyDbMText::cast(entity);
-  return text && text->getKyDbMTextImp()->getGeomExtentsImp(box, text->textStyle(), trim, kMode, true) == Kyad::eOk;
+  return text &&
+         text->getKyDbMTextImp()->getGeomExtentsImp(box, text->textStyle(), trim, kMode, true) == Kyad::eOk;
 }

@@ -25,7 +25,8 @@ bool isOnLockedLayer(const KyDbEntity* entity);
 bool getNearestDistance(KyDbObjectId entity, const KyGePoint3d& point, double& distance);
 
 // The box of a text in that style, as if it stood at the origin.
-bool getTextBox(const char* text, double height, double widthFactor, KyDbObjectId textStyle, KyDbExtents& box);
+bool getTextBox(const char* text, double height, double widthFactor, KyDbObjectId textStyle,
+                KyDbExtents& box);
 // Of a text of either kind. `trim` leaves out the gap behind the last letter.
 bool getTextEntityBox(const KyDbEntity* entity, bool trim, KyDbExtents& box);
 

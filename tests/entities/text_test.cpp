@@ -26,13 +26,15 @@ constexpr double kQuarter = std::numbers::pi / 2;
 
 std::string words(std::initializer_list<double> numbers) {
   std::string all;
-  for (const double number : numbers) all += QvStringUtils::Format("%g ", std::round(number * 1000) / 1000 + 0.0);
+  for (const double number : numbers)
+    all += QvStringUtils::Format("%g ", std::round(number * 1000) / 1000 + 0.0);
   return trimRightChar(all, ' ');
 }
 
 std::string boxOf(const KyDbEntity& entity, bool quick = false) {
   KyDbExtents box;
-  if (const Kyad::ErrorStatus status = entity.getGeomExtents(box, quick)) return "status " + std::to_string(status);
+  if (const Kyad::ErrorStatus status = entity.getGeomExtents(box, quick))
+    return "status " + std::to_string(status);
   return words({box.minPoint().x, box.minPoint().y, box.maxPoint().x, box.maxPoint().y});
 }
 
@@ -87,8 +89,9 @@ TEST_F(Texts, TheCloseFindsThePositionAndTheBoxStaysAtTheAnchor) {
   const struct {
     int horizontal, vertical;
     const char *position, *box;
-  } cases[] = {{0, 0, "100 50", "100 50 118 60"}, {1, 0, "90 50", "91 50 109 60"},  {2, 0, "80 50", "82 50 100 60"},
-               {4, 0, "90 45", "91 45 109 55"},   {0, 1, "100 52", "100 50 118 60"}, {1, 2, "90 45", "91 45 109 55"},
+  } cases[] = {{0, 0, "100 50", "100 50 118 60"}, {1, 0, "90 50", "91 50 109 60"},
+               {2, 0, "80 50", "82 50 100 60"},   {4, 0, "90 45", "91 45 109 55"},
+               {0, 1, "100 52", "100 50 118 60"}, {1, 2, "90 45", "91 45 109 55"},
                {2, 3, "80 40", "82 40 100 50"}};
   for (const auto& c : cases) {
     const KyDbText& text = added(newText("ab", c.horizontal, c.vertical));
@@ -142,20 +145,24 @@ TEST_F(Texts, GlyphsAreDrawnWhereTheBoxIs) {
 }
 
 TEST_F(Texts, OldFontsGetTheirOwnCodes) {
-  TestFonts::add("old.shx", shapeFile({letter(127, 3), letter(128, 4), letter(258, 5), letter('x'), letter(0xA8A6, 6)}));
+  TestFonts::add("old.shx",
+                 shapeFile({letter(127, 3), letter(128, 4), letter(258, 5), letter('x'), letter(0xA8A6, 6)}));
   const KyDbObjectId style = addStyle("OLD");
-  const std::pair<const char*, double> widths[] = {{"%%d°%%256", 9}, {"%%p±", 8}, {"%%cØ", 10}, {"%%x", 10}, {"é", 6}};
+  const std::pair<const char*, double> widths[] = {
+      {"%%d°%%256", 9}, {"%%p±", 8}, {"%%cØ", 10}, {"%%x", 10}, {"é", 6}};
   for (const auto& [string, width] : widths) {
     KyDbExtents box;
     ASSERT_TRUE(KrxDbgUtils::getTextBox(utf8ToAnsi(string).c_str(), 10, 2, style, box));
     EXPECT_NEAR(box.maxPoint().x, 2 * width, 1e-9) << string;
   }
-  EXPECT_TRUE(KyGiTextStyle("old", nullptr, 10, 0, 0, 1, 0, 0, 0, 0, 0).extents("x%%d") == KyGePoint2d(11, 10));
+  EXPECT_TRUE(KyGiTextStyle("old", nullptr, 10, 0, 0, 1, 0, 0, 0, 0, 0).extents("x%%d") ==
+              KyGePoint2d(11, 10));
 }
 
 TEST_F(Texts, ATypefaceMeasuresByUnicodeAndWithoutAFontAsNothing) {
   QvTTF::QvTrueTypeFont& font = *QvTTF::trueTypeFonts().GetFont("face");
-  const double width = (font.glyphSize(u'中')->advance.x + font.glyphSize(u'°')->advance.x) / font.referenceHeight();
+  const double width =
+      (font.glyphSize(u'中')->advance.x + font.glyphSize(u'°')->advance.x) / font.referenceHeight();
   KyDbText* text = newText("%%u中%%d");
   text->setTextStyle(addStyle("txt", "", "face"));
   EXPECT_EQ(boxOf(added(text)), words({100, 50, 100 + 10 * width, 60}));
@@ -230,13 +237,15 @@ TEST_F(Texts, LinetypesShowTheirTextsAndShapes) {
     record->setShapeScaleAt(dash, 100);
     if (dash == 0) record->setShapeNumberAt(dash, coreSeams().fonts->shapeNumber("signs.shx", "tick"));
     if (dash == 2) record->setTextAt(dash, "\xD6\xD0");
-    record->getLinetypeTableRecordImp()->pattern.dashes[dash].kind = dash == 0 ? QvLinetypeDash::kShape : QvLinetypeDash::kText;
+    record->getLinetypeTableRecordImp()->pattern.dashes[dash].kind =
+        dash == 0 ? QvLinetypeDash::kShape : QvLinetypeDash::kText;
   }
   TestFonts::add("simplex.shx", unicodeFile({letter(u'中')}));
   auto* line = new KyDbLine(KyGePoint3d(0, 0, 0), KyGePoint3d(4000, 0, 0));
   line->setLinetype(linetype);
   const std::string strokes = strokesOf(add(line));
-  for (const char* stroke : {"[200 0 200 100]", "[500 0 580 100]"}) EXPECT_NE(strokes.find(stroke), strokes.npos) << strokes;
+  for (const char* stroke : {"[200 0 200 100]", "[500 0 580 100]"})
+    EXPECT_NE(strokes.find(stroke), strokes.npos) << strokes;
 }
 
 TEST_F(Texts, FragmentsHaveTheirColoursFontsAndPlaces) {
@@ -258,7 +267,8 @@ TEST_F(Texts, FragmentsHaveTheirColoursFontsAndPlaces) {
   for (const KyDbObjectId style : {addStyle("txt", "", "Face"), addStyle("Face.ttc")}) {
     edit(id)->setTextStyle(style);
     said(text);
-    EXPECT_TRUE(fragments[0].typeface.bytes().starts_with("Face") && fragments[0].typeface == fragments[0].fontFileName);
+    EXPECT_TRUE(fragments[0].typeface.bytes().starts_with("Face") &&
+                fragments[0].typeface == fragments[0].fontFileName);
   }
 }
 
@@ -276,7 +286,9 @@ TEST_F(Texts, AMultilineTextSaysTheSameWhereverItGoes) {
       edit<KyDbMText>(id)->setContents("new \\Lwords");
       if (isDrawnSinceChange) said(text);
     };
-    const auto check = [](const KyDbEntity* each, const char* way) { EXPECT_EQ(said(each), "[new ][words]") << way; };
+    const auto check = [](const KyDbEntity* each, const char* way) {
+      EXPECT_EQ(said(each), "[new ][words]") << way;
+    };
 
     change();
     check(peekAs<KyDbMText>(addEntity(opened, static_cast<KyDbEntity*>(text->clone()))), "copied");

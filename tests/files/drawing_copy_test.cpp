@@ -11,6 +11,7 @@
 #include "files/drawing_reader.h"
 #include "files/drawing_writer.h"
 #include "files/mixed_drawing.h"
+#include "foundation/json_parameters.h"
 #include "platform/temporary_folder.h"
 #include "services/object_names.h"
 
@@ -319,8 +320,8 @@ TEST_F(Combining, WritesWhatIsChosenAndWhatItNeeds) {
 
   for (const bool withDictionaries : {false, true}) {
     target = nullptr;
-    ASSERT_EQ(source.wblock(target, {part, reference, reference, gone}, {1, 2, 3}, withDictionaries),
-              Kyad::eOk);
+    const QvJsonParamValue options(withDictionaries ? R"({"clone_object_dictionary": true})" : "{}");
+    ASSERT_EQ(source.wblock(target, {part, reference, reference, gone}, {1, 2, 3}, &options), Kyad::eOk);
     const std::unique_ptr<KyDbDatabase> made(target);
     EXPECT_EQ(pointsIn(made->modelSpace()), "(2)2");
     EXPECT_EQ(made->insbase(), KyGePoint3d(1, 2, 3));

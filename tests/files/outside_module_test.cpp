@@ -1,4 +1,5 @@
 #include "files/outside_module.h"
+#include "files/conversions.h"
 
 #include <gtest/gtest.h>
 
@@ -124,7 +125,9 @@ TEST_F(OutsideModules, MayBeLoadedWithoutRegistering) {
 TEST_F(OutsideModules, WithoutOneEachCallFailsInItsWay) {
   bool changed = false;
   EXPECT_EQ(CQvDwgOpt().PrintPdf(nullptr), -2);
-  EXPECT_FALSE(CQvDwgOpt().ProcTzFile("a.dwg", changed));
+  EXPECT_FALSE(Qv::ProcTzFile("a.dwg", changed) || Qv::IsHaveTzTentity("a.dwg") || Qv::DwgToSVG(nullptr) ||
+               Qv::DwgDxfInterconvert("a.dwg", "a.dxf") ||
+               Qv::DwgToPdf("a.dwg", "a.pdf", "", 1, 1, false, nullptr));
   EXPECT_TRUE(CQvDwgOpt().GetOCSToWCSMatrix({1, 0, 0}).isEqualTo(KyGeMatrix3d(), KyGeTol()));
   uninitDrawEngine();
   KyDbDatabase drawing;

@@ -103,15 +103,18 @@ void addTexts(KyDbDatabase& drawing) {
 }
 
 bool writeTextSeeds(const std::string& fonts, const std::string& contents) {
-  const std::vector<Shape> shapes = {{'A', "ALL", {2, 0x14, 1, 3, 2, 4, 3, 5, 8, 1, 2, 6, 9, 1, 1, 0, 0, 14, 0x20}},
-                                     {'B', "ARCS", {10, 2, 0x23, 11, 9, 9, 0, 4, 0x92, 13, 2, 0, 60, 0, 0}},
-                                     {0xB0A1, "CALLS", {7, 'A', 7, 0, 'B', 7, 0, 0, 'A'}}};
+  const std::vector<Shape> shapes = {
+      {'A', "ALL", {2, 0x14, 1, 3, 2, 4, 3, 5, 8, 1, 2, 6, 9, 1, 1, 0, 0, 14, 0x20}},
+      {'B', "ARCS", {10, 2, 0x23, 11, 9, 9, 0, 4, 0x92, 13, 2, 0, 60, 0, 0}},
+      {0xB0A1, "CALLS", {7, 'A', 7, 0, 'B', 7, 0, 0, 'A'}}};
   bool good = platform::makeFolders(fonts) && platform::makeFolders(contents) &&
               writeTextFile(fonts + "shapes", shapeFile(shapes)) &&
-              writeTextFile(fonts + "unicode", unicodeFile(shapes)) && writeTextFile(fonts + "big", bigFile(shapes));
+              writeTextFile(fonts + "unicode", unicodeFile(shapes)) &&
+              writeTextFile(fonts + "big", bigFile(shapes));
   // Six bytes of settings stand in front.
   for (size_t i = 0; i < std::size(kContents); ++i) {
-    good &= writeTextFile(contents + std::to_string(i), std::string(6, static_cast<char>(37 * i + 5)) + kContents[i]);
+    good &= writeTextFile(contents + std::to_string(i),
+                          std::string(6, static_cast<char>(37 * i + 5)) + kContents[i]);
   }
   return good;
 }
@@ -139,7 +142,7 @@ int main(int argc, char** argv) {
                   {"curves", &addCurves},
                   {"clipped", &addClippedBlocks},
                   {"hatched", &addHatches},
-{"texts", &addTexts}};
+                  {"texts", &addTexts}};
   for (const auto& seed : drawings) {
     KyDbDatabase drawing;
     seed.fill(drawing);

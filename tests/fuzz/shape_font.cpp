@@ -22,7 +22,8 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
     const TextDrawParams params{.font = &font, .bigFont = bigFont};
     ShxTextContext context;
     shxTextMeasureInit(context, text, params);
-    const double byBytes = Qv::ShxFilesManager().ComputeShxTextWidth(wideToAnsi(text).c_str(), &font, bigFont, 1, 1, true);
+    const double byBytes =
+        Qv::ShxFilesManager().ComputeShxTextWidth(wideToAnsi(text).c_str(), &font, bigFont, 1, 1, true);
     if (!std::isfinite(shxTextMeasureWidth(context, true, nullptr, nullptr) + byBytes)) std::abort();
   }
   uint16_t code;

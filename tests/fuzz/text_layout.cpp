@@ -1,4 +1,5 @@
-// Contents of multiline texts, in all three layouts, with splitting on and off. The first bytes choose the rest.
+// Contents of multiline texts, in all three layouts, with splitting on and off. The first bytes choose the
+// rest.
 #include <cstdlib>
 
 #include "display/font_bridge.h"
@@ -18,7 +19,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
 
   constexpr double kLengths[] = {0, 1, 2.5, 9, 40, 1e-12, -3, 1e300};
   MTextRendererData data;
-  data.contents = ansiToWide(QvStringA::fromBytes({reinterpret_cast<const char*>(bytes) + kSettings, size - kSettings}));
+  data.contents =
+      ansiToWide(QvStringA::fromBytes({reinterpret_cast<const char*>(bytes) + kSettings, size - kSettings}));
   data.attachment = bytes[0] % 11;
   data.width = kLengths[bytes[1] % 8];
   data.textHeight = kLengths[bytes[2] % 8];
@@ -44,7 +46,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   MTextRenderer::explodeFragments(data, columns, &base, &fragments);
 
   // No letter that stands outside all codes is lost or doubled.
-  const auto letters = [](const QvString& text) { return std::count(text.view().begin(), text.view().end(), u'z'); };
+  const auto letters = [](const QvString& text) {
+    return std::count(text.view().begin(), text.view().end(), u'z');
+  };
   std::ptrdiff_t shown = 0;
   for (const MTextFragmentData& fragment : fragments) shown += letters(fragment.text);
   const bool hasCodes = data.contents.findOneOf(u"\\") >= 0 || data.contents.find(u'\0') >= 0;

@@ -37,7 +37,11 @@ struct Tokens {
     for (const TextProps& f : fragments) {
       if (&f != &fragments.front()) all += f.noMerge ? '|' : '+';
       if (f.isStacked) all.append(f.topSlice()).append({'(', f.stackType, ')'}).append(f.bottomSlice());
-      all.append(f.isTab ? u"<tab>" : f.isLineBreak ? u"<break>" : f.isField ? u"<field>" : u"").append(f.slice());
+      all.append(f.isTab         ? u"<tab>"
+                 : f.isLineBreak ? u"<break>"
+                 : f.isField     ? u"<field>"
+                                 : u"")
+          .append(f.slice());
     }
     return wideToUtf8(all);
   }
@@ -94,8 +98,10 @@ TEST(Characters, EscapesAndSymbolsAreReadForTheFont) {
   QvFont old, unicode;
   unicode.setFlags(QvFont::kByTypeface);
   const std::tuple<const char16_t*, QvFont*, std::u16string_view> cases[] = {
-      {u"\\u+00b0±Ø\uE531", &unicode, u"°±Ø\x83"},   {u"°\uF8FD\u2205", &old, u"\x7F\uF8FD\x81"},
-      {u"°±Ø", nullptr, u"\x100\x101\x102"},          {u"\\U+4E2D5\\U+00B", nullptr, u"中5\\U+00B"},
+      {u"\\u+00b0±Ø\uE531", &unicode, u"°±Ø\x83"},
+      {u"°\uF8FD\u2205", &old, u"\x7F\uF8FD\x81"},
+      {u"°±Ø", nullptr, u"\x100\x101\x102"},
+      {u"\\U+4E2D5\\U+00B", nullptr, u"中5\\U+00B"},
       {u"\\M+500B0\\M+6B0A1", nullptr, u"°\\M+6B0A1"}};
   for (const auto& [text, font, codes] : cases) {
     TextIterator reader(text, font, nullptr);
@@ -127,31 +133,43 @@ TEST(Tokeniser, CutsContentsIntoFragments) {
 TEST(Tokeniser, CodesSetProperties) {
   const auto after = [](const char16_t* codes) { return TextProps(Tokens(codes).properties.back()); };
   const std::tuple<const char16_t*, double (TextProps::*)() const, double> numbers[] = {
-      {u"\\H2.5;", &TextProps::textSize, 2.5},   {u"\\h .5X;", &TextProps::textSize, 1},
-      {u"\\H-1;\\H;", &TextProps::textSize, 2},  {u"\\H1e999;\\H0x9;", &TextProps::textSize, 2},
-      {u"{\\H9;}", &TextProps::textSize, 2},     {u"\\W;", &TextProps::xScale, 0.1},
-      {u"\\W3;\\W2x;", &TextProps::xScale, 6},   {u"\\W20;", &TextProps::xScale, 10},
-      {u"\\T1.5;", &TextProps::trackingPercent, 1.5}, {u"\\Q-90;", &TextProps::obliquingAngle, -std::numbers::pi / 2}};
-  for (const auto& [codes, get, value] : numbers) EXPECT_EQ((after(codes).*get)(), value) << wideToUtf8(codes);
+      {u"\\H2.5;", &TextProps::textSize, 2.5},
+      {u"\\h .5X;", &TextProps::textSize, 1},
+      {u"\\H-1;\\H;", &TextProps::textSize, 2},
+      {u"\\H1e999;\\H0x9;", &TextProps::textSize, 2},
+      {u"{\\H9;}", &TextProps::textSize, 2},
+      {u"\\W;", &TextProps::xScale, 0.1},
+      {u"\\W3;\\W2x;", &TextProps::xScale, 6},
+      {u"\\W20;", &TextProps::xScale, 10},
+      {u"\\T1.5;", &TextProps::trackingPercent, 1.5},
+      {u"\\Q-90;", &TextProps::obliquingAngle, -std::numbers::pi / 2}};
+  for (const auto& [codes, get, value] : numbers)
+    EXPECT_EQ((after(codes).*get)(), value) << wideToUtf8(codes);
   EXPECT_EQ(after(u"\\c66051;").color, (TextColor{TextColor::kByColor, 3, 2, 1, 7}));
   EXPECT_EQ(after(u"\\C99999999999999999999;").color.index, 0xFFFF);
   EXPECT_EQ(after(u"\\A2;\\A-3;").verticalAlignment, 0);
 
-  const TextProps face = after(u"\\farial|b1|i0|c134|p2;\\I\\F;"), shapes = after(u"\\fface;\\fa.SHX,big;\\Fb");
+  const TextProps face = after(u"\\farial|b1|i0|c134|p2;\\I\\F;"),
+                  shapes = after(u"\\fface;\\fa.SHX,big;\\Fb");
   const QvTtfDescriptor& options = face.ttfdescriptor();
   EXPECT_TRUE(face.isTtfFont() && options.typeface() == u"arial" && options.isBold() && options.isItalic());
   EXPECT_EQ(std::pair(options.charSet(), options.pitchAndFamily()), std::pair(134, 2));
   EXPECT_TRUE(shapes.isShxFont() && shapes.fileName() == u"a.SHX" && shapes.bigFontFileName() == u"big");
   EXPECT_EQ(after((u"\\F" + std::u16string(999, 'n') + u";").c_str()).fileName().getLength(), 255);
 
-  const ParagraphList paragraphs = Tokens(u"\\pi-2,l3,t4,8;\\P\\pxi1.5,l2,qc,b1,a0,sa1.2,tc10,D,20;").paragraphs;
+  const ParagraphList paragraphs =
+      Tokens(u"\\pi-2,l3,t4,8;\\P\\pxi1.5,l2,qc,b1,a0,sa1.2,tc10,D,20;").paragraphs;
   const auto stops = [](const TextIndent& p) {
-    return std::tuple(p.getTabulations().at(0).position, p.getTabulations().at(1).position, p.getTabulations()[1].type);
+    return std::tuple(p.getTabulations().at(0).position, p.getTabulations().at(1).position,
+                      p.getTabulations()[1].type);
   };
-  EXPECT_EQ(std::pair(paragraphs[0].firstLineIndentation(), stops(paragraphs[0])), std::pair(1.0, std::tuple(4.0, 8.0, 0)));
+  EXPECT_EQ(std::pair(paragraphs[0].firstLineIndentation(), stops(paragraphs[0])),
+            std::pair(1.0, std::tuple(4.0, 8.0, 0)));
   const TextIndent& second = paragraphs[1];
-  EXPECT_EQ(std::pair(second.firstLineIndentation(), stops(second)), std::pair(7.0, std::tuple(20.0, 40.0, 4)));
-  EXPECT_EQ(std::tuple(second.spaceBefore(), second.spaceAfter(), second.lineSpacing()), std::tuple(2, 0.5, 1.2));
+  EXPECT_EQ(std::pair(second.firstLineIndentation(), stops(second)),
+            std::pair(7.0, std::tuple(20.0, 40.0, 4)));
+  EXPECT_EQ(std::tuple(second.spaceBefore(), second.spaceAfter(), second.lineSpacing()),
+            std::tuple(2, 0.5, 1.2));
   EXPECT_TRUE(second.isAligned(TextIndent::kCenter) && second.lineSpacingType() == TextIndent::kAtLeast);
 }
 

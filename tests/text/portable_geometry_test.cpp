@@ -9,12 +9,14 @@ using namespace QvCodeGe;
 TEST(PortableGeometry, VectorsWithoutLengthAreLeftAlone) {
   GeVector3d tiny(0, 0, 1e-11);
   EXPECT_EQ(tiny.normalizeIt().setLength(5).z, 1e-11);
-  EXPECT_TRUE(tiny.perpVector() == GeVector3d::kYAxis && GeVector3d(0, 0, 2).perpVector() == -GeVector3d::kYAxis);
+  EXPECT_TRUE(tiny.perpVector() == GeVector3d::kYAxis &&
+              GeVector3d(0, 0, 2).perpVector() == -GeVector3d::kYAxis);
   EXPECT_EQ(tiny.angleTo(GeVector3d::kXAxis), 0);
   EXPECT_EQ(GeVector3d(2, 0, 0).angleTo({-1, 0, 0}), std::numbers::pi);
   EXPECT_TRUE(GeVector3d(1e-6, 0, 0).isParallelTo({0, 1e-6, 0}));
   EXPECT_FALSE(tiny.isParallelTo(tiny) || tiny.isPerpendicularTo({1, 0, 0}) || tiny.isCodirectionalTo(tiny));
-  EXPECT_TRUE(GeVector3d(3, 4, 0).isCodirectionalTo({6, 8, 0}) && GeVector3d(3, 4, 0).normalize().isUnitLength());
+  EXPECT_TRUE(GeVector3d(3, 4, 0).isCodirectionalTo({6, 8, 0}) &&
+              GeVector3d(3, 4, 0).normalize().isUnitLength());
 }
 
 TEST(PortableGeometry, MatricesTransformAndInvert) {
@@ -26,7 +28,8 @@ TEST(PortableGeometry, MatricesTransformAndInvert) {
   whole(3, 0) = 0.5;
   EXPECT_TRUE((whole * whole.inverse()).isIdentity());
   EXPECT_TRUE(whole.inverse() * (whole * GePoint3d(4, 5, 6)) == GePoint3d(4, 5, 6));
-  EXPECT_TRUE(GeMatrix3d::scaling(0).isSingular() && GeMatrix3d::scaling(0).inverse() == GeMatrix3d::kIdentity);
+  EXPECT_TRUE(GeMatrix3d::scaling(0).isSingular() &&
+              GeMatrix3d::scaling(0).inverse() == GeMatrix3d::kIdentity);
 
   GeMatrix3d flat;
   flat[3][3] = 0;

@@ -23,7 +23,8 @@ class ShapeFonts : public testing::Test, protected TestFonts {
   }
   static std::vector<Points> strokesOf(const QvShxFile::stuShxData& glyph) {
     std::vector<Points> strokes;
-    for (auto* stroke = glyph.strokes.get(); stroke; stroke = stroke->next.get()) strokes.push_back(stroke->points);
+    for (auto* stroke = glyph.strokes.get(); stroke; stroke = stroke->next.get())
+      strokes.push_back(stroke->points);
     return strokes;
   }
 
@@ -44,7 +45,9 @@ TEST_F(ShapeFonts, ProgramsDrawTheirStrokesNewestFirst) {
       {{3, 2, 0x10, 4, 4, 3, 0, 8, 1, -1}, {{{0, 0}, {1, 0}, {5, -4}}}, 5},
       {{5, 0x10, 6, 6, 0x14}, {{{0, 0}, {0, 2}}, {{0, 0}, {2, 0}}}, 0},
       {{9, 1, 0, 0, 1, 0, 0, 15, 12, 1, 0, 0}, {{{0, 0}, {2, 0}, {2, 2}, {4, 2}}}, 4},
-      {{14, 0x44, 14, 9, 1, 1, 0, 0, 14, 13, 1, 1, 9, 0, 0, 14, 7, 'b', 14, 12, 1, 1, 9, 0x10}, {{{0, 0}, {2, 0}}}, 2},
+      {{14, 0x44, 14, 9, 1, 1, 0, 0, 14, 13, 1, 1, 9, 0, 0, 14, 7, 'b', 14, 12, 1, 1, 9, 0x10},
+       {{{0, 0}, {2, 0}}},
+       2},
       {{0x10, 7, 'b', 7, 'x', 0x10}, {{{4, 2}, {6, 2}}, {{2, 0}, {4, 0}, {4, 2}}, {{0, 0}, {2, 0}}}, 6},
       {{12, 0, 0, 50, 10, 0, 0}, {}, 0},
   };
@@ -58,7 +61,9 @@ TEST_F(ShapeFonts, ProgramsDrawTheirStrokesNewestFirst) {
 }
 
 TEST_F(ShapeFonts, ArcsLieOnTheirCirclesAndEndWhereTheyShould) {
-  const auto at = [](double degrees) { return KyGeVector2d(10, 0).rotateBy(degrees * std::numbers::pi / 180); };
+  const auto at = [](double degrees) {
+    return KyGeVector2d(10, 0).rotateBy(degrees * std::numbers::pi / 180);
+  };
   const double height = 8 * 40.0 / 127, radius = (height * height + 64) / (2 * height);
   const struct {
     std::vector<int> program;
@@ -71,7 +76,10 @@ TEST_F(ShapeFonts, ArcsLieOnTheirCirclesAndEndWhereTheyShould) {
       {{11, 128, 64, 0, 5, 0x12}, -at(67.5), at(101.25) - at(67.5), 33.75},
       {{11, 128, 0, 0, 5, 0x92}, -at(22.5), at(-45) - at(22.5), 67.5},
       {{12, 0, 8, 127}, {0, 8}, {0, 16}, 180},
-      {{13, 8, 0, -40, 0, 0}, {8, height - radius}, {16, 0}, 4 * std::atan(40.0 / 127) * 180 / std::numbers::pi},
+      {{13, 8, 0, -40, 0, 0},
+       {8, height - radius},
+       {16, 0},
+       4 * std::atan(40.0 / 127) * 180 / std::numbers::pi},
   };
   for (auto c : cases) {
     SCOPED_TRACE(testing::PrintToString(c.program));
@@ -84,7 +92,8 @@ TEST_F(ShapeFonts, ArcsLieOnTheirCirclesAndEndWhereTheyShould) {
     double swept = 0;
     for (size_t i = 1; i < arc.points.size(); ++i) {
       EXPECT_NEAR(arc.points[i].distanceTo(center), c.center.length(), 1e-9);
-      const double step = (arc.points[i] - center).angleTo(arc.points[i - 1] - center) * 180 / std::numbers::pi;
+      const double step =
+          (arc.points[i] - center).angleTo(arc.points[i - 1] - center) * 180 / std::numbers::pi;
       EXPECT_LE(step, 5 + 1e-6);
       swept += step;
     }
@@ -152,7 +161,8 @@ TEST_F(ShapeFonts, SomeAreKnownByTheirNames) {
   QvShxFile& text = fonts.defaultText();
   EXPECT_TRUE(text.GetCharMat(140) * KyGePoint2d(10, 10) == KyGePoint2d(4, 34));
   EXPECT_TRUE(text.GetCharMat(141) * text.GetCharMat(140) == KyGeMatrix2d());
-  EXPECT_EQ(std::pair(fonts.GetScale(nullptr, nullptr, 141), text.glyph(140)->advance), std::pair(2.5, 0.00001));
+  EXPECT_EQ(std::pair(fonts.GetScale(nullptr, nullptr, 141), text.glyph(140)->advance),
+            std::pair(2.5, 0.00001));
   add("gbcbig.shx", bigFile({letter(0xB0A1)}));
   QvShxFile& big = *fonts.LoadShxFile("GBCBIG", true, true);
   EXPECT_EQ(std::tuple(big.above(), big.glyph(0xB0A1)->advance, big.spaceWidth(), big.codePage()),
@@ -235,7 +245,9 @@ TEST_F(ShapeFonts, BytesAreMeasured) {
                                                            {"a%%ub%%u", 2, 1.8},
                                                            {"  a", 2, 1.8},
                                                            {"\xD6\xD0\xA1\xA1\xCE\xC4", 3, 2.8},
-                                                           {"\xB0\xA1\x7F" "a", 20.0 / 12 + 1, 20.0 / 12 + 0.8}};
+                                                           {"\xB0\xA1\x7F"
+                                                            "a",
+                                                            20.0 / 12 + 1, 20.0 / 12 + 0.8}};
   for (const auto& [text, width, tight] : cases) {
     EXPECT_NEAR(fonts.ComputeShxTextWidth(text, nullptr, nullptr, 2, 3, false), 6 * width, 1e-9) << text;
     EXPECT_NEAR(fonts.ComputeShxTextWidth(text, nullptr, nullptr, 2, 3, true), 6 * tight, 1e-9) << text;

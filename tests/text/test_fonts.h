@@ -27,7 +27,8 @@ inline const Shape kDescription{0, "font", {10, 2, 0}};
 
 inline std::string shapeFile(std::vector<Shape> shapes, char version = '0', bool isDescribed = true) {
   if (isDescribed) shapes.insert(shapes.begin(), kDescription);
-  std::string index = std::string(QvShxFile::kShapeHeader) + version + "\r\n\x1A" + littleEndian(0, 4), definitions;
+  std::string index = std::string(QvShxFile::kShapeHeader) + version + "\r\n\x1A" + littleEndian(0, 4),
+              definitions;
   index += littleEndian(shapes.size());
   for (const Shape& shape : shapes) {
     index += littleEndian(shape.code) + littleEndian(shape.definition().size());
@@ -47,7 +48,8 @@ inline std::string unicodeFile(const std::vector<Shape>& shapes) {
 
 inline std::string bigFile(std::vector<Shape> shapes) {
   shapes.insert(shapes.begin(), kDescription);
-  std::string index = "a small test bigfont  \r\n\x1A" + littleEndian(8) + littleEndian(shapes.size()), definitions;
+  std::string index = "a small test bigfont  \r\n\x1A" + littleEndian(8) + littleEndian(shapes.size()),
+              definitions;
   index += littleEndian(1) + littleEndian(0x81) + littleEndian(0xFE);
   const size_t start = index.size() + 8 * shapes.size();
   for (const Shape& shape : shapes) {
@@ -63,16 +65,19 @@ inline Shape letter(uint16_t code, int advance = 10) {
   return {code, "", {8, advance - 2, 10, 2, 8, 2, -10}};
 }
 
-// Puts fonts in front of the engine's for as long as it lives. In its two default fonts every character is as wide
-// as the text is high, but for "é", "Ω" and "°", which are 0.6, 0.7 and 0.4 of that; a space is always 0.5.
+// Puts fonts in front of the engine's for as long as it lives. In its two default fonts every character is as
+// wide as the text is high, but for "é", "Ω" and "°", which are 0.6, 0.7 and 0.4 of that; a space is always
+// 0.5.
 class TestFonts {
  public:
   TestFonts() {
     std::filesystem::create_directory(folder_ / "fonts");
-    std::vector<Shape> letters{letter(u'é', 6), letter(u'Ω', 7), letter(u'°', 4), letter(u'±'), letter(0x2205)};
+    std::vector<Shape> letters{letter(u'é', 6), letter(u'Ω', 7), letter(u'°', 4), letter(u'±'),
+                               letter(0x2205)};
     for (uint16_t code = '!'; code <= '~'; ++code) letters.push_back(letter(code));
     add("txt.shx", unicodeFile(letters));
-    add("hztxt.shx", bigFile({letter(0xD6D0), letter(0xCEC4), {0xA1A1, "", {}}}));  // 中, 文 and the wide space
+    add("hztxt.shx",
+        bigFile({letter(0xD6D0), letter(0xCEC4), {0xA1A1, "", {}}}));  // 中, 文 and the wide space
     setModuleDirectory(folder_.path());
     forget();
   }

@@ -44,11 +44,12 @@ double enclosedArea(const KyArray<KyGePoint3d>& points) {
   }
   for (const auto& contour : contours) {
     double area = 0;
-    for (size_t i = 1; i < contour.size(); ++i) area += contour[i - 1].asVector().crossProduct(contour[i].asVector()).z / 2;
+    for (size_t i = 1; i < contour.size(); ++i)
+      area += contour[i - 1].asVector().crossProduct(contour[i].asVector()).z / 2;
     bool isHole = false;
     for (const auto& other : contours) {
-      isHole ^= &other != &contour &&
-                std::all_of(contour.begin(), contour.end(), [&](const auto& point) { return holds(other, point); });
+      isHole ^= &other != &contour && std::all_of(contour.begin(), contour.end(),
+                                                  [&](const auto& point) { return holds(other, point); });
     }
     whole += isHole ? -std::abs(area) : std::abs(area);
   }
@@ -120,7 +121,8 @@ TEST(GlyphFill, TrianglesCoverLettersAndIdeographs) {
   for (const char16_t character : characters) {
     QvTrueTypeFont::GlyphData glyph;
     ASSERT_EQ(font.GetGlyphData(character, glyph), 0);
-    EXPECT_NEAR(filledArea(*glyph.points, *glyph.faces) / enclosedArea(*glyph.points), 1, 1e-9) << int{character};
+    EXPECT_NEAR(filledArea(*glyph.points, *glyph.faces) / enclosedArea(*glyph.points), 1, 1e-9)
+        << int{character};
   }
 }
 
@@ -135,7 +137,8 @@ TEST(GlyphFill, ContoursAreNested) {
       {filled({square(0, 0, 4), square(1, 1, 2)}), 12},
       {filled(many), 400 - 8 + 1},  // among many, one that runs like its outline is no hole
       {filled({{{0, 0}, {0, 4}, {2, 0}, {4, 4}, {4, 0}}}), 8}};
-  for (const auto& [glyph, area] : cases) EXPECT_NEAR(filledArea(glyph.contours.points, glyph.faces), area, 1e-9);
+  for (const auto& [glyph, area] : cases)
+    EXPECT_NEAR(filledArea(glyph.contours.points, glyph.faces), area, 1e-9);
 }
 
 TEST(GlyphFill, CrossingsBecomePointsAndEveryFillEnds) {
@@ -143,7 +146,8 @@ TEST(GlyphFill, CrossingsBecomePointsAndEveryFillEnds) {
   EXPECT_TRUE(bow.pointTotal == 7 && bow.contours.points[1] == bow.contours.points[4]);
   std::vector<int32_t> faces;
   std::vector<KyGePoint2d> projected;
-  triangulateGroup(faces, filled({square(0, 0, 1)}).contours.points, projected, std::vector{4, 0, 1, 2, 3}, {0, 0, 1});
+  triangulateGroup(faces, filled({square(0, 0, 1)}).contours.points, projected, std::vector{4, 0, 1, 2, 3},
+                   {0, 0, 1});
   EXPECT_EQ(faces, (std::vector{3, 0, 1, 2, 3, 0, 2, 3}));
 
   unsigned seed = 1;

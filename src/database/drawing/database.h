@@ -29,6 +29,7 @@ class KyDbRegAppTable;
 class KyDbSymbolTable;
 class KyDbTextStyleTable;
 class KyDbViewportTable;
+class QvJsonParamValue;
 class QvDabebaseSystemVariable;
 namespace Qv {
 struct stuReadDwgParam;
@@ -126,6 +127,10 @@ class KyDbDatabase : public KyDbObject {
   Kyad::ErrorStatus wblock(KyDbDatabase*& target, const KyArray<KyDbObjectId>& ids, const KyGePoint3d& base,
                            bool cloneObjectDictionary = false);
   Kyad::ErrorStatus wblock(KyDbDatabase*& target, KyDbObjectId blockId, bool cloneObjectDictionary = false);
+  // The same with the option "clone_object_dictionary"; null for no options.
+  Kyad::ErrorStatus wblock(KyDbDatabase*& target, const KyArray<KyDbObjectId>& ids, const KyGePoint3d& base,
+                           const QvJsonParamValue* options);
+  Kyad::ErrorStatus wblock(KyDbDatabase*& target, KyDbObjectId blockId, const QvJsonParamValue* options);
 
   void addReactor(KyDbDatabaseReactor* reactor);
   void removeReactor(KyDbDatabaseReactor* reactor);

@@ -18,6 +18,7 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
 #include "database/values/memory_filer.h"
+#include "foundation/json_parameters.h"
 #include "foundation/log.h"
 #include "foundation/text.h"
 
@@ -318,6 +319,11 @@ ErrorStatus writeBlock(KyDbDatabase& source, KyDbDatabase& target, const std::ve
   return Kyad::eOk;
 }
 
+bool clonesDictionaries(const QvJsonParamValue* options) {
+  bool clones = false;
+  return options && options->getBool("clone_object_dictionary", clones) && clones;
+}
+
 }  // namespace
 
 bool collectLayoutBlockRecords(const KyDbDatabase* database, std::set<KyDbObjectId>& blocks) {
@@ -408,6 +414,16 @@ ErrorStatus KyDbDatabase::wblock(KyDbDatabase*& target, KyDbObjectId blockId, bo
   const auto* block = peekLive<Block>(blockId);
   const std::vector<KyDbObjectId> ids = block ? block->blockImp()->entityIds() : std::vector<KyDbObjectId>();
   return ids.empty() ? Kyad::eInvalidInput : writeBlock(*this, *target, ids, blockId, cloneObjectDictionary);
+}
+
+ErrorStatus KyDbDatabase::wblock(KyDbDatabase*& target, const KyArray<KyDbObjectId>& ids,
+                                 const KyGePoint3d& base, const QvJsonParamValue* options) {
+  return wblock(target, ids, base, clonesDictionaries(options));
+}
+
+ErrorStatus KyDbDatabase::wblock(KyDbDatabase*& target, KyDbObjectId blockId,
+                                 const QvJsonParamValue* options) {
+  return wblock(target, blockId, clonesDictionaries(options));
 }
 
 // Without a source drawing, whatever stands outside the destination is foreign.
