@@ -53,7 +53,8 @@ void drawTexts(benchmark::State& state, const char* codes) {
 BENCHMARK_CAPTURE(drawTexts, shapeFont, "")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(drawTexts, typeface, "\\fany;")->Unit(benchmark::kMillisecond);
 
-void transformGlyphPoints(benchmark::State& state) {
+// A display takes new memory from the system, which costs more than the loop: it runs with and without that.
+void transformGlyphPoints(benchmark::State& state, bool takesNewMemory) {
   std::vector<KyGePoint2d> glyphs[128];
   for (uint16_t code = 'a'; code <= 'z'; ++code) {
     for (auto* stroke = Qv::ShxFilesManager().defaultText().glyph(code)->strokes.get(); stroke;
@@ -66,8 +67,9 @@ void transformGlyphPoints(benchmark::State& state) {
   for (const std::string& text : texts) {
     for (const unsigned char letter : text) count += glyphs[letter].size();
   }
+  std::unique_ptr<float[]> floats(new float[3 * count]());
   for (auto _ : state) {
-    const std::unique_ptr<float[]> floats(new float[3 * count]);
+    if (takesNewMemory) floats.reset(new float[3 * count]);
     float* next = floats.get();
     KyGeMatrix2d place = KyGeMatrix2d::rotation(0.5);
     benchmark::DoNotOptimize(place);
@@ -84,7 +86,8 @@ void transformGlyphPoints(benchmark::State& state) {
     benchmark::ClobberMemory();
   }
 }
-BENCHMARK(transformGlyphPoints)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(transformGlyphPoints, newArray, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(transformGlyphPoints, sameArray, false)->Unit(benchmark::kMillisecond);
 
 void firstChineseCharacter(benchmark::State& state) {
   for (auto _ : state) {

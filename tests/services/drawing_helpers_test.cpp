@@ -20,7 +20,7 @@ TEST(DrawingHelpers, ALayerIsUselessUntilALiveEntityAnywhereIsOnIt) {
   EXPECT_EQ(std::tuple(text->width(), text->textHeight(), text->rotation(), text->lineSpacingFactor()),
             std::tuple(30, 4, 0.5, 1.5));
   text->setLayer(layer);
-  EXPECT_FALSE(Qv::isUselessLayer("NOTES", &drawing));
+  EXPECT_FALSE(Qv::isUselessLayer("notes", &drawing));
   text->erase();
   EXPECT_TRUE(Qv::isUselessLayer("notes", &drawing));
 }

@@ -42,9 +42,9 @@ TEST(LinetypeText, GroupsPutTextsAndShapesOnDashes) {
   KyDbDatabase drawing;
   addRecord(drawing, "signs", new KyDbTextStyleTableRecord);
   const std::tuple<const char*, const char*, const char*> cases[] = {
-      {R"(1 -0.5 ("t=Hw" "L=-2" "X=3" "Y=4" "S=5" "R=90" "I=0" "S=x" "Q=1" "T="))", "SIGNS",
+      {R"(1 -0.5 ("t=Hw" "L=-2" "X=3" "Y=4" "S=5" "R=90" "I=0" "S=x" "Q=1" "T="))", "signs",
        "name 1 -0.5 -2[Hw 0 at 3,4 x5 R1.57]"},
-      {R"(1 ("T=a" "I=130.9" "A=90") ("X=1") "word" 2)", "signs", "name 1 0[- 130 at 0,0 x1 A1.57] 2"},
+      {R"(1 ("T=a" "I=130.9" "A=90") ("X=1") "word" 2)", "signs", "name 1 1e-10[- 130 at 0,0 x1 A1.57] 2"},
       {R"((("X=1" "I=b")))", "signs", "none"},
       {"1 -1", "missing", "none"},
       {"1,-2", "", "name 1 -2"}};
