@@ -244,6 +244,8 @@ Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbD
   dimBlockRotation = 0;
   // Boxes of the blocks around it.
   drawing.GetInteriorData()->noteEdit(ownerId());
+  // They get the block, and must learn whose it is.
+  if (ChangeShare& share = drawing.GetInteriorData()->share(); share.enabled()) share.edited(objectId());
   if (!hasLayout()) return Kyad::eOk;
 
   const CDisableAssertWrite unchecked;

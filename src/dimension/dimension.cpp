@@ -322,6 +322,8 @@ void KyDbDimension::blockField(QvFields& f) {
     // The block that it had then was refilled since, or made needless by this one.
     if (QvDim::ownedBlock(data())) return;
   }
+  // The collaborator has made the picture.
+  if (type == KyDb::kShareFiler) data().isPending = false;
   if (data().privateDatabase) block.setNull();
   data().dimBlockId = QvKeptId(block);
   const bool isOfItsDrawing = database() && KrxDbgUtils::getObjectDatabase(block) == database();

@@ -14,6 +14,7 @@
 #include "foundation/kernel_data.h"
 #include "foundation/seams.h"
 #include "foundation/text.h"
+#include "services/collaboration.h"
 #include "services/undo.h"
 #include "view/document_manager.h"
 #include "view/renderer_objects.h"
@@ -83,6 +84,7 @@ void connectRooms() {
   kernelSteps = &steps;
   installShapeFonts();
   installUndo();
+  installCollaboration();
   installEntityGeometry();
   installDocuments();
 }

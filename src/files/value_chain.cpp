@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "database/drawing/system_variables.h"
-#include "database/ids/id_list.h"
 #include "database/objects/xrecord.h"
-#include "database/values/variable_value.h"
+#include "database/values/filed_node.h"
 #include "files/filer.h"
 
 namespace {
@@ -15,126 +14,10 @@ constexpr uint32_t kShortestNode = 3;
 constexpr char kVariablesTag[9] = "SysVar";
 constexpr size_t kComparedTag = 7;
 
-// How files code values.
-enum ValueKind : uint8_t {
-  kNothing = 0,
-  kName = 10,
-  kText = 11,
-  kPoint = 12,
-  kReal = 13,
-  kShort = 14,
-  kLong = 15,
-  kId = 16,
-  kChunk = 17
-};
-
-constexpr int16_t kOrientation = 5008;  // holds a point in files alone
-
-ValueKind kindOf(int type) {
-  switch (qvNodeValue(type)) {
-    case QvNodeValue::kShort:
-      return kShort;
-    case QvNodeValue::kLong:
-      return kLong;
-    case QvNodeValue::kReal:
-      return kReal;
-    case QvNodeValue::kPoint:
-      return kPoint;
-    case QvNodeValue::kName:
-      return kName;
-    case QvNodeValue::kId:
-      return kId;
-    case QvNodeValue::kString:
-      return kText;
-    case QvNodeValue::kChunk:
-      return kChunk;
-    default:
-      return type == kOrientation ? kPoint : kNothing;
-  }
-}
-
-void writeValue(QvFileFiler& filer, const resbuf& node, ValueKind kind) {
-  const auto& value = node.value;
-  KyDbObjectId id;
-  switch (kind) {
-    case kName:
-      Qv::kydbGetObjectId(id, value.name);
-      filer.writeObjectId(id);
-      break;
-    case kId:
-      qvReadVariable(node, id);
-      filer.writeObjectId(id);
-      break;
-    case kText:
-      filer.writeString(value.string);
-      break;
-    case kPoint:
-      filer.writePoint3d({value.point[0], value.point[1], value.point[2]});
-      break;
-    case kReal:
-      filer.writeReal(value.real);
-      break;
-    case kShort:
-      filer.writeInt16(value.shortValue);
-      break;
-    case kLong:
-      filer.writeLong(value.longValue);
-      break;
-    case kChunk:
-      filer.writeBChunk({value.chunk.bytes, value.chunk.bytes + value.chunk.length});
-      break;
-    case kNothing:
-      break;
-  }
-}
-
-// Null when the code in front of the value means another kind.
-resbuf* readNode(QvStream& stream, QvFileFiler& filer) {
-  resbuf node{};
-  node.type = stream.take<int16_t>();
-  const auto kind = stream.take<uint8_t>();
-  auto& value = node.value;
-  KyGePoint3d point;
-  QvStringA text;
-  kds_binary bytes;
-  switch (kind) {
-    case kName:
-    case kId:
-      value.id.word = stream.take<uint64_t>();
-      break;
-    case kText:
-      filer.readString(text);
-      value.string = text.bytes().data();
-      break;
-    case kPoint:
-      filer.readPoint3d(&point);
-      value.point[0] = point.x;
-      value.point[1] = point.y;
-      value.point[2] = point.z;
-      break;
-    case kReal:
-      filer.readReal(&value.real);
-      break;
-    case kShort:
-      filer.readInt16(&value.shortValue);
-      break;
-    case kLong:
-      filer.readLong(&value.longValue);
-      break;
-    case kChunk:
-      filer.readBChunk(&bytes);
-      value.chunk = {static_cast<uint32_t>(bytes.size()), bytes.data()};
-      break;
-    default:
-      break;
-  }
-  return kindOf(node.type) == kind ? qvCopyNode(node) : nullptr;
-}
-
 bool holdsWords(const resbuf* chain) {
   for (const resbuf* node = chain; node; node = node->next) {
-    const ValueKind kind = kindOf(node->type);
-    if ((kind == kName || kind == kId) && node->value.id.word != 0) return true;
+    const QvValueKind kind = dxfCodeToValueKind(node->type);
+    if ((kind == QvValueKind::kName || kind == QvValueKind::kId) && node->value.id.word != 0) return true;
   }
   return false;
 }
@@ -147,12 +30,7 @@ Kyad::ErrorStatus writeChain(QvFileWrite& file, const resbuf* chain) {
   QvFileFiler filer(file, 1);
   filer.writeUInt8(kChainMark);
   filer.writeLong(count);
-  for (const resbuf* node = chain; node; node = node->next) {
-    const ValueKind kind = kindOf(node->type);
-    filer.writeInt16(node->type);
-    filer.writeUInt8(kind);
-    writeValue(filer, *node, kind);
-  }
+  for (const resbuf* node = chain; node; node = node->next) qvWriteNode(filer, *node);
   return file.status();
 }
 
@@ -164,9 +42,12 @@ Kyad::ErrorStatus readChain(QvFileRead& file, QvResbufChain& chain) {
     return file.fail(Kyad::eDataShort, "a chain of " + std::to_string(count) + " values");
   }
   QvFileFiler filer(file, 1, nullptr);
+  const QvReadReference readWord = [&stream](resbuf& node, QvValueKind) {
+    node.value.id.word = stream.take<uint64_t>();
+  };
   KrxDbgRbList nodes;
   for (int32_t i = 0; i < count && stream.status() == Kyad::eOk; ++i) {
-    if (resbuf* node = readNode(stream, filer)) nodes.addTail(node);
+    if (resbuf* node = qvReadNode(filer, readWord)) nodes.addTail(node);
   }
   chain.reset(nodes.orphanData());
   return file.status();

@@ -6,6 +6,7 @@ namespace platform {
 
 struct LocalTime {
   int year, month, day, hour, minute, second;  // month from 1 to 12
+  int millisecond = 0;
 };
 
 LocalTime localTime();

@@ -16,8 +16,14 @@
 #include "foundation/file.h"
 #include "reopening.h"
 #include "text/test_fonts.h"
+#include "services/copies.h"
 
 namespace {
+
+struct Seed {
+  const char* name;
+  void (*fill)(KyDbDatabase&);
+};
 
 // The fuzzers don't know this class, so they show the lines.
 class Extension : public KyDbEntity {
@@ -119,6 +125,32 @@ bool writeTextSeeds(const std::string& fonts, const std::string& contents) {
   return good;
 }
 
+// Each entity class in a blob of its own, which ends with an edit, and larger ones with all that refers to
+// something else.
+bool writeBlobSeeds(const std::string& folder, std::span<const Seed> drawings) {
+  installCollaboration();
+  bool good = platform::makeFolders(folder);
+  const auto write = [&](const std::string& name, const auto& fill) {
+    KyDbDatabase drawing;
+    share(drawing, 1);
+    fill(drawing);
+    good &= writeTextFile(folder + name, takeBlob(drawing));
+  };
+  for (const Seed& seed : drawings) write(seed.name, seed.fill);
+  for (size_t kind = 0; kind < kEntityMakers.size(); ++kind) {
+    write("entity" + std::to_string(kind), [kind](KyDbDatabase& drawing) {
+      const KyDbObjectId id = addEntity(drawing, kEntityMakers[kind]({1, 2, 0}));
+      KyDbObjectPointer<KyDbEntity>(id, KyDb::kForWrite)->setColorIndex(3);
+    });
+  }
+  write("defaults", [](KyDbDatabase& drawing) {
+    for (const QvIdRecord* each = drawing.GetInteriorData()->GetIdList()->first(); each; each = each->next) {
+      controlOf(drawing).InEdit(KyDbObjectId(each));
+    }
+  });
+  return good;
+}
+
 bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::string& body) {
   return writeTextFile(path, std::string(reinterpret_cast<const char*>(&head), sizeof head) + body);
 }
@@ -130,10 +162,7 @@ int main(int argc, char** argv) {
   const std::string folder = argv[1], bodies = folder + "/drawing_body/", files = folder + "/drawing_file/";
   bool good = platform::makeFolders(bodies) && platform::makeFolders(files);
 
-  const struct {
-    const char* name;
-    void (*fill)(KyDbDatabase&);
-  } drawings[] = {{"new", [](KyDbDatabase&) {}},
+  const Seed drawings[] = {{"new", [](KyDbDatabase&) {}},
                   {"mixed", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 1, 1); }},
                   {"nested", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 2, 1, 3); }},
                   {"filled", &fillDrawing},
@@ -160,6 +189,7 @@ int main(int argc, char** argv) {
 
   good &= writeTextSeeds(folder + "/shape_font/", folder + "/text_layout/");
   good &= writeHatchSeeds(folder + "/hatch_record/");
+  good &= writeBlobSeeds(folder + "/change_blob/", drawings);
 
   // The fuzzer of curves takes bare numbers.
   good &= platform::makeFolders(folder + "/curves") &&

@@ -1,7 +1,7 @@
 #include "database/ids/handle.h"
 
-#include <cinttypes>
-#include <cstdio>
+#include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <string>
 
@@ -22,4 +22,8 @@ QvStringA KyDbHandle::getString() const {
   return text;
 }
 
-void KyDbHandle::getIntoAsciiBuffer(char* buffer) const { std::snprintf(buffer, 17, "%" PRIX64, value_); }
+void KyDbHandle::getIntoAsciiBuffer(char* buffer) const {
+  const int digits = std::max(1, (static_cast<int>(std::bit_width(value_)) + 3) / 4);
+  for (int i = 0; i < digits; ++i) buffer[i] = "0123456789ABCDEF"[value_ >> 4 * (digits - 1 - i) & 15];
+  buffer[digits] = '\0';
+}

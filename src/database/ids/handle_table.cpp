@@ -10,8 +10,6 @@ namespace {
 constexpr uint64_t kPagedEnd = 10'000'000;
 constexpr uint64_t kLastOfDefaults = 300;
 constexpr uint64_t kLargestSmall = 0x00FF'FFFF'FFFF'FFFF;
-// Stands for "no handle of its own": anybody may have it, and nobody is found by it.
-constexpr uint64_t kShared = 0x00FF'FFFF'FFFF'FFF0;
 
 }  // namespace
 

@@ -14,6 +14,9 @@
 // count upwards; others are only given out once a start was set for them.
 class KyDbHandleTable {
  public:
+  // Stands for "no handle of its own": anybody may have it, and nobody is found by it.
+  static constexpr uint64_t kShared = 0x00FF'FFFF'FFFF'FFF0;
+
   // False for the null handle and for a taken one. An object that is in no file makes room for others.
   bool addHandle(KyDbHandle handle, KyDbObjectId id);
   // One that nobody has; it is taken once it is added.

@@ -50,7 +50,7 @@ void tellUndo(ChangeRecorder& recorder, QvIdRecord& record) {
 
 void tellCollaborators(ChangeShare& share, const QvIdRecord& record) {
   if (record.has(QvIdRecord::kNew)) {
-    if (!record.has(QvIdRecord::kErased)) share.added(KyDbObjectId(&record));
+    share.added(KyDbObjectId(&record));
   } else if (record.shareBits & QvIdRecord::kShareChanged) {
     share.edited(KyDbObjectId(&record));
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/ids/share_marks.h"
 #include "database/drawing/database.h"
 #include "database/objects/generated_name.h"
 
@@ -73,12 +74,18 @@ void KyDbDictionaryImp::fields(QvFields& f) {
   auto count = static_cast<int32_t>(entries.size());
   f.Long(count);
   if (f.reading()) {
+    std::map<KyDbObjectId, QvStringA> ofPeers;
+    for (const auto& [place, entry] : entries) {
+      if (qvIsMadeByPeer(entry.id)) ofPeers.emplace(entry.id, entry.key);
+    }
     removeAll();
     for (Entry entry; count > 0; --count) {
       f.String(entry.key);
       f.ObjectId(entry.id);
       add(entry.key, entry.id);
+      ofPeers.erase(entry.id);
     }
+    for (const auto& [id, key] : ofPeers) add(key, id);
   } else {
     for (auto& [place, entry] : entries) {
       f.String(entry.key);

@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "database/ids/share_marks.h"
 #include "database/drawing/database.h"
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
@@ -187,7 +188,7 @@ Kyad::ErrorStatus KyDbObject::readOwnFields(KyDbDwgFiler* filer) {
   if (filer->filerType() == KyDb::kUndoFiler) {
     KyDbObjectId dictionary;
     filer->readObjectId(&dictionary);
-    imp_->setExtensionDictionary(dictionary);
+    if (!qvIsMadeByPeer(imp_->extensionDictionary())) imp_->setExtensionDictionary(dictionary);
   }
   if (filer->getEntityFileVersion() >= kFirstVersionWithLaterFields) skipLaterFields(*filer);
   return Kyad::eOk;

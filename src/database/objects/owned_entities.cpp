@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "database/ids/share_marks.h"
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
 #include "database/objects/id_mapping.h"
@@ -106,7 +107,13 @@ Kyad::ErrorStatus QvOwnedEntities::getGeomExtents(KyDbExtents& extents) const {
 void QvOwnedEntities::fields(QvFields& f) {
   if (f.filer().filerType() != KyDb::kUndoFiler || !owner_.record()) return;
   if (ids().empty()) clear();
-  fileList(f, ids_, KyDbDwgFiler::Value::kObjectId, [&f](KyDbObjectId& id) { f.ObjectId(id); });
+  std::set<KyDbObjectId> ofPeers;
+  if (f.reading()) std::ranges::copy_if(ids_, std::inserter(ofPeers, ofPeers.end()), qvIsMadeByPeer);
+  fileList(f, ids_, KyDbDwgFiler::Value::kObjectId, [&](KyDbObjectId& id) {
+    f.ObjectId(id);
+    ofPeers.erase(id);
+  });
+  ids_.insert(ids_.end(), ofPeers.begin(), ofPeers.end());
   if (f.reading()) noteDrawing();
 }
 

@@ -38,8 +38,12 @@ void KyDbSymbolTableRecord::familyFields(QvFields& f) {
   QvStringA filed = name();
   f.String(filed);
   if (f.reading() && f.status() == Kyad::eOk) {
-    if (f.filer().filerType() == KyDb::kUndoFiler) {
+    const KyDb::FilerType type = f.filer().filerType();
+    if (type == KyDb::kUndoFiler) {
       recordImp()->restoreName(filed.c_str());
+    } else if (type == KyDb::kShareFiler) {
+      // Two records may exchange their names, and an erased one may have got another.
+      if (!filed.empty() && filed != name()) recordImp()->restoreName(filed.c_str());
     } else {
       recordImp()->setName(filed.c_str());
     }
@@ -189,8 +193,8 @@ bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStr
   if (iterator_) iterator_->entryLeaves(entry);
   auto node = entries_.extract(entry);
   node.key() = std::move(newName);
-  auto [place, end] = entries_.equal_range(node.key());
-  while (place != end && !(byAge && place->second > node.mapped())) ++place;
+  auto [first, place] = entries_.equal_range(node.key());
+  while (byAge && place != first && std::prev(place)->second > node.mapped()) --place;
   entries_.insert(place, std::move(node));
   return true;
 }
