@@ -77,7 +77,10 @@ Kyad::ErrorStatus dwgInNurbCurve2d(KyDbDwgFiler* filer, KyGeNurbCurve2d& curve) 
   if (record.fitPoints.length() < 2) return Kyad::eOk;
 
   const KyGeTol tol(record.vectorTol, record.pointTol);
-  if (curve.setFitData(record.fitPoints, record.startTangent, record.endTangent, tol, false, true)
+  // A new fit would differ from the collaborator's curve in the last digits.
+  const bool keepsCurve = filer->filerType() == KyDb::kShareFiler && curve.numControlPoints() > 0;
+  if (!keepsCurve &&
+      curve.setFitData(record.fitPoints, record.startTangent, record.endTangent, tol, false, true)
           .hasFitData())
     return Kyad::eOk;
   KgeNurbCurve stored = curve.kernelCurve();

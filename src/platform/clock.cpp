@@ -11,7 +11,13 @@ LocalTime localTime() {
   const std::time_t now = exact / 1000;
   std::tm local{};
   localtime_r(&now, &local);
-  return {local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec, static_cast<int>(exact % 1000)};
+  return {local.tm_year + 1900,
+          local.tm_mon + 1,
+          local.tm_mday,
+          local.tm_hour,
+          local.tm_min,
+          local.tm_sec,
+          static_cast<int>(exact % 1000)};
 }
 
 uint64_t getTickMs() {

@@ -81,8 +81,8 @@ class CQvDataMemBlockArchive {
   KY_ARCHIVE_NUMBERS(KY_ARCHIVE_PAIR)
 #undef KY_ARCHIVE_PAIR
 
-  // A count, and unless that is 0 the bytes and a zero. What is read ends at its first zero, and is empty when
-  // it doesn't fit.
+  // A count, and unless that is 0 the bytes and a zero. What is read ends at its first zero, and is empty
+  // when it doesn't fit.
   void writeString(std::string_view bytes);
   std::string_view takeString();
   QvStringA readString() { return QvStringA::fromBytes(takeString()); }

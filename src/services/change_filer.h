@@ -9,9 +9,9 @@
 
 class KyDbDatabase;
 
-// Files objects into a change blob and out of one. Ids travel as the texts of handles, so they mean the same in
-// every copy of the drawing; those of other drawings, and of objects that are in no file, travel as null. Once
-// a read didn't fit, every read gives 0 and eDataShort.
+// Files objects into a change blob and out of one. Ids travel as the texts of handles, so they mean the same
+// in every copy of the drawing; those of other drawings, and of objects that are in no file, travel as null.
+// Once a read didn't fit, every read gives 0 and eDataShort.
 class QvCooperateDwgFiler final : public KyDbDwgFiler {
  public:
   // It owns neither.

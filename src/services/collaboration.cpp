@@ -53,7 +53,8 @@ void QvCoordinateControl::InAdd(const KyDbObjectId& id) {
 
 // Each record carries the object as it is in the end, so further edits only renew the last one.
 void QvCoordinateControl::InEdit(const KyDbObjectId& id) {
-  if (Change* change = changeOf(id)) change->edited[change->added && change->edited[0] ? 1 : 0] = AllocOptNum();
+  if (Change* change = changeOf(id))
+    change->edited[change->added && change->edited[0] ? 1 : 0] = AllocOptNum();
 }
 
 // A dimension makes its block when someone looks. It does so now, or each copy would make one of its own.
@@ -67,7 +68,7 @@ void QvCoordinateControl::finishDimensions() {
     auto* dimension = peekLive<KyDbDimension>(id);
     if (!dimension) continue;
     KyDbDimensionImp& imp = *dimension->getKyDbDimensionImp();
-    if (imp.hasLayout()) imp.updateDimBlock(&database_, dimension, false);
+    imp.updateDimBlock(&database_, dimension, false);
     // A peer's change that still names this block may win over the next one made here.
     QvDim::shareBlock(dimension->dimBlockId());
   }

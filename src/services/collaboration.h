@@ -14,8 +14,8 @@ class QvCooperateDwgFiler;
 class QvDocArx;
 
 // A change blob is this head, a count of four bytes, and that many records. Each has the size of its data, a
-// byte that is 1 for a new object, four texts (handle, class, and of a new object its owner's handle and its key
-// in a dictionary), and the data: all that the object files.
+// byte that is 1 for a new object, four texts (handle, class, and of a new object its owner's handle and its
+// key in a dictionary), and the data: all that the object files.
 #pragma pack(push, 1)
 struct QvChangeBlobHead {
   uint64_t workId = 0, userId = 0;  // of the sender
@@ -30,12 +30,12 @@ static_assert(sizeof(QvChangeBlobHead) == 61);
 struct QvCoordinateObjectData {
   bool added = false;
   std::string_view handle, className, ownerHandle, dictionaryKey, data;
-  KyDbObjectId made;           // the object of an added record, once it stands in the drawing
+  KyDbObjectId made;            // the object of an added record, once it stands in the drawing
   bool isThereAlready = false;  // an added one
 };
 
-// Keeps copies of one drawing in step: it gathers what was added and changed here into blobs, and applies those
-// of the other copies. It does nothing until it is enabled and has both ids.
+// Keeps copies of one drawing in step: it gathers what was added and changed here into blobs, and applies
+// those of the other copies. It does nothing until it is enabled and has both ids.
 class QvCoordinateControl : public ChangeShare {
  public:
   // What `setBinData` tells the host of records that it skipped.
@@ -59,8 +59,8 @@ class QvCoordinateControl : public ChangeShare {
   // All changes since the last blob, which are forgotten then. The caller releases `data` with `free`. False,
   // and nothing forgotten, when there are none or no memory holds them.
   bool getBinData(void*& data, unsigned int& size, QvOnTimerInfo* info = nullptr);
-  // Applies a blob, which stays the caller's. 1 when any of its records was applied, else 0. The drawing's own
-  // blobs must come here too, in their place among the others: they restore what earlier ones overwrote.
+  // Applies a blob, which stays the caller's. 1 when any of its records was applied, else 0. The drawing's
+  // own blobs must come here too, in their place among the others: they restore what earlier ones overwrote.
   int setBinData(const void* data, unsigned int size, QvOnTimerInfo* info = nullptr);
 
  protected:

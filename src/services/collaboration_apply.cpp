@@ -44,8 +44,8 @@ std::optional<std::vector<Record>> readFrame(QvDataArchiveBase& archive, QvChang
 // Null for a name that no class of objects in drawings carries.
 KyRxObject* create(std::string_view className) {
   const KyRxClass* itsClass = Qv::ClassDictionaryAt(QvStringA::fromBytes(className));
-  const bool fits =
-      itsClass && itsClass->isDerivedFrom(KyDbObject::desc()) && !itsClass->isDerivedFrom(KyDbDatabase::desc());
+  const bool fits = itsClass && itsClass->isDerivedFrom(KyDbObject::desc()) &&
+                    !itsClass->isDerivedFrom(KyDbDatabase::desc());
   return fits ? itsClass->create() : nullptr;
 }
 
@@ -69,7 +69,8 @@ Kyad::ErrorStatus addExtensionDictionary(KyDbObject& owner, KyDbObject& dictiona
 Kyad::ErrorStatus giveTo(KyDbObject& owner, KyDbObject& object, std::string_view key) {
   auto* dictionary = KyDbDictionary::cast(&owner);
   if (object.isA() == KyDbDictionary::desc() && !dictionary) return addExtensionDictionary(owner, object);
-  if (auto* block = KyDbBlockTableRecord::cast(&owner)) return block->appendAcDbEntity(KyDbEntity::cast(&object));
+  if (auto* block = KyDbBlockTableRecord::cast(&owner))
+    return block->appendAcDbEntity(KyDbEntity::cast(&object));
   if (auto* table = KyDbSymbolTable::cast(&owner)) {
     return belongsIn(*table, object) ? table->add(KyDbSymbolTableRecord::cast(&object)) : Kyad::eWrongClass;
   }
@@ -89,8 +90,9 @@ Kyad::ErrorStatus giveTo(KyDbObject& owner, KyDbObject& object, std::string_view
 // Without these a drawing can't be saved, or its file not be opened.
 bool isIndispensable(const KyDbObject& object) {
   const KyDbDatabase& database = *object.database();
-  const auto ids = {database.modelSpace(),        database.modelSpaceLayoutId(), database.namedObjectsDictionaryId(),
-                    database.groupDictionaryId(), database.layoutDictionaryId(), database.mLStyleDictionaryId()};
+  const auto ids = {
+      database.modelSpace(),        database.modelSpaceLayoutId(), database.namedObjectsDictionaryId(),
+      database.groupDictionaryId(), database.layoutDictionaryId(), database.mLStyleDictionaryId()};
   return KyDbSymbolTable::cast(&object) || std::ranges::find(ids, object.objectId()) != ids.end();
 }
 
@@ -183,8 +185,8 @@ bool QvCoordinateControl::fileIn(const Record& record, KyDbObject& object) {
   return false;
 }
 
-// The fields are tried on a spare object. Unlike a snapshot of the real one, that costs no more than the record
-// is long.
+// The fields are tried on a spare object. Unlike a snapshot of the real one, that costs no more than the
+// record is long.
 bool QvCoordinateControl::makesSense(const Record& edit, const KyDbObject& object) {
   if (edit.className != object.isA()->name()) return false;
   const std::unique_ptr<KyRxObject> spare(object.isA()->create());

@@ -36,8 +36,9 @@ void QvCoordinateLog::write(Level level, const char* format, ...) {
   std::vsnprintf(message, sizeof message, format, arguments);
   va_end(arguments);
   const platform::LocalTime now = platform::localTime();
-  std::snprintf(head, sizeof head, "[%04d-%02d-%02d %02d:%02d:%02d.%03d][%s][work:%" PRIu64 ",user:%" PRIu64 "] ",
-                now.year, now.month, now.day, now.hour, now.minute, now.second, now.millisecond,
+  std::snprintf(head, sizeof head,
+                "[%04d-%02d-%02d %02d:%02d:%02d.%03d][%s][work:%" PRIu64 ",user:%" PRIu64 "] ", now.year,
+                now.month, now.day, now.hour, now.minute, now.second, now.millisecond,
                 level == kError ? "ERROR" : "INFO", workId_.load(), userId_.load());
   const std::string line = prefix() + head + message;
   std::printf("%s\n", line.c_str());

@@ -5,8 +5,8 @@
 #include <mutex>
 #include <string>
 
-// One line for each event of collaboration, on standard output and in one file a day. Any thread may use it. It
-// writes nothing until it is enabled.
+// One line for each event of collaboration, on standard output and in one file a day. Any thread may use it.
+// It writes nothing until it is enabled.
 class QvCoordinateLog {
  public:
   enum Level : int32_t { kError = 0, kInfo = 1 };

@@ -15,8 +15,8 @@
 #include "foundation/configuration.h"
 #include "foundation/file.h"
 #include "reopening.h"
-#include "text/test_fonts.h"
 #include "services/copies.h"
+#include "text/test_fonts.h"
 
 namespace {
 
@@ -163,15 +163,15 @@ int main(int argc, char** argv) {
   bool good = platform::makeFolders(bodies) && platform::makeFolders(files);
 
   const Seed drawings[] = {{"new", [](KyDbDatabase&) {}},
-                  {"mixed", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 1, 1); }},
-                  {"nested", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 2, 1, 3); }},
-                  {"filled", &fillDrawing},
-                  {"dimensioned", &addDimensions},
-                  {"extended", &addExtension},
-                  {"curves", &addCurves},
-                  {"clipped", &addClippedBlocks},
-                  {"hatched", &addHatches},
-                  {"texts", &addTexts}};
+                           {"mixed", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 1, 1); }},
+                           {"nested", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 2, 1, 3); }},
+                           {"filled", &fillDrawing},
+                           {"dimensioned", &addDimensions},
+                           {"extended", &addExtension},
+                           {"curves", &addCurves},
+                           {"clipped", &addClippedBlocks},
+                           {"hatched", &addHatches},
+                           {"texts", &addTexts}};
   for (const auto& seed : drawings) {
     KyDbDatabase drawing;
     seed.fill(drawing);

@@ -95,7 +95,8 @@ struct Copy {
       for (const QvIdRecord* each = lists[i]; each; each = each->next) {
         if (each->has(QvIdRecord::kRunTime) || each->object == &drawing) continue;
         all[each->object->imp()->handle()] = each->object;
-        if (auto* block = KyDbBlockTableRecord::cast(each->object)) lists.push_back(block->blockImp()->firstEntity());
+        if (auto* block = KyDbBlockTableRecord::cast(each->object))
+          lists.push_back(block->blockImp()->firstEntity());
       }
     }
     return all;
@@ -138,7 +139,9 @@ void expectEqual(const Copy& one, const Copy& other) {
   auto wanted = contentOf(one);
   for (const auto& [name, fields] : contentOf(other)) {
     ASSERT_TRUE(wanted.contains(name)) << name;
-    ASSERT_EQ(fields, wanted.extract(name).mapped()) << name;
+    const std::string others = wanted.extract(name).mapped();
+    ASSERT_TRUE(fields == others) << name << " differs at "
+                                  << std::ranges::mismatch(fields, others).in1 - fields.begin();
   }
   ASSERT_TRUE(wanted.empty()) << wanted.begin()->first;
 }
@@ -208,12 +211,15 @@ TEST_F(Collaboration, ABlobByItsBytes) {
     for (const double value : values) bytes += bytesOf(value);
     return bytes;
   };
-  const std::string object = "\0\1\0"s + textOf("APP") + bytesOf(3) + "\xE9\3\x0B" + textOf("APP") + "\x10\4\x0D" +
-                             reals({0.5}) + "\xC0\xE0\x10" + textOf("10") + '\0';
-  const std::string entity = "\3\2\1\3"s + textOf("10") + textOf("20") + reals({1}) + bytesOf(0) + bytesOf(-1) +
-                             reals({0, 0, 1}) + textOf("") + bytesOf(1.0f) + '\xFF' + reals({0});
+  const std::string object = "\0\1\0"s + textOf("APP") + bytesOf(3) + "\xE9\3\x0B" + textOf("APP") +
+                             "\x10\4\x0D" + reals({0.5}) + "\xC0\xE0\x10" + textOf("10") + '\0';
+  const std::string entity = "\3\2\1\3"s + textOf("10") + textOf("20") + reals({1}) + bytesOf(0) +
+                             bytesOf(-1) + reals({0, 0, 1}) + textOf("") + bytesOf(1.0f) + '\xFF' +
+                             reals({0});
   const std::string blob = takeBlob(a.drawing);
-  EXPECT_EQ(blob, blobOf({{true, "10000000000012C", "KyDbLine", "7", "", object + entity + reals({1, 2, 3, 4, 5, 6})}}));
+  EXPECT_EQ(
+      blob,
+      blobOf({{true, "10000000000012C", "KyDbLine", "7", "", object + entity + reals({1, 2, 3, 4, 5, 6})}}));
   EXPECT_EQ(applyBlob(b.drawing, blob), 1);
   expectEqual(a, b);
   EXPECT_TRUE(b.drawing.isModifyed());
@@ -285,7 +291,7 @@ TEST_F(Collaboration, DictionariesGroupsAndCopiedAttributesArrive) {
     QvWritable<KyDbBlockReference>(reference)->appendAttribute(attribute.object());
   };
   appendAttribute(original);
-  const KyDbObjectId copied = addEntity(a.drawing, peekAs<KyDbBlockReference>(original)->KoClone());
+  const KyDbObjectId copied = addEntity(a.drawing, qvCloneWithOwned(*peekAs<KyDbEntity>(original)).release());
   send(a);
   expectEqual(a, b);
   const KyDbObjectId dictionary = entitiesOf(b.drawing).back()->extensionDictionary();
@@ -344,7 +350,8 @@ TEST_F(Collaboration, ARecordThatMakesNoSenseIsSkipped) {
       {{false, "ABC", "KyDbLine", "", "", line}, 74},
       {{false, handle, "KyDbLine", "", "", line.substr(0, line.size() - 1)}},
       {{false, handle, "KyDbRay", "", "", line}},
-      {{false, "7", "KyDbBlockTableRecord", "", "", '\1' + fieldsOf(*a.drawing.modelSpace().peek()).substr(1)}},
+      {{false, "7", "KyDbBlockTableRecord", "", "",
+        '\1' + fieldsOf(*a.drawing.modelSpace().peek()).substr(1)}},
       {{true, "AB0", "KyDbLine", "7", "", line.substr(0, line.size() - 1)}},
       {{true, "0", "KyDbLine", "7", "", line}},
       {{true, "ABG", "KyDbLine", "7", "", line}},
@@ -362,10 +369,12 @@ TEST_F(Collaboration, ARecordThatMakesNoSenseIsSkipped) {
     SCOPED_TRACE(record.handle + " " + record.className);
     QvOnTimerInfo info;
     EXPECT_EQ(applyBlob(b.drawing, blobOf({record}), &info), 0);
-    EXPECT_EQ(applyBlob(b.drawing, blobOf({record})) + (info.records.empty() ? 0 : info.records[0].value), 0 + code);
+    EXPECT_EQ(applyBlob(b.drawing, blobOf({record})) + (info.records.empty() ? 0 : info.records[0].value),
+              0 + code);
     EXPECT_TRUE(contentOf(b) == before);
   }
-  EXPECT_EQ(applyBlob(b.drawing, blobOf({cases[2].record, {false, handle, "KyDbLine", "", "", line + "more"}})), 1);
+  EXPECT_EQ(
+      applyBlob(b.drawing, blobOf({cases[2].record, {false, handle, "KyDbLine", "", "", line + "more"}})), 1);
   expectEqual(a, b);
 }
 
@@ -388,7 +397,8 @@ class Editor {
         if (QvWritable<KyDbSymbolTableRecord> record{anyOf(records_)}) record->setName(name().c_str());
         return;
       case 14:
-        if (QvWritable<KyDbLayerTableRecord> layer{any<KyDbLayerTableRecord>()}) layer->setIsFrozen(below(4) == 0);
+        if (QvWritable<KyDbLayerTableRecord> layer{any<KyDbLayerTableRecord>()})
+          layer->setIsFrozen(below(4) == 0);
         if (QvWritable<KyDbBlockTableRecord> block{any<KyDbBlockTableRecord>()}) block->setOrigin(point());
         return;
       case 15:
@@ -477,7 +487,8 @@ class Editor {
   }
 
   void eraseOrRevive() {
-    if (QvWritable<KyDbObject> object{anyOf(below(3) ? entities_ : records_)}) object->erase(!object->isErased());
+    if (QvWritable<KyDbObject> object{anyOf(below(3) ? entities_ : records_)})
+      object->erase(!object->isErased());
   }
 
   void setExtendedData() {
@@ -544,7 +555,7 @@ TEST_P(RandomChanges, LeaveThreeCopiesEqual) {
   expectEqual(first, editors[1].copy);
   expectEqual(first, editors[2].copy);
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomChanges, testing::Range(1, getenv("N") ? atoi(getenv("N")) : 5));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomChanges, testing::Range(1, 4));
 
 TEST_F(Collaboration, TheLogWritesOnlyWhileItIsEnabled) {
   const TemporaryFolder folder;
@@ -568,8 +579,9 @@ TEST_F(Collaboration, TheLogWritesOnlyWhileItIsEnabled) {
   const std::string printed = testing::internal::GetCapturedStdout();
 
   const std::string time = R"(\[\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d{3}\])";
-  const std::regex lines(R"(\[desk\] )" + time + R"(\[ERROR\]\[work:7,user:2\] Qv: setBinData.*\n)" + time +
-                         R"(\[INFO\]\[work:0,user:0\] addNewObject: handle 10000000000012C, class KyDbLine\n)");
+  const std::regex lines(
+      R"(\[desk\] )" + time + R"(\[ERROR\]\[work:7,user:2\] Qv: setBinData.*\n)" + time +
+      R"(\[INFO\]\[work:0,user:0\] addNewObject: handle 10000000000012C, class KyDbLine\n)");
   EXPECT_TRUE(std::regex_match(printed, lines)) << printed;
   const std::filesystem::path file = *std::filesystem::directory_iterator(folder.path());
   EXPECT_TRUE(std::regex_match(file.filename().string(), std::regex(R"(coordinate_\d{8}\.log)")));

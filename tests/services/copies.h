@@ -90,7 +90,8 @@ inline const std::vector<KyDbEntity* (*)(const KyGePoint3d&)> kEntityMakers = {
     FILL(KyDbWipeout, made.setVertices({at, NEAR(2, 0), NEAR(0, 2)})),
     FILL(KyDbQvRegion, made.addContour({at, NEAR(2, 0), NEAR(0, 2)})),
     FILL(KyDbOle2Frame, made.setCompoundDocument(reinterpret_cast<const uint8_t*>("abc"), 3)),
-    FILL(KyDbCustomEntity, made.setTypeName("valve"), KyDbCustomEntityDwgFiler(made.getMap()).SetPoint("at", at)),
+    FILL(KyDbCustomEntity, made.setTypeName("valve"),
+         KyDbCustomEntityDwgFiler(made.getMap()).SetPoint("at", at)),
 };
 #undef FILL
 #undef MAKE

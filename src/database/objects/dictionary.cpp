@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "database/ids/share_marks.h"
 #include "database/drawing/database.h"
+#include "database/ids/share_marks.h"
 #include "database/objects/generated_name.h"
 
 namespace {

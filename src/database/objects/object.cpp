@@ -3,8 +3,8 @@
 #include <stdexcept>
 #include <utility>
 
-#include "database/ids/share_marks.h"
 #include "database/drawing/database.h"
+#include "database/ids/share_marks.h"
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
 #include "database/values/memory_filer.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "database/ids/share_marks.h"
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
+#include "database/ids/share_marks.h"
 #include "database/objects/id_mapping.h"
 #include "database/tables/box_measurement.h"
 #include "database/values/filed_list.h"
