@@ -8,6 +8,14 @@ void QvClipPoints::AddClipBoundary(std::span<const KyGePoint2d> loop, bool inver
   add(std::make_shared<const Loop>(Loop{{loop.begin(), loop.end()}, inverted, QvRect::around(loop)}));
 }
 
+void QvClipPoints::AddClipOutline(std::span<const KyGePoint2d> corners, bool inverted) {
+  if (corners.empty()) return;
+  const QvRect box = QvRect::around(corners);
+  std::vector<KyGePoint2d> loop(corners.begin(), corners.end());
+  loop.insert(loop.end(), {corners.front(), box.min(), box.max()});
+  AddClipBoundary(loop, inverted);
+}
+
 void QvClipPoints::AddClipBoundaries(const QvClipPoints& other) {
   for (size_t i = 0, count = other.loops_.size(); i < count; ++i) add(other.loops_[i]);
 }

@@ -23,6 +23,8 @@ class QvClipPoints final : public QvCounted {
   explicit QvClipPoints(uint32_t id) : id(id) {}
 
   void AddClipBoundary(std::span<const KyGePoint2d> points, bool inverted);
+  // The same from the corners alone.
+  void AddClipOutline(std::span<const KyGePoint2d> corners, bool inverted);
   // All loops of an enclosing record, which both then share.
   void AddClipBoundaries(const QvClipPoints& other);
   const std::vector<std::shared_ptr<const Loop>>& loops() const { return loops_; }

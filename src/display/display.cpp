@@ -135,12 +135,6 @@ bool QvDisplay::GetAllStaticObjectDisplayData(Units& staticObjects, QvDisplayHan
   return display != nullptr;
 }
 
-// No view has a rendering manager.
-bool QvDisplay::UpdateDisplay(QvDocBase*, QvDisplayHandle*, const KyGeMatrix3d&, const KyGeMatrix3d&, bool) {
-  return false;
-}
-bool QvDisplay::UpdateDynmicDrawDisplay(QvDocBase*, QvDisplayHandle*, bool) { return false; }
-
 QvDisplayHandle& QvDispalyTable::NewDisplay(const QvViewSurface& surface) {
   return *unnamed_.emplace_back(QvDisplay::InitDisplay(&surface));
 }

@@ -104,7 +104,8 @@ class QvDisplay {
                                        Units& virtualUnits, QvDisplayHandle* display);
   static bool GetAllStaticObjectDisplayData(Units& staticObjects, QvDisplayHandle* display);
 
-  // One frame. False for a document whose view has nothing to render with.
+  // One frame, for which a stale display of the current layout is drawn first. False for a document whose
+  // view has nothing to render with.
   static bool UpdateDisplay(QvDocBase* document, QvDisplayHandle* display, const KyGeMatrix3d& view,
                             const KyGeMatrix3d& projection, bool fullRedraw);
   static bool UpdateDynmicDrawDisplay(QvDocBase* document, QvDisplayHandle* display, bool flag);

@@ -59,6 +59,7 @@ struct QvBuildSettings {
   int32_t drawOrderMode = 1;
   bool isBlackWhite = false;
   bool withBackgrounds = true;
+  bool drawsInstances = false;  // blocks that are marked for it are left to the view's own displays of them
 };
 
 // Drawing waits until someone asks. A display is stale, which is how it begins, or drawn.

@@ -93,6 +93,8 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   // Of a paper space: 0 or 1, as its layout scales linetypes; -1 in model space.
   void setViewScale(double scale) { viewScale_ = scale; }
   double viewScale() const { return viewScale_; }
+  // On every linetype scale. Answers the old one.
+  double setLinetypeScaleFactor(double factor) { return std::exchange(linetypeScaleFactor_, factor); }
   void setBlackWhiteDisplay(bool on) { isBlackWhite_ = on; }
   bool isBlackWhiteDisplay() const { return isBlackWhite_; }
 
@@ -169,7 +171,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   QvDrawTextureManager* const textures_;
   GraphUnitOpt* const options_;
   QvDisplaySources* sources_ = nullptr;
-  const double linetypeScaleFactor_;
+  double linetypeScaleFactor_;
   KyDbObjectId layerZero_;
   KyCmColor wipeoutColor_;
   int32_t codePage_, pdmode_ = 0, xclipframe_ = 0, fillmode_ = 1;

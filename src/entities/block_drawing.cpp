@@ -14,6 +14,7 @@
 #include "entities/block_reference.h"
 #include "entities/mtext.h"
 #include "entities/spatial_filter.h"
+#include "entities/viewport.h"
 #include "foundation/log.h"
 
 // How a block reference draws its block.
@@ -30,13 +31,21 @@ void eachEntity(const KyDbBlockTableRecord& block, bool isOldestFirst, Visit vis
   }
 }
 
-// The depths of a block's entities have to fit between two of the space.
-double drawOrderFactorOf(const KyDbBlockTableRecord& block) {
-  const int32_t count = block.blockImp()->getAppendAcDbEntityCount();
-  return count > 1000 ? 0.001 : count > 10 ? 0.01 : count > 2 ? 0.1 : 1;
+// Instances are made where references and viewports alone lead: not in dimensions, nor in other drawings.
+bool canHaveInstance(const KyDbBlockReference& reference, const KyGiSubEntityTraitsImp& traits) {
+  const auto leadsOn = [](KyDbObjectId id) {
+    return peekAs<KyDbBlockReference>(id) || peekAs<KyDbViewport>(id);
+  };
+  return reference.database() == traits.database() && peekAs<KyDbBlockTableRecord>(reference.ownerId()) &&
+         std::all_of(traits.subEntityIds().begin(), traits.subEntityIds().end(), leadsOn);
 }
 
 }  // namespace
+
+double KyDbBlockReference::drawOrderFactorOf(const KyDbBlockTableRecord& block) {
+  const int32_t count = block.blockImp()->getAppendAcDbEntityCount();
+  return count > 1000 ? 0.001 : count > 10 ? 0.01 : count > 2 ? 0.1 : 1;
+}
 
 // One drawing of a reference. All that it does to the traits ends with it.
 class KyDbBlockReference::Drawing {
@@ -278,7 +287,8 @@ bool KyDbBlockReference::worldDrawImp(KyGiWorldDraw* draw, const KyGeMatrix3d* t
   if (engine) engine->subEntityTraitsImp()->noteRead(block_);
   if (!block_.isValid() || !engine) return false;
   if (draw->regenType() == kKyGiForDragging) return worldDrawForDragDisplay(draw);
-  const bool isInstance = draw->regenType() == kKyGiStandardDisplay && isInstanceworldDraw();
+  const bool isInstance = draw->regenType() == kKyGiStandardDisplay && isInstanceworldDraw() &&
+                          canHaveInstance(*this, *engine->subEntityTraitsImp());
   if (isInstance) worldDrawSelectInstance(draw);
   Drawing(*this, *engine, false).draw(transform ? *transform : blockTransform(false), isInstance);
   return true;
@@ -293,14 +303,18 @@ bool KyDbBlockReference::worldDrawForDragDisplay(KyGiWorldDraw* draw) {
 bool KyDbBlockReference::worldDrawSelectInstance(KyGiWorldDraw* draw) {
   KyDbExtents box;
   if (getGeomExtents(box, true) != Kyad::eOk) box = KyDbExtents(position_, position_);
-  if (auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry())) {
-    geometry->SelectLine(box.minPoint(), box.maxPoint());
-  }
+  auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
+  // Inside a turned block two corners would not hold it.
+  if (!geometry || !box.transformBy(geometry->getTransformMatrix())) return true;
+  GraphUnitOpt& options = *geometry->GetGraphUnitOpt();
+  options.displayParam = draw->getSubEntityTraitsImp()->getDisplayParam();
+  options.AddSelectLine(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
   return true;
 }
 
 bool KyDbBlockReference::isInstanceworldDraw() const {
-  return drawsBlockInstances && block() && block()->isInstanceworldDraw();
+  return drawsBlockInstances && block() && block()->isInstanceworldDraw() &&
+         !block()->isFromExternalReference();
 }
 
 std::unique_ptr<QvFilter> KyDbBlockReference::InitFilter(const KyGeMatrix3d& placement) const {

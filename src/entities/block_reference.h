@@ -113,6 +113,8 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   // then sets the switch.
   bool isInstanceworldDraw() const;
   static bool drawsBlockInstances;
+  // The depths of a block's entities have to fit between two of the space.
+  static double drawOrderFactorOf(const KyDbBlockTableRecord& block);
   // The block's entities are drawn in their draw order.
   bool isSortDrawEntity() const;
   void setSortDrawEntity(bool on);

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "view/app_functions.h"
 #include "view/space_building.h"
 
 class KyApDocument;
@@ -45,6 +46,9 @@ class QvDrawAppFunctionAbstract {
   virtual void engineStarted() {}
   virtual void engineStopping() {}
 };
+
+// All hooks as they are without such a program.
+class QvDrawNoAppFunction : public QvArxNoAppFunction, public QvDrawAppFunctionAbstract {};
 
 // Not owned; null for none.
 void setDrawHook(QvDrawAppFunctionAbstract* hook);

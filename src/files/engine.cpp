@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "database/runtime/engine_switches.h"
 #include "database/runtime/globals.h"
 #include "display/font_bridge.h"
 #include "entities/intersection.h"
@@ -89,14 +90,23 @@ void connectRooms() {
   installDocuments();
 }
 
+// A program that draws by itself may have set its hook before.
+void installAppFunctions() {
+  auto* functions = new QvDrawNoAppFunction;
+  setAppFunction(functions);
+  setAppCallbacks(functions);
+  if (!drawHook()) setDrawHook(functions);
+}
+
 void start() {
   selectDrawMode(false);
   getDrawData() = std::make_unique<QvDrawData>();
   IQvFile::Init(&getDrawData()->file);
   connectRooms();
   initKernel();
+  installAppFunctions();
   Qv::InitArx();
-  if (drawHook()) drawHook()->engineStarted();
+  drawHook()->engineStarted();
   viewPortEditContainer();
   isRunning = true;
 }
@@ -136,14 +146,22 @@ bool uninitDrawEngine() {
   releaseKernel();
   Qv::UnInitArx();
   setDrawHook(nullptr);
+  releaseAppFunction();
   QvPromptManager::release();
   return true;
 }
 
 bool engineRunning() { return isRunning; }
 
+void QvOcxObjectDatabaseReactor::databaseReInit() {
+  Qv::GetFreeJsObjectManager()->freeDatabaseidIndex();
+  control_.document().dynamicDisplay.reset();
+}
+
 QvOcxObject::QvOcxObject()
-    : document_(std::make_unique<QvDocArx>()), hostObject_(getDrawData()->program->onControlCreated(*this)) {
+    : document_(std::make_unique<COcxDoc>(this)),
+      hostObject_(getDrawData()->program->onControlCreated(*this)) {
+  database().addReactor(&reactor_);
   KyApDocManager::kyDocManager()->FireDocumentCreatedEvent(document_->KyApDoc());
 }
 
@@ -153,11 +171,11 @@ QvOcxObject::~QvOcxObject() {
   getDrawData()->program->onControlDestroyed(*this);
 }
 
-QvOcxObject* createDrawView(int32_t width, int32_t height, const std::string&, void*, bool, int32_t, int32_t,
-                            stuCreateQvDrawParam*) {
+QvOcxObject* createDrawView(int32_t width, int32_t height, const std::string& name, void* window, bool flag,
+                            int32_t a, int32_t b, stuCreateQvDrawParam* param) {
   if (!isRunning) return nullptr;
   QvOcxObject& control = *getDrawData()->controls.emplace_back(std::make_unique<QvOcxObject>());
-  control.document().CreateView(width, height);
+  control.document().CreateView(width, height, name, window, flag, a, b, param);
   Qv::SetActiveDoc(&control.document());
   return &control;
 }

@@ -7,14 +7,12 @@
 #include <utility>
 
 #include "files/drawing_writer.h"
-#include "view/document.h"
+#include "view/control_document.h"
 
 // The engine as a program around it sees it: start and stop, and the documents in which drawings are opened,
 // shown and saved.
 
 class QvOcxObject;
-
-struct stuCreateQvDrawParam;  // a program with windows knows its own
 
 // What the engine offers to the program.
 class IKernel {
@@ -55,6 +53,16 @@ bool initDrawEngine(std::unique_ptr<IQvDraw> program = nullptr);
 bool uninitDrawEngine();
 bool engineRunning();
 
+// Lets go of what a control keeps of its drawing when that starts anew.
+class QvOcxObjectDatabaseReactor final : public KyDbDatabaseReactor {
+ public:
+  explicit QvOcxObjectDatabaseReactor(QvOcxObject& control) : control_(control) {}
+  void databaseReInit() override;
+
+ private:
+  QvOcxObject& control_;
+};
+
 // A document with its drawing. The engine owns it.
 class QvOcxObject {
  public:
@@ -63,13 +71,14 @@ class QvOcxObject {
   QvOcxObject(const QvOcxObject&) = delete;
   QvOcxObject& operator=(const QvOcxObject&) = delete;
 
-  QvDocArx& document() { return *document_; }
+  COcxDoc& document() { return *document_; }
   KyDbDatabase& database() { return *document_->DataBase(); }
   // What the program answered when it was told of this control.
   void* hostObject() const { return hostObject_; }
 
  private:
-  std::unique_ptr<QvDocArx> document_;
+  QvOcxObjectDatabaseReactor reactor_{*this};  // outlives the drawing
+  std::unique_ptr<COcxDoc> document_;
   void* hostObject_;
 };
 

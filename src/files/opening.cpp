@@ -13,6 +13,7 @@
 #include "services/zoom.h"
 #include "view/document_manager.h"
 #include "view/regeneration.h"
+#include "view/viewport_edit.h"
 
 // Opening a drawing in a document.
 
@@ -46,6 +47,13 @@ Kyad::ErrorStatus read(KyDbDatabase& database, const std::string& path, Qv::File
     if (options) options->extractedImages = static_cast<int32_t>(param.images.size());
   }
   return status;
+}
+
+// What a renderer keeps, and what the user is in the middle of, belongs to the drawing that was open.
+void leaveDrawing(COcxDoc& document) {
+  document.GetView()->renderers().Clear();
+  document.endBlockEdit(true);
+  if (!hasNoViewPortEdit()) document.endViewPortEdit(true);
 }
 
 // As the drawing was last seen.
@@ -86,6 +94,7 @@ bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, int32_t 
   KyDbDatabase& database = control->database();
   KyDbDatabaseImp& data = *database.GetInteriorData();
   selectDrawMode(false);
+  leaveDrawing(control->document());
   if (path.empty()) {
     Qv::writeLog("QvDraw::ReadFile FileName Emtpy", Qv::kLogError);
     database.readDwgFile(path);

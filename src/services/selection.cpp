@@ -11,6 +11,7 @@
 #include "database/tables/layer_record.h"
 #include "services/selection_filter.h"
 #include "view/document.h"
+#include "view/instance_selection.h"
 #include "view/regeneration.h"
 
 namespace {
@@ -87,8 +88,10 @@ Ids entitiesOf(std::unique_ptr<SpaceDataForGet> hits) {
 
 Ids inRectangle(QvDisplayHandle& display, const KyGePoint2d& corner, const KyGePoint2d& opposite,
                 SpaceData::GetFlag kind) {
-  return entitiesOf(
+  Ids ids = entitiesOf(
       QvDisplay::GetFastSelectData(corner.x, corner.y, opposite.x, opposite.y, &display, kind, true, 0, 0));
+  judgeInstancesInRect(ids, *Qv::ActiveArxDoc(), corner, opposite, kind);
+  return ids;
 }
 
 Ids betweenCorners(QvDisplayHandle& display, const void* first, const void* second, SpaceData::GetFlag kind) {
@@ -114,7 +117,9 @@ Ids alongFence(QvDisplayHandle& display, const void* points) {
     if (!place) return {};
     fence.push_back(*place);
   }
-  return entitiesOf(QvDisplay::GetFenceSelectData(fence, &display));
+  Ids ids = entitiesOf(QvDisplay::GetFenceSelectData(fence, &display));
+  addInstancesAlongFence(ids, *Qv::ActiveArxDoc(), fence);
+  return ids;
 }
 
 // In order, each once, and only those that pass.
@@ -176,6 +181,8 @@ int kyedSSGetImp(const char* modeName, const void* first, const void* second, co
   if (!hasItsPoints(mode, first, second) || !filter.init(chain, isAsked(":L"))) return RTERROR;
   if (mode == Mode::all) return selectAll(database.currentSpaceId(), filter, isAsked(":RO"), set);
 
+  if (database.currentSpaceId().isNull()) return RTERROR;
+
   QvDisplayHandle* display = upToDateDisplay(*document);
   if (!display) return RTCAN;
   Ids ids;
@@ -187,6 +194,9 @@ int kyedSSGetImp(const char* modeName, const void* first, const void* second, co
     ids = betweenCorners(*display, first, second,
                          mode == Mode::window ? SpaceData::kWindow : SpaceData::kCrossing);
   }
+  // What the background shows belongs to other drawings.
+  if (const auto* shown = KyDbLayoutImp::GetViewprotComponent(database.currentLayoutId(), false))
+    std::erase(ids, shown->DwgBackgroundId());
   tidy(ids, filter);
   if (addGroups && mode != Mode::fence) addGroupMembers(ids, database, filter);
   return store(std::move(ids), set, highlight) ? int{RTNORM} : RTCAN;

@@ -38,10 +38,14 @@ QvDocArx::~QvDocArx() {
   if (getActiveDocBase() == this) setActiveDocBase(nullptr);
 }
 
-int32_t QvDocArx::CreateView(int32_t width, int32_t height) {
-  GetView()->SetViewPosition(width, height);
+int32_t QvDocArx::CreateView(int32_t width, int32_t height, const std::string& name, void* window, bool flag,
+                             int32_t a, int32_t b, stuCreateQvDrawParam* param) {
+  const int32_t result = GetView()->create(width, height, name, window, flag, a, b, param);
+  // While it is still empty: later its display would begin by showing all of it.
   if (QvLayoutViewportComponent* model = GetModelSpaceViewprotComponent()) model->CreateDisplayHandle();
-  return 0;
+  QvLayoutViewportComponent* current = KyDbLayoutImp::GetViewprotComponent(GetCurLayoutId(), result != 0);
+  if (current && result != 0) current->CreateDisplayHandle();
+  return result;
 }
 
 QvDisplayHandle* QvDocArx::DisplayHandle() {
@@ -73,6 +77,7 @@ void QvDocArx::deleting(KyDbObject& object) { followDeletion(*this, object); }
 
 void QvDocArx::clear() {
   isDrawn_ = false;
+  GetViewArx()->ClearBlockRecordSpaces();
   DispalyTable().Clear();
   services_.externalReferences().clear();
 }
@@ -136,6 +141,6 @@ void installDocuments() {
   coreSeams().working = &active;
   coreSeams().makeLayoutViewport = [](KyDbLayoutImp& layout, KyDbObjectId viewRecord,
                                       KyDbObjectId layoutBackground, KyDbObjectId dwgBackground) {
-    return std::make_unique<QvLayoutViewport>(layout, viewRecord, layoutBackground, dwgBackground);
+    return std::make_unique<QvLayoutViewport>(&layout, viewRecord, nullptr, layoutBackground, dwgBackground);
   };
 }

@@ -12,7 +12,7 @@ class KyApDocument;
 // What display code knows of a document: its view, what is displayed there, and how.
 class QvDocBase {
  public:
-  explicit QvDocBase(std::unique_ptr<QvViewBase> view) : view_(std::move(view)) {}
+  explicit QvDocBase(std::unique_ptr<QvViewBase> view) : view_(std::move(view)) { view_->document_ = this; }
   virtual ~QvDocBase() = default;
   QvDocBase(const QvDocBase&) = delete;
   QvDocBase& operator=(const QvDocBase&) = delete;
@@ -21,6 +21,7 @@ class QvDocBase {
   QvDispalyTable& DispalyTable() { return displays_; }
   // The display of the current layout. Null until that layout was shown, so whoever zooms must ask.
   virtual QvDisplayHandle* DisplayHandle() = 0;
+  virtual void onPaintEvent() = 0;
 
   bool isBrowse() const { return browse_; }
   void setBrowse(bool browse) { browse_ = browse; }
@@ -43,14 +44,17 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
   QvDocArx();
   ~QvDocArx() override;
 
-  // Gives the view its size, and model space its display. Answers 0: there is no window to make.
-  int32_t CreateView(int32_t width, int32_t height);
+  // Gives the view its size, and model space its display. The rest is for the view's window: 1 when that was
+  // made, else 0.
+  int32_t CreateView(int32_t width, int32_t height, const std::string& name = {}, void* window = nullptr,
+                     bool flag = true, int32_t a = 0, int32_t b = 0, stuCreateQvDrawParam* param = nullptr);
 
   KyDbDatabase* DataBase() { return services_.workingDatabase(); }
   KyDbHostApplicationServices& AppServices() { return services_; }
   KyApDocument* KyApDoc() const { return application_.get(); }
   QvViewArx* GetViewArx() const { return static_cast<QvViewArx*>(GetView()); }
   QvDisplayHandle* DisplayHandle() override;
+  void onPaintEvent() override {}
 
   KyDbObjectId GetCurLayoutId() { return DataBase()->currentLayoutId(); }
   KyDbObjectId GetCurLayoutBlockTableRecordId() { return DataBase()->currentSpaceId(); }
@@ -71,6 +75,8 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
   void clear() override;
   Kyad::ErrorStatus showLayout(KyDbObjectId layout, bool regenerate) override;
   Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord& record) override;
+  // They are rebuilt when someone next asks the display.
+  void RebuildBlockRecordSpaces() override { GetViewArx()->ClearBlockRecordSpaces(); }
   KyDbDatabase* referencedDrawing(const QvStringA& path) override;
   void makeStale() override;
   void written(KyDbObject& object, bool withEvents) override;

@@ -2,6 +2,11 @@
 
 #include <algorithm>
 
+#include "database/layouts/view_record.h"
+#include "database/tables/layer_record.h"
+#include "entities/block_reference.h"
+#include "entities/viewport.h"
+#include "view/app_functions.h"
 #include "view/document.h"
 #include "view/document_manager.h"
 #include "view/space_building.h"
@@ -19,7 +24,16 @@ QvDisplayHandle* displayShowing(const KyDbEntity& entity) {
   return drawnDisplayOf(*documentOf(*entity.database()), entity.ownerId());
 }
 
-void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEntity* const> entities) {
+// Null unless the entity is a reference that has instances there.
+QvViewArx* viewWithInstances(const QvDisplayHandle* display, const KyDbEntity& entity) {
+  QvDocArx* document =
+      display && drawsInstances(*display) && KyDbBlockReference::cast(&entity) && entity.database()
+          ? documentOf(*entity.database())
+          : nullptr;
+  return document ? document->GetViewArx() : nullptr;
+}
+
+void drawAnew(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEntity* const> entities) {
   const QvTmpSetSpaceBuildMode mode(display.state.sources->space());
   QvDrawingPass pass(display, database, display.state.regeneration.value_or(QvBuildSettings()), true);
   for (KyDbEntity* entity : entities) {
@@ -29,10 +43,22 @@ void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEnti
   }
 }
 
+void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEntity* const> entities) {
+  // Viewports need the model drawn first, and share one limit.
+  const auto isViewport = [](const KyDbEntity* entity) { return KyDbViewport::cast(entity); };
+  if (display.viewData.isPaperSpace() && std::any_of(entities.begin(), entities.end(), isViewport))
+    return makeStale(display);
+  drawAnew(display, database, entities);
+  for (const KyDbEntity* entity : entities) {
+    QvViewArx* view = viewWithInstances(&display, *entity);
+    if (view && !view->OnReferenceModified(entity)) return makeStale(display);
+  }
+}
+
 void enqueue(const KyDbEntity& entity) {
   const QvIdRecord* record = entity.imp()->record();
   if (record && !record->has(QvIdRecord::kUpdateDisabled)) {
-    QvEntityUpDisplayManager(*entity.database()).add(entity.objectId());
+    getAppCallbacks()->addWaitingEntity(entity.objectId(), entity.database());
   }
 }
 
@@ -51,8 +77,20 @@ KyDbEntity& wholeOf(KyDbEntity& entity) {
 template <class Test>
 void makeStaleWhere(QvDocArx& document, Test isOutdated) {
   document.DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
-    if (display.state.sources && isOutdated(*display.state.sources)) makeStale(display);
+    if (display.state.sources && isOutdated(display, *display.state.sources)) makeStale(display);
   });
+}
+
+// Viewports pick from what is seen of the model at that moment, and the boxes of instances are those of the
+// layers that are on. `whole` is null for what is no entity.
+bool changesWhatIsPicked(const KyDbObject& object, const KyDbEntity* whole, const QvDisplayHandle& display,
+                         KyDbDatabase& drawing) {
+  const QvDisplaySources& sources = *display.state.sources;
+  if (!sources.has(drawing.modelSpace()))
+    return drawsInstances(display) && KyDbLayerTableRecord::cast(&object);
+  if (whole) return whole->ownerId() != sources.space();
+  return object.objectId() != sources.space() && !KyDbAbstractViewTableRecord::cast(&object) &&
+         object.objectId() != drawing.GetInteriorData()->sysVarUndoObjectId();
 }
 
 class Refresh final : public EntityDisplay {
@@ -67,17 +105,22 @@ class Refresh final : public EntityDisplay {
   // Units that are in a display which doesn't follow the drawing stay there.
   void removeUnits(KyDbEntity& entity, QvDisplayHandle* display) override {
     if (!display) display = displayShowing(entity);
-    if (display && unitsOf(entity)) QvDisplay::RemoveSpaceData(unitsOf(entity), display);
+    if (display && unitsOf(entity)) getAppFunction()->RemoveSpaceData(unitsOf(entity), display);
+    if (QvViewArx* view = viewWithInstances(display, entity))
+      getAppCallbacks()->removeInstances(view, &entity);
     entity.entityImp()->ResetGraphUnit();
   }
 
   void closed(KyDbEntity& entity) override {
-    if (!displayShowing(entity)) return;
+    const QvDisplayHandle* display = displayShowing(entity);
+    if (!display) return;
     QvIdRecord& record = *entity.imp()->record();
     if (QvGraphUnit* units = unitsOf(entity)) {
       if (!record.has(QvIdRecord::kHighlightChanged)) return;
       record.set(QvIdRecord::kHighlightChanged, false);
       QvDisplay::SetEntityDisplayDataVirtualFalg(units, record.has(QvIdRecord::kHighlighted));
+      if (QvViewArx* view = viewWithInstances(display, entity))
+        view->OnReferenceVirtualFlag(&entity, record.has(QvIdRecord::kHighlighted));
     } else if (!record.has(QvIdRecord::kErased | QvIdRecord::kUpdateDisabled) &&
                entity.database()->GetInteriorData()->IsAutoUpdateGraphics()) {
       if (record.has(QvIdRecord::kUpdateOnClose)) {
@@ -155,6 +198,10 @@ void makeStale(QvDisplayHandle& display) {
   QvDisplay::ReSetSpaceData(&display);
 }
 
+bool drawsInstances(const QvDisplayHandle& display) {
+  return display.state.regeneration && display.state.regeneration->drawsInstances;
+}
+
 QvDisplayHandle* drawnDisplayOf(QvDocArx& document, KyDbObjectId space) {
   QvDisplayHandle* found = nullptr;
   document.DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
@@ -167,8 +214,9 @@ void followWrite(QvDocArx& document, KyDbObject& object, bool withEvents) {
   if (QvDrawingPass::isRunning()) return;
   auto* entity = KyDbEntity::cast(&object);
   KyDbEntity* whole = entity ? &wholeOf(*entity) : nullptr;
-  makeStaleWhere(document, [&](const QvDisplaySources& sources) {
-    return sources.isChangedBy(object) || (whole && sources.has(whole->ownerId()));
+  makeStaleWhere(document, [&](const QvDisplayHandle& display, const QvDisplaySources& sources) {
+    return sources.isChangedBy(object) || (whole && sources.has(whole->ownerId())) ||
+           changesWhatIsPicked(object, whole, display, *document.DataBase());
   });
   if (whole && (whole != entity || !withEvents)) coreSeams().display->changed(*whole);
 }
@@ -176,7 +224,7 @@ void followWrite(QvDocArx& document, KyDbObject& object, bool withEvents) {
 void followDeletion(QvDocArx& document, KyDbObject& object) {
   if (QvDrawingPass::isRunning()) return;
   followWrite(document, object, false);
-  makeStaleWhere(document, [&](const QvDisplaySources& sources) {
+  makeStaleWhere(document, [&](const QvDisplayHandle&, const QvDisplaySources& sources) {
     return sources.has(object.objectId()) || sources.space() == object.objectId();
   });
 }

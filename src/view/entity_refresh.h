@@ -10,7 +10,8 @@ struct QvDisplayHandle;
 
 // How drawn displays follow their drawing. An entity belongs to the display that shows its owner, whether
 // that layout is current or not: it loses its units when it changes, and waits to be drawn again. Any other
-// change of what a display has read makes all of it stale.
+// change of what a display has read makes all of it stale. A sheet whose viewports show the model has read
+// everything.
 
 // The entities of a drawing that wait.
 class QvEntityUpDisplayManager {
@@ -30,6 +31,8 @@ class QvEntityUpDisplayManager {
 
 // Empties it.
 void makeStale(QvDisplayHandle& display);
+// Whether it leaves blocks to the view's own displays of them.
+bool drawsInstances(const QvDisplayHandle& display);
 // Null when no display of the document has drawn that block.
 QvDisplayHandle* drawnDisplayOf(QvDocArx& document, KyDbObjectId space);
 

@@ -1,20 +1,58 @@
 #pragma once
 
+#include <memory>
+#include <vector>
+
 #include "database/layouts/layout.h"
 
 class QvDocArx;
 
-// Shows a layout in the document of its drawing, which owns the display. There is none before the drawing has
-// a document.
-class QvLayoutViewport final : public QvLayoutViewportComponent {
+// Shows a layout in a document, which owns the display.
+class QvLayoutViewport final : public QvUndisplayedViewport {
  public:
-  using QvLayoutViewportComponent::QvLayoutViewportComponent;
+  // Without a document that of the layout's drawing is meant; there is no display before it has one.
+  QvLayoutViewport(const KyDbLayoutImp* layout, KyDbObjectId viewRecord, QvDocArx* document,
+                   KyDbObjectId layoutBackground, KyDbObjectId dwgBackground)
+      : QvUndisplayedViewport(*layout, viewRecord, layoutBackground, dwgBackground), document_(document) {}
   ~QvLayoutViewport() override { QvLayoutViewport::ClearDisplayHandle(); }
 
+  // A new display shows all that the layout holds, and a sheet's its paper too.
   void CreateDisplayHandle() override;
   void ClearDisplayHandle() override;
+  void ReCreateDisplayHandle() override;
   void* DisplayHandle() const override;
 
  private:
   QvDocArx* document() const;
+
+  QvDocArx* const document_;
+};
+
+// Several components as one. All make and release their displays together; the active one answers for them,
+// and without one the answers are null.
+class QvLayoutViewportComposite final : public QvLayoutViewportComponent {
+ public:
+  using Component = QvLayoutViewportComponent;
+
+  void CreateDisplayHandle() override { tellAll(&Component::CreateDisplayHandle); }
+  void ClearDisplayHandle() override { tellAll(&Component::ClearDisplayHandle); }
+  void ReCreateDisplayHandle() override { tellAll(&Component::ReCreateDisplayHandle); }
+  void* DisplayHandle() const override { return ask(&Component::DisplayHandle); }
+  KyDbObjectId ActiveViewRecordId() const override { return ask(&Component::ActiveViewRecordId); }
+  KyDbObjectId LayoutBackgroundId() const override { return ask(&Component::LayoutBackgroundId); }
+  KyDbObjectId DwgBackgroundId() const override { return ask(&Component::DwgBackgroundId); }
+  KyDbObjectId getBlockTableRecordId() const override { return ask(&Component::getBlockTableRecordId); }
+  KyDbObjectId GeLayoutId() const override { return ask(&Component::GeLayoutId); }
+
+  std::vector<std::unique_ptr<Component>> children;
+  const Component* active = nullptr;
+
+ private:
+  void tellAll(void (Component::*operation)()) {
+    for (const auto& child : children) (*child.*operation)();
+  }
+  template <class Answer>
+  Answer ask(Answer (Component::*question)() const) const {
+    return active ? (active->*question)() : Answer();
+  }
 };

@@ -3,6 +3,7 @@
 #include "database/drawing/guards.h"
 #include "database/layouts/layout.h"
 #include "database/objects/object_pointer.h"
+#include "view/block_spaces.h"
 #include "view/document.h"
 #include "view/document_manager.h"
 #include "view/entity_refresh.h"
@@ -24,18 +25,36 @@ QvBuildSettings settingsOf(QvDocArx& document, const KyDbLayout& layout) {
           document.getDrawOrderPoroc(), document.getIsBlackWhiteDisplay()};
 }
 
-// All of a regeneration that concerns the display alone.
+bool isCurrent(const KyDbLayout& layout) { return layout.objectId() == layout.database()->currentLayoutId(); }
+
+// Null unless they are to follow this layout.
+QvDisplayBlockReocrdSpaces* blockSpacesFor(const KyDbLayout& layout) {
+  QvDisplayBlockReocrdSpaces* spaces = documentOf(*layout.database())->GetViewArx()->blockRecordSpaces();
+  return spaces && isCurrent(layout) ? spaces : nullptr;
+}
+
+void showBackgrounds(const KyDbLayout& layout, const QvBuildSettings& settings) {
+  QvDocArx& document = *documentOf(*layout.database());
+  document.GetViewArx()->showBackgroundsOf(
+      layout.objectId(), settings.withBackgrounds && !document.isMapbox() && !layout.IsModelSpace());
+}
+
+// All of a regeneration that concerns display and view alone.
 void prepare(QvDisplayHandle& display, const KyDbLayout& layout, const QvBuildSettings& settings, bool recalc,
              double factor) {
   makeStale(display);
   display.state.regeneration = settings;
-  display.viewData.SetIsShowWidth(documentOf(*layout.database())->GetView()->isShowWidth());
+  QvViewBase& view = *documentOf(*layout.database())->GetView();
+  view.renderers().OnBuildSpace();
+  if (isCurrent(layout)) showBackgrounds(layout, settings);
+  display.viewData.SetIsShowWidth(view.isShowWidth());
   display.viewData.setPaperSpace(!layout.IsModelSpace());
   if (recalc) display.viewData.ReCalcData(factor);
 }
 
-void build(QvDisplayHandle& display, const KyDbLayout& layout,
-           KyGiSubEntityTraits::ColorCallback colorCallback = nullptr) {
+void drawLayout(QvDisplayHandle& display, const KyDbLayout& layout, bool byInstance,
+                KyGiSubEntityTraits::ColorCallback colorCallback) {
+  display.state.regeneration->drawsInstances = byInstance;
   const KyDbObjectId block = layout.getBlockTableRecordId();
   const QvBuildSettings settings = *display.state.regeneration;
   const QvTmpSetSpaceBuildMode mode(block);
@@ -50,22 +69,46 @@ void build(QvDisplayHandle& display, const KyDbLayout& layout,
                        .colorCallback = colorCallback});
 }
 
+void build(QvDisplayHandle& display, const KyDbLayout& layout,
+           KyGiSubEntityTraits::ColorCallback colorCallback = nullptr) {
+  if (!blockSpacesFor(layout)) return drawLayout(display, layout, false, colorCallback);
+  QvViewArx& view = *documentOf(*layout.database())->GetViewArx();
+  const KyDbObjectId block = layout.getBlockTableRecordId();
+  view.ClearBlockRecordSpaces();
+  // The one drawing of a block can't lack a layer in some viewports.
+  const bool byInstance = layout.IsModelSpace() || !QvBulidSpaceDataOpt::IsViewportHaveFreezeLaye(block);
+  const auto inFull =
+      byInstance ? std::vector<KyDbObjectId>() : collectInstanceBlockRecords(layout.database());
+  drawLayout(display, layout, byInstance, colorCallback);
+  const bool isRebuilt = view.RebuildBlockRecordSpaces(block, false);
+  markBlockRecordsInstanceDraw(inFull);
+  if (byInstance && !isRebuilt) drawLayout(display, layout, false, colorCallback);
+}
+
+bool hasItsInstances(const QvDisplayHandle& display, const KyDbLayout& layout) {
+  const QvDisplayBlockReocrdSpaces* spaces = blockSpacesFor(layout);
+  return !spaces || (spaces->spaceId() == layout.getBlockTableRecordId() &&
+                     (spaces->isReady() || !drawsInstances(display)));
+}
+
 bool isRight(const QvDisplayHandle& display, const KyDbLayout& layout) {
   const QvDisplaySources* sources = display.state.sources.get();
   return sources && sources->space() == layout.getBlockTableRecordId() &&
-         sources->hasSettingsOf(*layout.database(), display.viewData);
+         sources->hasSettingsOf(*layout.database(), display.viewData) && hasItsInstances(display, layout);
 }
 
 void bringUpToDate(QvDocArx& document, const KyDbLayout& layout) {
   QvDisplayHandle* display = document.DispalyTable().FindDisplay(layout.objectId());
   if (!display) display = displayOf(layout);
   if (!display) return;
-  const bool isKept = isRight(*display, layout);
-  if (!isKept) makeStale(*display);
+  if (!isRight(*display, layout)) makeStale(*display);
+  // What waits may be more than the display can take in.
   QvEntityUpDisplayManager(*document.DataBase()).drawWaiting();
-  if (isKept) return;
-  if (!display->state.regeneration) prepare(*display, layout, settingsOf(document, layout), true, 0);
-  build(*display, layout);
+  if (!display->state.sources && !display->state.regeneration)
+    prepare(*display, layout, settingsOf(document, layout), true, 0);
+  if (isCurrent(layout) && document.GetViewArx()->layoutOfBackgrounds() != layout.objectId())
+    showBackgrounds(layout, display->state.regeneration.value_or(QvBuildSettings()));
+  if (!display->state.sources) build(*display, layout);
 }
 
 }  // namespace
@@ -99,6 +142,7 @@ void Qv::RegenSearchSapce(KyApDocument* application, double factor) {
   QvDocArx* document = documentOrActive(application);
   QvDisplayHandle* display = document ? document->DisplayHandle() : nullptr;
   if (!display) return;
+  document->GetViewArx()->ClearBlockRecordSpaces();
   QvViewData& view = display->viewData;
   const KyGeMatrix3d fromOld = view.GetMatLToD();
   view.ReCalcData_SearchSpaceRebuild(factor);
@@ -110,6 +154,13 @@ QvDisplayHandle* upToDateDisplay(QvDocArx& document) {
   const auto* layout = peekAs<KyDbLayout>(document.GetCurLayoutId());
   if (layout && !QvDrawingPass::isRunning()) bringUpToDate(document, *layout);
   return document.DisplayHandle();
+}
+
+QvDisplayHandle* upToDateModelDisplay(QvDocArx& document) {
+  const KyDbObjectId id = document.DataBase()->modelSpaceLayoutId();
+  const auto* layout = peekAs<KyDbLayout>(id);
+  if (layout && !QvDrawingPass::isRunning()) bringUpToDate(document, *layout);
+  return document.DispalyTable().FindDisplay(id);
 }
 
 bool isDisplayUpToDate(QvDocArx& document) {

@@ -29,3 +29,5 @@ void RegenSearchSapce(KyApDocument* document = nullptr, double factor = 0);
 QvDisplayHandle* upToDateDisplay(QvDocArx& document);
 // Whether that has nothing to do.
 bool isDisplayUpToDate(QvDocArx& document);
+// The first of these for model space, whichever layout is current.
+QvDisplayHandle* upToDateModelDisplay(QvDocArx& document);

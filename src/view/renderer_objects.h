@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <map>
+#include <memory>
 
 #include "database/drawing/reactors.h"
 
@@ -39,3 +41,20 @@ class RendererObjectRegistry {
 };
 
 RendererObjectRegistry& rendererObjectRegistry();
+
+// What a renderer keeps in a view for the drawing that is open there, by numbers of its own.
+class QvViewRenderers {
+ public:
+  struct Renderer {
+    virtual ~Renderer() = default;
+    // A space is about to be drawn anew.
+    virtual void OnBuildSpace() {}
+  };
+
+  void Clear() { objects.clear(); }
+  void OnBuildSpace() {
+    for (const auto& [id, object] : objects) object->OnBuildSpace();
+  }
+
+  std::map<uint64_t, std::unique_ptr<Renderer>> objects;
+};

@@ -5,18 +5,18 @@
 
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
+#include "entities/block_reference.h"
+#include "entities/viewport.h"
 #include "view/document.h"
 #include "view/document_manager.h"
 #include "view/entity_refresh.h"
+#include "view/regeneration.h"
 
 namespace {
 
 const QvSpaceBuildPolicy* spaceBuildPolicy = nullptr;
 
-bool isViewport(const KyDbEntity& entity) {
-  static QvLaterClass viewport("KyDbViewport");
-  return viewport.includes(entity);
-}
+bool isViewport(const KyDbEntity& entity) { return KyDbViewport::cast(&entity); }
 
 template <class Visit>
 void eachBlock(const KyDbDatabase& database, Visit visit) {
@@ -69,6 +69,18 @@ void empty(QvDisplayHandle& display, const KyDbBlockTableRecord& block, bool lin
   makeStale(display);
 }
 
+// Viewports pick from what model space shows, and one pass can't begin inside another.
+void drawModelFor(const KyDbBlockTableRecord& sheet) {
+  QvDocArx* document = documentOf(*sheet.database());
+  if (!document || sheet.objectId() == sheet.database()->modelSpace()) return;
+  bool showsModel = false;
+  eachEntity(sheet, [&showsModel](const KyDbEntity& entity) {
+    const auto* viewport = KyDbViewport::cast(&entity);
+    showsModel |= viewport && viewport->isOn();
+  });
+  if (showsModel) upToDateModelDisplay(*document);
+}
+
 const KyDbBlockTableRecord* liveBlock(KyDbObjectId id) {
   return id.isObjectEraseSataus() ? nullptr : peekAs<KyDbBlockTableRecord>(id);
 }
@@ -76,14 +88,16 @@ const KyDbBlockTableRecord* liveBlock(KyDbObjectId id) {
 }  // namespace
 
 void setSpaceBuildPolicy(const QvSpaceBuildPolicy* policy) { spaceBuildPolicy = policy; }
+bool isSpaceBuiltIn3d() { return spaceBuildPolicy && spaceBuildPolicy->is3d(); }
 
 QvTmpSetSpaceBuildMode::QvTmpSetSpaceBuildMode(KyDbObjectId)
-    : Scoped(unitInsertionMode, spaceBuildPolicy && spaceBuildPolicy->is3d() ? QvUnitInsertion::kStaticOnly
-                                                                             : QvUnitInsertion::kByPlace) {}
+    : Scoped(unitInsertionMode,
+             isSpaceBuiltIn3d() ? QvUnitInsertion::kStaticOnly : QvUnitInsertion::kByPlace) {}
 
 QvDrawingPass::QvDrawingPass(QvDisplayHandle& display, KyDbDatabase& database,
                              const QvBuildSettings& settings, bool linksUnits, double linetypeScale)
-    : options_(display),
+    : byInstance_(KyDbBlockReference::drawsBlockInstances, settings.drawsInstances),
+      options_(display),
       driver_(&options_, &database, linksUnits, {}, {}, linetypeScale, false, settings.textures) {
   traits().setSources(display.state.sources.get());
   traits().setDrawOrderMode(settings.drawOrderMode);
@@ -120,6 +134,7 @@ bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
   const KyDbBlockTableRecord* block = liveBlock(build.block);
   if (!block) return false;
   KyDbDatabase& database = *block->database();
+  if (display.viewData.isPaperSpace()) drawModelFor(*block);
   empty(display, *block, build.linksUnits);
   const bool isOwnSpace = build.block == build.space;
   if (build.linksUnits && isOwnSpace) {

@@ -63,6 +63,7 @@ class QvSpaceBuildPolicy {
 };
 // Not owned. Without one all spaces are flat.
 void setSpaceBuildPolicy(const QvSpaceBuildPolicy* policy);
+bool isSpaceBuiltIn3d();
 
 // Units are made as the policy says, for the length of a block.
 class QvTmpSetSpaceBuildMode : Scoped<QvUnitInsertion> {
@@ -92,6 +93,7 @@ class QvDrawingPass {
   const int exceptionsBefore_ = std::uncaught_exceptions();
   const Scoped<bool> running_{isRunning_, true};
   const Scoped<GraphUnitCounts> counted_{getKernelData().graphUnits, {.counting = true}};
+  const Scoped<bool> byInstance_;
   GraphUnitOptForSearchSpace options_;
   EntityWorldDrawOption driver_;
 };

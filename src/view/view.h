@@ -1,19 +1,52 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
 
 #include "display/display.h"
 #include "display/image_registry.h"
+#include "view/background_draws.h"
+#include "view/renderer_objects.h"
 
+class KyDbEntity;
+class QvDisplayBlockReocrdSpaces;
 class QvDocArx;
+class QvOpenGLRenderingManage;
+struct QvInstanceRenderer;
+struct stuCreateQvDrawParam;  // a program with windows knows its own
 
-// The surface, in pixels, on which a document is seen. No window stands behind it.
+// The window behind a view. By itself none can be made.
+class QvOpenGLWindows {
+ public:
+  explicit QvOpenGLWindows(QvViewBase& view) : view(view) {}
+  virtual ~QvOpenGLWindows() = default;
+  // A program that has windows says here how views get theirs.
+  using Factory = std::unique_ptr<QvOpenGLWindows> (*)(QvViewBase&);
+  static Factory factory;
+
+  virtual bool create(int32_t width, int32_t height, const std::string& name, void* window, bool flag,
+                      int32_t a, int32_t b, stuCreateQvDrawParam* param);
+  virtual void setPosition(int32_t /*width*/, int32_t /*height*/, int32_t /*x*/, int32_t /*y*/) {}
+
+  QvViewBase& view;
+  int32_t width = 100, height = 100;
+};
+
+// The surface, in pixels, on which a document is seen. Without a window it shows no frames.
 class QvViewBase {
  public:
-  QvViewBase();
-  virtual ~QvViewBase() = default;
+  explicit QvViewBase(QvDocBase* document = nullptr);
+  virtual ~QvViewBase();
   QvViewBase(const QvViewBase&) = delete;
   QvViewBase& operator=(const QvViewBase&) = delete;
+
+  // Takes the size in any case. 1 when it has made its window, which it tries once; else 0.
+  int32_t create(int32_t width, int32_t height, const std::string& name, void* window, bool flag, int32_t a,
+                 int32_t b, stuCreateQvDrawParam* param);
+  // Null without a window.
+  QvOpenGLRenderingManage* renderingManager() const { return renderingManager_.get(); }
 
   int32_t width() const { return width_; }
   int32_t height() const { return height_; }
@@ -22,30 +55,99 @@ class QvViewBase {
   QvViewSurface surface() { return {width_, height_, background_, this}; }
 
   QvDrawTextureManager& textures() { return textures_; }
+  QvViewRenderers& renderers() { return renderers_; }
+  QvBackGroundManage& backgrounds() { return backgrounds_; }
   // Whether lineweights are shown, from the next regeneration on.
   bool isShowWidth() const { return showsWidths_; }
   void setShowWidth(bool on) { showsWidths_ = on; }
 
   // A side that isn't positive becomes 10. Whatever is displayed follows, unless the size stays.
-  void SetViewPosition(int32_t width, int32_t height);
+  void SetViewPosition(int32_t width, int32_t height, int32_t x = 0, int32_t y = 0);
+
+  // One frame of the current layout, see `QvDisplay::UpdateDisplay`.
+  virtual bool render(const KyGeMatrix3d& view, const KyGeMatrix3d& projection);
+  void resetRendererState(int32_t value);
+  // See `QvDisplayBlockReocrdSpaces`.
+  virtual void ReleaseInstanceBuffers() {}
+  virtual void SetBuffersDirty(bool) {}
+  virtual void DrawInstanceSpaces(QvInstanceRenderer&, const QvViewData&, uint32_t /*backgroundMode*/) {}
+  virtual void createBlockRecordSpaces() {}
+  virtual void deleteBlockRecordSpaces() {}
+
+  bool needsFullRebuild = true;      // the next frame fills all draw lists anew
+  double logicUnitsPerPixel = 0.01;  // in the last frame
 
  protected:
   virtual void resized() {}
+  bool hasWindow() const { return window_ != nullptr; }
 
  private:
+  friend class QvDocBase;
+
+  QvDocBase* document_;
   int32_t width_ = 1000, height_ = 1000;
   uint32_t background_;
+  std::unique_ptr<QvOpenGLWindows> window_;
+  std::unique_ptr<QvOpenGLRenderingManage> renderingManager_;
   QvDrawTextureManager textures_;
+  QvViewRenderers renderers_;
+  QvBackGroundManage backgrounds_;
   bool showsWidths_ = false;
 };
 
 // The view of a document with a drawing.
 class QvViewArx : public QvViewBase {
  public:
-  explicit QvViewArx(QvDocArx& document) : document_(document) {}
+  explicit QvViewArx(QvDocArx& document);
+  ~QvViewArx() override;
+
+  // The backgrounds prepare themselves first.
+  bool render(const KyGeMatrix3d& view, const KyGeMatrix3d& projection) override;
+  // Grid and paper become those of a layout.
+  void showBackgroundsOf(KyDbObjectId layout, bool withPaper);
+  KyDbObjectId layoutOfBackgrounds() const { return layoutOfBackgrounds_; }
+
+  // Blocks are drawn by instance only while there are these, which takes a window. Without them the
+  // operations below do nothing.
+  QvDisplayBlockReocrdSpaces* blockRecordSpaces() const { return spaces_.get(); }
+  void createBlockRecordSpaces() override;
+  void deleteBlockRecordSpaces() override;
+  void ClearBlockRecordSpaces();
+  // For the current space unless another is named. False when that fails.
+  bool RebuildBlockRecordSpaces(KyDbObjectId space, bool includeAll);
+  void ReleaseInstanceBuffers() override;
+  void SetBuffersDirty(bool isDirty) override;
+  void DrawInstanceSpaces(QvInstanceRenderer& renderer, const QvViewData& view,
+                          uint32_t backgroundMode) override;
+  // The first is false for what is no reference of their space, and when there is no room for more.
+  bool OnReferenceModified(const KyDbEntity* reference);
+  void OnReferenceRemoved(const KyDbEntity* reference);
+  void OnReferenceVirtualFlag(const KyDbEntity* reference, bool isHighlighted);
+
+  QvLayoutBackground paper;
+  QvGridDraw grid;
+  QvCoordinateSystemDraw coordinateSystem;
+  QvDrawBLockEditDraw blockEditMark;
 
  private:
   void resized() override;
 
   QvDocArx& document_;
+  KyDbObjectId layoutOfBackgrounds_;
+  std::unique_ptr<QvDisplayBlockReocrdSpaces> spaces_;
 };
+
+namespace QvVBO {
+
+// Tells a renderer, for the length of a block, not to check its buffers. Off afterwards in any case.
+class QvVBODisableAssert {
+ public:
+  QvVBODisableAssert() { isDisabled_ = true; }
+  ~QvVBODisableAssert() { isDisabled_ = false; }
+  static bool IsDisable() { return isDisabled_; }
+
+ private:
+  static inline bool isDisabled_ = false;
+};
+
+}  // namespace QvVBO

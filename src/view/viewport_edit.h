@@ -1,13 +1,28 @@
 #pragma once
 
 #include <map>
+#include <memory>
+#include <vector>
 
 #include "database/drawing/reactors.h"
+#include "geometry/values.h"
+#include "view/renderer_objects.h"
 
-// The user drags the border of a paper space's viewport. Nothing starts that so far.
+class COcxDoc;
+
+// The user drags the border of a paper space's viewport. Whoever starts that fills this in.
 struct QvDrawViewPortEdit {
   bool isEditing = false;
+  COcxDoc* controlDocument = nullptr;
+  QvKeptId viewport;
+  std::vector<KyGePoint2d> startingBoundary;  // in the drawing
+  std::vector<float> editedBoundary;          // x and y in turn, in pixels
+  std::unique_ptr<RendererObject> rendererObjects[2];
 };
+
+// Unless it is cancelled, or the boundary is where it was, the viewport shows what lies in that. A block edit
+// of the document ends in the same way. False when no viewport is being edited.
+bool endViewPortEdit(QvDrawViewPortEdit* edit, bool cancel);
 
 // Keeps what belongs to such an edit for each document, as long as that lives.
 class QvDrawViewPortEditContainer final : public KyApDocManagerReactor {
@@ -28,6 +43,6 @@ class QvDrawViewPortEditContainer final : public KyApDocManagerReactor {
 QvDrawViewPortEditContainer& viewPortEditContainer();
 void releaseViewPortEditContainer();
 
-// Of the document, or of the current one for null. The first makes nothing.
+// Of the document, or of the current one for null. The first makes nothing, the second is never null.
 bool hasNoViewPortEdit(const KyApDocument* document = nullptr);
-QvDrawViewPortEdit& viewPortEditOf(const KyApDocument* document = nullptr);
+QvDrawViewPortEdit* viewPortEditOf(const KyApDocument* document = nullptr);

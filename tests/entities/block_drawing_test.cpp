@@ -143,11 +143,7 @@ TEST_F(BlockDrawing, ABlockThatIsMarkedForInstancesIsDrawnInFull) {
   const KyDbObjectId block = addLadder("B", 2), reference = addReference(block);
   edit<KyDbBlockTableRecord>(block)->setIsInstanceworldDraw(true);
   EXPECT_EQ(at({1, 1}), Ids{reference});
-
-  const Scoped withInstances(KyDbBlockReference::drawsBlockInstances, true);
-  Qv::Regen();
-  ASSERT_EQ(unitsOf(reference).size(), 1U);
-  EXPECT_EQ(unitsOf(reference)[0]->kind(), QvGraphUnit::kSelectionOnly);
+  EXPECT_EQ(unitsOf(reference).size(), 2U);
 }
 
 TEST_F(BlockDrawing, DraggingShowsAFewEntities) {

@@ -1,9 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "files/drawing_reader.h"
+#include "files/drawing_writer.h"
 #include "files/filer.h"
 #include "files/handmade_file.h"
 #include "files/mixed_drawing.h"
 #include "files/records.h"
+#include "files/sheet_drawing.h"
+#include "platform/temporary_folder.h"
 
 // The fields of blocks, pictures and their kin, written down by hand.
 namespace {
@@ -147,6 +151,78 @@ TEST_F(EntityBytes, MultilinesAndCustomEntities) {
   readInto(*custom, start + whole(3) + text("a") + whole(5010) + whole(1) + text("s") + whole(5003) +
                         text("a") + whole(-8000) + whole(2));
   EXPECT_EQ(fieldsOf(*custom, source), start + whole(1) + text("a") + whole(5010) + whole(2));
+}
+
+TEST_F(EntityBytes, Viewports) {
+  const auto flags = [](std::string digits) {
+    for (char& digit : digits) digit -= '0';
+    return digits;
+  };
+  const std::string own = reals({1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15}) + flags("1") + kNoId +
+                          reals({16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31}) +
+                          flags("101") + reals({32, 33}) + flags("01001") + whole(34) + flags("10") +
+                          reals({35}) + flags("0110") + text("mono") + word(40000) + reals({36, 37}) +
+                          flags("0");
+  const auto v = from<KyDbViewport>(kEntity + own + reals({38}) + word(39));
+  KyGePoint3d origin;
+  KyGeVector3d x, y;
+  v->getUcs(origin, x, y);
+  EXPECT_EQ(
+      std::vector({v->height(),
+                   v->width(),
+                   v->centerPoint().x,
+                   v->viewTarget().x,
+                   v->viewDirection().x,
+                   v->viewHeight(),
+                   v->viewCenter().x,
+                   v->twistAngle(),
+                   origin.x,
+                   x.x,
+                   y.x,
+                   v->snapBasePoint().x,
+                   v->snapIncrement().x,
+                   v->gridIncrement().x,
+                   v->lensLength(),
+                   v->frontClipDistance(),
+                   v->backClipDistance(),
+                   v->snapAngle(),
+                   v->brightness(),
+                   v->contrast(),
+                   v->customScale()}),
+      std::vector<double>({1, 2, 3, 6, 9, 12, 13, 15, 16, 19, 22, 25, 27, 29, 31, 32, 33, 35, 36, 37, 38}));
+  EXPECT_EQ(std::string({v->isNonRectClipOn(), v->isFrontClipOn(), v->isBackClipOn(), v->isFrontClipAtEyeOn(),
+                         v->isPerspectiveOn(), v->isUcsFollowModeOn(), v->isUcsIconVisible(),
+                         v->isUcsIconAtOrigin(), v->isFastZoomOn(), v->isSnapOn(), v->isSnapIsometric(),
+                         v->isGridOn(), v->hiddenLinesRemoved(), v->isLocked(), v->isOn(), v->isValid()}),
+            flags("1101010011001100"));
+  EXPECT_TRUE(v->circleSides() == 34 && v->renderMode() == 40000 && v->standardScale() == 39);
+  EXPECT_STREQ(v->plotStyleSheet(), "mono");
+
+  // The first files have no scales, and entities that end with their draw order.
+  head.entityFileVersion = 1;
+  KyDbViewport old;
+  EXPECT_EQ(readInto(old, kEntity.substr(kObject.size(), kEntity.find('\x7F') - kObject.size()) + own),
+            Kyad::eOk);
+  EXPECT_EQ(in.left(), 0);
+  EXPECT_TRUE(old.contrast() == 37 && !old.isValid() && old.customScale() == 1 && old.standardScale() == 2);
+}
+
+TEST(Sheets, ComeBackFromAFile) {
+  KyDbDatabase drawing, reopened;
+  addSheets(drawing);
+  KyDbViewport* broken = newViewport({0, NAN}, INFINITY, {0, 0}, 1);
+  addEntity(drawing, broken, addSheet(drawing, "Broken").block);
+  const std::string body = bodyOf(drawing);
+  const TemporaryFolder folder;
+  ASSERT_EQ(QvFileOpt::saveAs(drawing, folder / "a.qvweb", nullptr, {}), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::readFile(folder / "a.qvweb", reopened), Kyad::eOk);
+  EXPECT_EQ(bodyOf(reopened), body);
+
+  KyDbLayoutManager(&reopened).setCurrentLayout("Detail");
+  const auto entities = entitiesOf(reopened, reopened.currentSpaceId());
+  ASSERT_EQ(entities.size(), 2U);
+  const bool isFirst = KyDbViewport::cast(entities[0]);
+  EXPECT_EQ(KyDbViewport::cast(entities[!isFirst])->nonRectClipEntityId(), entities[isFirst]->objectId());
 }
 
 TEST_F(EntityBytes, CountsTakeNoMemory) {

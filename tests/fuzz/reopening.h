@@ -57,8 +57,20 @@ class FuzzedDocument {
   QvOcxObject* control_;
 };
 
-// Draws all of it.
-inline void selectAcross() { KrxDbgSelSet().crossingSelect({0.5, 0.25, 0}, {3, 4, 0}); }
+// Draws all of it, on every layout.
+inline void selectAcross() {
+  const auto select = [] { KrxDbgSelSet().crossingSelect({0.5, 0.25, 0}, {3, 4, 0}); };
+  select();
+  KyDbDatabase& drawing = *Qv::kydbCurDwg();
+  const KyDbObjectId first = drawing.currentLayoutId();
+  const auto* layouts = peekAs<KyDbDictionary>(drawing.layoutDictionaryId());
+  if (!layouts) return;
+  KyDbLayoutManager manager(&drawing);
+  for (KyDbDictionaryIterator each(*layouts); !each.done(); each.next()) {
+    if (each.objectId() != first && manager.setCurrentLayoutId(each.objectId(), false) == Kyad::eOk) select();
+  }
+  manager.setCurrentLayoutId(first, false);
+}
 
 // Takes every entity of model space apart, and lets a line cross it.
 inline void explodeAndIntersect(const KyDbDatabase& drawing) {

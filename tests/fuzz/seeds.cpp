@@ -12,6 +12,7 @@
 #include "files/filer.h"
 #include "files/handmade_file.h"
 #include "files/mixed_drawing.h"
+#include "files/sheet_drawing.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
 #include "reopening.h"
@@ -169,6 +170,7 @@ int main(int argc, char** argv) {
                            {"dimensioned", &addDimensions},
                            {"extended", &addExtension},
                            {"curves", &addCurves},
+                           {"sheets", &addSheets},
                            {"clipped", &addClippedBlocks},
                            {"hatched", &addHatches},
                            {"texts", &addTexts}};

@@ -49,7 +49,7 @@ TEST(DocumentManager, TheEditOfAViewportGoesWithItsDocument) {
   QvDocArx document;
   const KyApDocument* application = document.KyApDoc();
   EXPECT_TRUE(hasNoViewPortEdit(application));
-  EXPECT_FALSE(viewPortEditOf(application).isEditing);
+  EXPECT_FALSE(viewPortEditOf(application)->isEditing);
   EXPECT_FALSE(hasNoViewPortEdit(application));
   KyApDocManager::kyDocManager()->FireDocumentBeDestroyedEvent(document.KyApDoc());
   EXPECT_TRUE(hasNoViewPortEdit(application));

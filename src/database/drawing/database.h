@@ -30,6 +30,7 @@ class KyDbSymbolTable;
 class KyDbTextStyleTable;
 class KyDbViewportTable;
 class QvJsonParamValue;
+class QvCoordinateControl;
 class QvDabebaseSystemVariable;
 namespace Qv {
 struct stuReadDwgParam;
@@ -298,6 +299,8 @@ class KyDbDatabaseImp {
   ChangeRecorder& recorder() const { return *recorder_; }
   QvTransactionProcess* TransactionProcess() const { return recorder_->transactions(); }
   ChangeShare& share() const { return *share_; }
+  // Null where the services aren't there.
+  QvCoordinateControl* CoordinateControl() const;
 
   // A number for the life of this drawing, never used again. `living` finds the drawing by it, or null.
   uint64_t birthNumber() const { return birthNumber_; }

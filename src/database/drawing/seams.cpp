@@ -20,8 +20,8 @@ CoreSeams makeDefaults() {
       .makeLayoutViewport =
           [](KyDbLayoutImp& layout, KyDbObjectId viewRecord, KyDbObjectId layoutBackground,
              KyDbObjectId dwgBackground) {
-            return std::make_unique<QvLayoutViewportComponent>(layout, viewRecord, layoutBackground,
-                                                               dwgBackground);
+            return std::make_unique<QvUndisplayedViewport>(layout, viewRecord, layoutBackground,
+                                                           dwgBackground);
           },
       .display = theDefault<EntityDisplay>(),
       .working = theDefault<WorkingDrawing>(),
@@ -32,9 +32,6 @@ CoreSeams makeDefaults() {
 }
 
 }  // namespace
-
-KyDbObjectId QvLayoutViewportComponent::getBlockTableRecordId() const { return layout_.blockTableRecordId; }
-KyDbObjectId QvLayoutViewportComponent::GeLayoutId() const { return layout_.GeLayoutId(); }
 
 void ChangeRecorder::goneForGood(QvIdRecord* record, const KyDbHandle&, KyDbObjectId, QvFiledValues,
                                  const KyRxClass*) {

@@ -21,6 +21,7 @@ class KyGiWorldDraw;
 class KyRxClass;
 class QvFiledValues;
 class QvIdList;
+class QvLayoutViewportComponent;
 class QvTransactionProcess;
 class QvUndo;
 struct KyDbLayoutImp;
@@ -112,38 +113,6 @@ class DrawingWindow {
 
  protected:
   bool isDrawn_ = false;
-};
-
-// How a layout, which owns this, is shown: its viewport record, its two backgrounds, and its display, which
-// comes from a later room.
-class QvLayoutViewportComponent {
- public:
-  QvLayoutViewportComponent(const KyDbLayoutImp& layout, KyDbObjectId viewRecord,
-                            KyDbObjectId layoutBackground, KyDbObjectId dwgBackground)
-      : layout_(layout),
-        viewRecord_(viewRecord),
-        layoutBackground_(layoutBackground),
-        dwgBackground_(dwgBackground) {}
-  virtual ~QvLayoutViewportComponent() = default;
-
-  virtual void CreateDisplayHandle() {}
-  virtual void ClearDisplayHandle() {}
-  virtual void* DisplayHandle() const { return nullptr; }
-  void ReCreateDisplayHandle() {
-    ClearDisplayHandle();
-    CreateDisplayHandle();
-  }
-  KyDbObjectId ActiveViewRecordId() const { return viewRecord_; }
-  KyDbObjectId LayoutBackgroundId() const { return layoutBackground_; }
-  KyDbObjectId DwgBackgroundId() const { return dwgBackground_; }
-  KyDbObjectId getBlockTableRecordId() const;
-  KyDbObjectId GeLayoutId() const;
-
- protected:
-  const KyDbLayoutImp& layout_;
-
- private:
-  const KyDbObjectId viewRecord_, layoutBackground_, dwgBackground_;
 };
 
 // The drawing that functions work on when they are given none.

@@ -4,6 +4,7 @@
 #include "database/drawing/system_variables.h"
 #include "database/layouts/viewport_record.h"
 #include "database/objects/dictionary.h"
+#include "database/objects/entity.h"
 #include "database/runtime/class_list.h"
 
 namespace {
@@ -19,13 +20,21 @@ KyDbObjectId addRunTimeObject(KyDbDatabase& database, KyRxObject* object) {
   return id;
 }
 
-// Backgrounds belong to a later room.
+// Backgrounds belong to a later room. Looking at a layout neither changes the drawing nor puts a layer to
+// use.
 KyDbObjectId addBackground(KyDbDatabase& database, const char* className) {
   const KyRxClass* itsClass = Qv::ClassDictionaryAt(className);
-  return itsClass ? addRunTimeObject(database, itsClass->create()) : KyDbObjectId();
+  if (!itsClass) return {};
+  const CDisableCloseOption unannounced;
+  auto* background = static_cast<KyDbEntity*>(itsClass->create());
+  background->entityImp()->setLayer(database.zeroLayerId());
+  return addRunTimeObject(database, background);
 }
 
 }  // namespace
+
+KyDbObjectId QvUndisplayedViewport::getBlockTableRecordId() const { return layout_.blockTableRecordId; }
+KyDbObjectId QvUndisplayedViewport::GeLayoutId() const { return layout_.GeLayoutId(); }
 
 void KyDbLayoutImp::fields(QvFields& f) {
   KyDbPlotSettingsImp::fields(f);
@@ -70,12 +79,12 @@ QvLayoutViewportComponent* KyDbLayoutImp::CreateDefOneViewport() {
   const CTempDisableKyDbAbstractViewTableRecordCloseEvent unannounced;
 
   auto* viewport = new KyDbViewportTableRecord;
-  viewport->getViewportTableRecordImp()->layout = GeLayoutId();
   const KyDbObjectId viewportId = addRunTimeObject(*database(), viewport);
   if (viewportId.isNull()) return nullptr;
   const KyDbObjectId paper = addBackground(*database(), "KyDbLayoutBackground");
   const KyDbObjectId drawings = addBackground(*database(), "KyDbDwgBackground");
   component_ = coreSeams().makeLayoutViewport(*this, viewportId, paper, drawings);
+  viewport->getViewportTableRecordImp()->SetLayoutViewport(component_.get());
   component_->CreateDisplayHandle();
   return component_.get();
 }

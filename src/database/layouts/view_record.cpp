@@ -23,6 +23,10 @@ void KyDbAbstractViewTableRecordImp::fields(QvFields& f) {
   f.Real(elevation);
 }
 
+void KyDbAbstractViewTableRecordImp::SetLayoutViewport(const QvLayoutViewportComponent* component) {
+  layout = component ? component->GeLayoutId() : KyDbObjectId();
+}
+
 void* KyDbAbstractViewTableRecordImp::GetDisplayHandle() const {
   const QvLayoutViewportComponent* component = KyDbLayoutImp::GetViewprotComponent(layout, false);
   return component ? component->DisplayHandle() : nullptr;

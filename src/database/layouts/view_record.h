@@ -6,6 +6,7 @@
 #include "database/tables/symbol_table.h"
 
 class KyDbAbstractViewTable;
+class QvLayoutViewportComponent;
 
 // VALUE(type, kind in a filer, getter, setter, first value), in the order in which views are filed.
 #define KY_VIEW_VALUES(VALUE)                                                                   \
@@ -55,6 +56,7 @@ struct KyDbAbstractViewTableRecordImp : KyDbSymbolTableRecordImp {
 
   void SetIsAutoRegenWhenClose(bool on) { isAutoRegenWhenClose = on; }
   void SetIsUpDisplay(bool show) { isUpDisplay = show; }
+  void SetLayoutViewport(const QvLayoutViewportComponent* component);
   bool IsSavePrvDataing() const { return isSavePrvDataing; }
 
   // Null without a layout that is displayed.
