@@ -52,7 +52,7 @@ class QvCoordinateControl : public ChangeShare {
   // Whether nothing has happened since the last blob.
   bool IsEmpty() const { return changes_.empty(); }
   bool Clear();
-  uint64_t AllocOptNum() { return ++lastSequence_; }
+  uint64_t AllocOptNum() { return ++opCounter_; }
   void InAdd(const KyDbObjectId& id);
   void InEdit(const KyDbObjectId& id);
 
@@ -106,7 +106,7 @@ class QvCoordinateControl : public ChangeShare {
   QvDocArx* getDoc() const;
 
   KyDbDatabase& database_;
-  uint64_t workId_ = 0, userId_ = 0, lastSequence_ = 0;
+  uint64_t workId_ = 0, userId_ = 0, opCounter_ = 0;
   Changes changes_;
   // Added and erased again before any blob had them. They go out when they are revived, or named by a record.
   Changes unsent_;

@@ -20,7 +20,7 @@ void QvCoordinateLog::set(std::string& place, const std::string& value) {
 
 void QvCoordinateLog::reset() {
   workId_ = userId_ = 0;
-  uploads_ = false;
+  uploadEnabled_ = false;
 }
 
 std::string QvCoordinateLog::prefix() {
@@ -47,13 +47,13 @@ void QvCoordinateLog::write(Level level, const char* format, ...) {
 
 void QvCoordinateLog::appendLine(const std::string& line) {
   const std::lock_guard lock(mutex_);
-  if (!isEnabled_ || folder_.empty()) return;
+  if (!isEnabled_ || logDir_.empty()) return;
   const platform::LocalTime now = platform::localTime();
   char name[64];
   std::snprintf(name, sizeof name, "coordinate_%d%02d%02d.log", now.year, now.month, now.day);
-  const bool hasSeparator = folder_.ends_with('/') || folder_.ends_with('\\');
+  const bool hasSeparator = logDir_.ends_with('/') || logDir_.ends_with('\\');
   platform::File file;
-  file.open(folder_ + (hasSeparator ? "" : "/") + name, platform::File::Mode::append);
+  file.open(logDir_ + (hasSeparator ? "" : "/") + name, platform::File::Mode::append);
   const std::string text = line + '\n';
   if (file.isOpen()) file.write(text.data(), text.size());
 }

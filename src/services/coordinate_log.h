@@ -15,13 +15,13 @@ class QvCoordinateLog {
 
   void setEnable(bool on) { isEnabled_ = on; }
   // Without a folder the lines go to standard output alone.
-  void setLogDir(const std::string& folder) { set(folder_, folder); }
+  void setLogDir(const std::string& folder) { set(logDir_, folder); }
   void setSourceTag(const std::string& tag) { set(sourceTag_, tag); }
   void setUserId(uint64_t id) { userId_ = id; }
   void setWorkId(uint64_t id) { workId_ = id; }
   // These two are only stored: nothing is uploaded.
   void setServerAddres(const std::string& address) { set(serverAddress_, address); }
-  void setUploadEnable(bool on) { uploads_ = on; }
+  void setUploadEnable(bool on) { uploadEnabled_ = on; }
   // Both ids become 0, and uploading goes off.
   void reset();
 
@@ -35,9 +35,9 @@ class QvCoordinateLog {
   std::string prefix();
 
   std::mutex mutex_;  // for the texts and the file
-  std::string folder_, sourceTag_, serverAddress_;
+  std::string logDir_, sourceTag_, serverAddress_;
   std::atomic<uint64_t> workId_ = 0, userId_ = 0;
-  std::atomic<bool> isEnabled_ = false, uploads_ = false;
+  std::atomic<bool> isEnabled_ = false, uploadEnabled_ = false;
 };
 
 // An error line, and the same text as a debug message.
