@@ -95,7 +95,7 @@ class QvCoordinateControl : public ChangeShare {
 
   // Receiving, in collaboration_apply.cpp.
   KyDbObjectId find(std::string_view handle) const;
-  void makeNewObjects(std::vector<QvCoordinateObjectData>& records);
+  void makeNewObjects(std::pmr::vector<QvCoordinateObjectData>& records);
   // `object` becomes null when the drawing takes it.
   KyDbObjectId addNewObjectImp(KyDbObject* owner, KyDbHandle& handle, KyRxObject*& object,
                                QvCoordinateObjectData* record);

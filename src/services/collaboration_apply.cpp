@@ -13,6 +13,7 @@
 #include "entities/attribute.h"
 #include "entities/block_reference.h"
 #include "entities/custom_entity.h"
+#include "platform/large_pages.h"
 #include "services/change_filer.h"
 #include "services/collaboration.h"
 #include "services/coordinate_log.h"
@@ -23,12 +24,12 @@ namespace {
 using Record = QvCoordinateObjectData;
 
 // None when anything lies outside the blob.
-std::optional<std::vector<Record>> readFrame(QvDataArchiveBase& archive, QvChangeBlobHead& head) {
+std::optional<std::pmr::vector<Record>> readFrame(QvDataArchiveBase& archive, QvChangeBlobHead& head) {
   constexpr uint32_t kShortestRecord = 21;
   archive.read(&head, sizeof head);
   const uint32_t count = archive.readUInt32();
   if (archive.hasFailed() || count > archive.length() / kShortestRecord) return std::nullopt;
-  std::vector<Record> records(count);
+  std::pmr::vector<Record> records(count, platform::largePages());
   for (Record& record : records) {
     const uint32_t size = archive.readUInt32();
     record.added = archive.readUInt8() != 0;
@@ -151,7 +152,7 @@ KyDbObjectId QvCoordinateControl::addNewObject(KyDbObjectId owner, KyRxObject* o
 
 // All of them before any fields are read, since those may name an object that comes later. So may the owner:
 // the attributes of a copied reference are there before it is.
-void QvCoordinateControl::makeNewObjects(std::vector<Record>& records) {
+void QvCoordinateControl::makeNewObjects(std::pmr::vector<Record>& records) {
   std::unordered_map<KyDbHandle, std::vector<Record*>> awaitingOwner;
   std::vector<Record*> due;
   for (Record& next : records) {
@@ -229,7 +230,7 @@ int QvCoordinateControl::setBinData(const void* data, unsigned int size, QvOnTim
   if (!isOperate()) return 0;
   QvDataArchiveBase archive(data, size, false);
   QvChangeBlobHead head;
-  std::optional<std::vector<Record>> records = readFrame(archive, head);
+  std::optional<std::pmr::vector<Record>> records = readFrame(archive, head);
   if (!records) {
     logShareError("Qv: setBinData: the blob ends before its records do");
     return 0;

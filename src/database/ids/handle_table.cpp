@@ -26,7 +26,7 @@ bool KyDbHandleTable::addHandle(KyDbHandle handle, KyDbObjectId id) {
   }
 
   if (value >= kPagedEnd) {
-    far_[value] = id;
+    far_.insert_or_assign(far_.end(), value, id);
     return true;
   }
   const uint64_t page = value / kPageSize;
@@ -42,6 +42,8 @@ KyDbHandle KyDbHandleTable::allocHandle() { return KyDbHandle(nextLarge_ != 0 ? 
 KyDbObjectId KyDbHandleTable::findObjectId(KyDbHandle handle) const {
   const uint64_t value = handle.value();
   if (value >= kPagedEnd) {
+    // New handles mostly lie above all others.
+    if (far_.empty() || far_.rbegin()->first < value) return {};
     const auto found = far_.find(value);
     return found != far_.end() ? found->second : KyDbObjectId();
   }
