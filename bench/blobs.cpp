@@ -22,7 +22,7 @@ struct Copy {
     control.setEnable(true);
   }
   KyDbDatabase drawing;
-  QvCoordinateControl& control = static_cast<QvCoordinateControl&>(drawing.GetInteriorData()->share());
+  QvCoordinateControl& control = *drawing.GetInteriorData()->CoordinateControl();
 };
 
 KyGePoint3d pointOf(int64_t index) { return {index % 1000 * 1.37, index / 1000 * 2.11, 0}; }

@@ -184,6 +184,10 @@ bool QvCoordinateControl::getBinData(void*& data, unsigned int& size, QvOnTimerI
   return true;
 }
 
+QvCoordinateControl* KyDbDatabaseImp::CoordinateControl() const {
+  return dynamic_cast<QvCoordinateControl*>(share_.get());
+}
+
 void installCollaboration() {
   coreSeams().makeShare = [](KyDbDatabase& database) {
     return std::make_unique<QvCoordinateControl>(&database);

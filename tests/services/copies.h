@@ -22,7 +22,7 @@
 // What a host does with the copies of a drawing.
 
 inline QvCoordinateControl& controlOf(const KyDbDatabase& drawing) {
-  return static_cast<QvCoordinateControl&>(drawing.GetInteriorData()->share());
+  return *drawing.GetInteriorData()->CoordinateControl();
 }
 
 inline void share(KyDbDatabase& drawing, uint64_t user) {
