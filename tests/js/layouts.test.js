@@ -4,7 +4,7 @@ const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
 const test = require('node:test');
-const { BackstageConvert, Draw, Select } = require('Qv2DNode');
+const { BackstageConvert, Draw, Resbuf, Select } = require('Qv2DNode');
 const { saveSheets } = require(path.join(path.dirname(require.resolve('Qv2DNode')), '../addons/sheet_file.node'));
 
 const draw = new Draw();
@@ -16,7 +16,7 @@ function show(layout) {
 
 function at(point) {
   const select = new Select();
-  select.selectAtPoint(point, null, 0.1);
+  select.selectAtPoint(point, new Resbuf(), 0.1);
   return select.asEntityName();
 }
 
