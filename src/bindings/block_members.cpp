@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "bindings/entity_rows.h"
 #include "bindings/extents.h"
 #include "bindings/object_wrapper.h"
 #include "bindings/text_members.h"
@@ -89,22 +90,10 @@ void setCorner(KyDbSolid& solid, KyGePoint3d corner) {
   solid.setPointAt(Index, corner);
 }
 
-// A setter with the arguments for it.
-template <auto Set>
-struct Step {
-  typename SignatureOf<Set>::Arguments arguments;
-};
-template <auto Set>
-bool take(Args& args, Step<Set>& step) {
-  return takeAll(args, step.arguments);
-}
-
-// A new entity goes through the setters in their order. Whatever they say, it joins the block.
+// Whatever the setters say, the entity joins the block.
 template <class Entity, auto... Setters>
 KyDbObjectId addNew(KyDbBlockTableRecord& self, Step<Setters>... steps) {
-  auto entity = std::make_unique<Entity>();
-  (perform<Setters, typename SignatureOf<Setters>::Result>(steps.arguments, *entity), ...);
-  return append(self, std::move(entity));
+  return append(self, makeThrough<Entity>(steps...));
 }
 template <class Entity, auto... Setters>
 constexpr auto add = method<addNew<Entity, Setters...>>;

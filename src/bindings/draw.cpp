@@ -1,39 +1,113 @@
-#include "bindings/drawing_wrapper.h"
+#include "bindings/draw.h"
+
+#include "database/drawing/database.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/text_style_record.h"
+#include "services/current_space.h"
+#include "services/linetype_text.h"
 #include "services/object_names.h"
 
-// "Draw": works on whichever drawing is the current one.
 namespace js {
 namespace {
 
-KyDbObjectId handleStringToObjectId(QvStringA handle) {
-  constexpr size_t kShortest = 3;
-  const KyDbDatabase* drawing = Qv::kydbCurDwg();
-  KyDbObjectId id;
-  if (drawing && handle.length() >= kShortest) KrxDbgUtils::handleStrToObjId(drawing, handle, id);
-  return id;
+// Of a live record in the current drawing.
+KyDbObjectId named(KyDbObjectId (KyDbDatabase::*table)() const, const QvStringA& name) {
+  const KyDbDatabase* drawing = name.empty() ? nullptr : Qv::kydbCurDwg();
+  return drawing ? KrxDbgUtils::getSymbolTableRecordId((drawing->*table)(), name) : KyDbObjectId();
 }
 
-KyDbHandle objectIdToHandleString(KyDbObjectId id) { return KrxDbgUtils::objIdToHandle(id); }
+// `make` answers a new record, or null.
+template <class Record, class Make>
+KyDbObjectId findOrAdd(const QvStringA& name, Make make) {
+  KyDbDatabase* drawing = Qv::kydbCurDwg();
+  if (!drawing || name.empty()) return {};
+  if (const KyDbSymbolTableRecordPointer<Record> live(name.c_str(), drawing); live) return live->objectId();
+  if (const KyDbSymbolTableRecordPointer<Record> erased(name.c_str(), drawing, KyDb::kForWrite, true); erased) {
+    erased->erase(false);
+    return erased->objectId();
+  }
+  const KyDbObjectPointerBase<Record> record(make());
+  if (!record) return {};
+  record->setName(name);
+  const KyDbSymbolTablePointer<typename Record::Table> table(drawing, KyDb::kForWrite);
+  if (table) table->add(record.object());
+  return record->objectId();
+}
 
-struct QvJSObjectIdManager {
-  static AsObject returnObjectById(KyDbObjectId id) { return {id}; }
-  static AsObject returnObjectByHandle(QvStringA handle) { return {handleStringToObjectId(handle)}; }
-};
-
-constexpr auto database = function<Qv::kydbCurDwg>;
-
-constexpr MethodRow drawMethods[] = {
-    {"objectIdToObject", function<QvJSObjectIdManager::returnObjectById>},
-    {"currentDatabase", database},
-    {"sketchDatabase", database},
-    {"velkorDatabase", database},
-    {"backgroundDatabase", database},
-    {"handleToObjectId", function<handleStringToObjectId>},
-    {"objectIdToHandle", function<objectIdToHandleString>},
-    {"handleToObject", function<QvJSObjectIdManager::returnObjectByHandle>},
-};
-
-const Definition draw{"Draw", {.methods = drawMethods}};
+template <class SetFont>
+KyDbObjectId addStyle(const QvStringA& name, double widthFactor, SetFont setFont) {
+  constexpr double kLeastWidthFactor = 0.1;
+  return findOrAdd<KyDbTextStyleTableRecord>(name, [&] {
+    auto* style = new KyDbTextStyleTableRecord;
+    setFont(*style);
+    style->setXScale(widthFactor >= kLeastWidthFactor && std::isfinite(widthFactor) ? widthFactor : 1);
+    return style;
+  });
+}
 
 }  // namespace
+
+KyDbObjectId Qv2dDraw::addLayer(const QvStringA& name) const {
+  return findOrAdd<KyDbLayerTableRecord>(name, [this] {
+    auto* layer = new KyDbLayerTableRecord;
+    const KyDbObjectId linetype = named(&KyDbDatabase::linetypeTableId, properties.linetype);
+    if (!linetype.isNull()) layer->setLinetypeObjectId(linetype);
+    const KyCmColor& color = properties.color;
+    layer->setColor(color.isByLayer() || color.isByBlock() ? QvDrawProperties().color : color);
+    return layer;
+  });
+}
+
+KyDbObjectId Qv2dDraw::addLinetype(const QvStringA& name, const QvStringA& dashes) {
+  return findOrAdd<KyDbLinetypeTableRecord>(name, [&] { return createLinetypeFromDashList(name, dashes, 1); });
+}
+
+KyDbObjectId Qv2dDraw::addLinetypeEx(const QvStringA& name, const QvStringA& definition, const QvStringA& style) {
+  return findOrAdd<KyDbLinetypeTableRecord>(
+      name, [&] { return createLinetypeFromDefinition(name, definition, style, Qv::kydbCurDwg()); });
+}
+
+KyDbObjectId Qv2dDraw::addTextStyle(const QvStringA& name, const QvStringA& font, const QvStringA& bigFont,
+                                    double widthFactor) {
+  if (font.empty() || bigFont.empty()) return {};
+  return addStyle(name, widthFactor, [&](KyDbTextStyleTableRecord& style) {
+    style.setFileName(font);
+    style.setBigFontFileName(bigFont);
+  });
+}
+
+KyDbObjectId Qv2dDraw::addTextStyle2(const QvStringA& name, const QvStringA& typeface, double widthFactor) {
+  constexpr int32_t kCharset = 1, kPitchAndFamily = 32;
+  if (typeface.empty()) return {};
+  return addStyle(name, widthFactor, [&](KyDbTextStyleTableRecord& style) {
+    style.setFont(typeface, false, false, kCharset, kPitchAndFamily);
+  });
+}
+
+KyDbObjectId Qv2dDraw::dimStyleId() const {
+  const KyDbObjectId style = named(&KyDbDatabase::dimStyleTableId, dimStyle);
+  return style.isNull() && Qv::kydbCurDwg() ? Qv::kydbCurDwg()->dimstyle() : style;
+}
+
+void Qv2dDraw::applyDrawProperties(KyDbEntity& entity, bool withWeight) const {
+  const KyDbObjectId linetype = named(&KyDbDatabase::linetypeTableId, properties.linetype),
+                     layer = named(&KyDbDatabase::layerTableId, properties.layer),
+                     textStyle = named(&KyDbDatabase::textStyleTableId, properties.textStyle);
+  entity.setColor(properties.color);
+  if (!linetype.isNull()) entity.setLinetype(linetype);
+  if (!layer.isNull()) entity.setLayer(layer);
+  if (!textStyle.isNull()) entity.setTextStyle(textStyle);
+  if (!withWeight) return;
+  entity.setLineWeight(properties.lineWeight);
+  entity.setLinetypeScale(properties.linetypeScale);
+}
+
+KyDbObjectPointerBase<KyDbEntity> Qv2dDraw::finish(std::unique_ptr<KyDbEntity> entity, bool withWeight) const {
+  KyDbObjectPointerBase<KyDbEntity> held(entity.release());
+  if (!held) return held;
+  applyDrawProperties(*held, withWeight);
+  if (KrxDbgUtils::addToCurrentSpace(held.object()) != Kyad::eOk) held.reset();
+  return held;
+}
+
 }  // namespace js

@@ -21,4 +21,22 @@ void refer(Entity& self, KyDbObjectId id) {
 template <class Entity, class... Arguments>
 constexpr auto make = [](Arguments... arguments) { return std::make_unique<Entity>(arguments...); };
 
+// A setter with the arguments for it.
+template <auto Set>
+struct Step {
+  typename SignatureOf<Set>::Arguments arguments;
+};
+template <auto Set>
+bool take(Args& args, Step<Set>& step) {
+  return takeAll(args, step.arguments);
+}
+
+// A new entity that has gone through the setters in their order.
+template <class Entity, auto... Setters>
+std::unique_ptr<Entity> makeThrough(Step<Setters>&... steps) {
+  auto entity = std::make_unique<Entity>();
+  (perform<Setters, typename SignatureOf<Setters>::Result>(steps.arguments, *entity), ...);
+  return entity;
+}
+
 }  // namespace js

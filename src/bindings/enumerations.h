@@ -60,14 +60,19 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, EnumNumber<First, Last>&
   return true;
 }
 
-// A number that is no lineweight counts as the default one.
-inline bool jsToLineWeight(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {
+// Of a number that is cut off towards zero.
+inline KyDb::LineWeight lineWeightOr(double given, KyDb::LineWeight otherwise) {
   static constexpr int32_t kWeights[] = {-3, -2, -1, 0,  5,  9,  13,  15,  18,  20,  25,  30,  35, 40,
                                          50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};
+  const auto* found = std::ranges::find(kWeights, std::trunc(given));
+  return found != std::end(kWeights) ? static_cast<KyDb::LineWeight>(*found) : otherwise;
+}
+
+// A number that is no lineweight counts as the default one.
+inline bool jsToLineWeight(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {
   double given;
   if (!fromJs(script, value, given)) return false;
-  const auto* found = std::ranges::find(kWeights, std::trunc(given));
-  weight = found != std::end(kWeights) ? static_cast<KyDb::LineWeight>(*found) : KyDb::kLnWtByLwDefault;
+  weight = lineWeightOr(given, KyDb::kLnWtByLwDefault);
   return true;
 }
 inline bool fromJs(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {

@@ -30,3 +30,5 @@ exports.checkState = (object, expected) => {
   const state = Object.fromEntries(Object.keys(expected).map((name) => [name, plain(object[name])]));
   assert.deepStrictEqual(state, expected);
 };
+
+exports.plain = plain;

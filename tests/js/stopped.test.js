@@ -26,6 +26,8 @@ function isZero(value, name) {
   if (name === 'horizontalMode') return value === 1;
   if (name === 'getDimBlockScale') return value.x === 1 && value.y === 1 && value.z === 1;
   if (/^set(Position|BlockName)$/.test(name)) return value === 'eInvalidInput';
+  if (name === 'compareObject') return value === -1;
+  if (name === 'getCurrentPath' || name === 'drawColor') return true; // known without an engine
   if (name === 'done') return value; // of an iterator
   if (value instanceof qv.Matrix) return value.isEqualTo(new qv.Matrix());
   if (name === 'getWidthsAt') return String(value) === '0,0';

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "bindings/draw_path.h"
+#include "database/objects/object_pointer.h"
+
+namespace js {
+
+// Names are looked up each time that they are used; one that names nothing has no effect.
+struct QvDrawProperties {
+  QvDrawProperties() { color.setColorIndex(7); }
+
+  QvStringA linetype, layer, textStyle;
+  KyCmColor color;
+  KyDb::LineWeight lineWeight{};
+  double linetypeScale = 1;
+};
+
+// What a "Draw" holds. It works on whichever drawing is the current one; without one, ids are null.
+struct Qv2dDraw {
+  QvDrawProperties properties;
+  QvDrawPathData path;
+  QvStringA dimStyle;
+  double lineWidth = 0;
+
+  // These answer a record that has the name already as it is, and revive one that was erased.
+  KyDbObjectId addLayer(const QvStringA& name) const;
+  static KyDbObjectId addLinetype(const QvStringA& name, const QvStringA& dashes);
+  static KyDbObjectId addLinetypeEx(const QvStringA& name, const QvStringA& definition, const QvStringA& style);
+  static KyDbObjectId addTextStyle(const QvStringA& name, const QvStringA& font, const QvStringA& bigFont,
+                                   double widthFactor);
+  static KyDbObjectId addTextStyle2(const QvStringA& name, const QvStringA& typeface, double widthFactor);
+
+  // The named style, or else the drawing's current one.
+  KyDbObjectId dimStyleId() const;
+  // `withWeight` includes the linetype scale.
+  void applyDrawProperties(KyDbEntity& entity, bool withWeight) const;
+  // Gives the entity the properties and adds it to the current space. It stays open for as long as the
+  // answer lives. One that is refused is deleted, and the answer is empty.
+  KyDbObjectPointerBase<KyDbEntity> finish(std::unique_ptr<KyDbEntity> entity, bool withWeight = true) const;
+};
+
+}  // namespace js

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "entities/hatch.h"
+#include "entities/polyline.h"
+#include "entities/spline.h"
+
+namespace js {
+
+struct QvDrawPathVertex {
+  KyGePoint2d point;
+  double startWidth, endWidth, bulge;
+};
+
+struct QvDrawPathLoop {
+  bool isOutermost;
+  std::vector<QvDrawPathVertex> vertices;
+};
+
+// Its offset counts along the line and across it.
+using QvDrawPatternLine = QvCodeHatch::HatchPatternLine;
+
+// A figure that a script records point by point, the loops that it has put aside, and its patterns by name.
+class QvDrawPathData {
+ public:
+  static constexpr double kNoWidth = KyDbPolyline::kNoOwnWidth;
+
+  // Drops the figure so far.
+  void moveTo(const KyGePoint3d& point, double startWidth, double endWidth, double bulge);
+  void lineTo(const KyGePoint3d& point, double startWidth, double endWidth, double bulge);
+  void makeClosed() { isClosed_ = true; }
+  // Puts a figure of three points or more aside, as a loop of the next hatch.
+  void makeExclude(bool isOutermost);
+  // A list of lines, each a list of angle in degrees, base point, offset and dashes. False when the name is
+  // taken or either text is empty. A definition without any such line leaves the name free.
+  bool addPatternDefinition(const QvStringA& name, const QvStringA& definition);
+
+  // Each uses up the figure and the loops; when it answers null, they stay.
+  // The width counts unless a vertex has one.
+  std::unique_ptr<KyDbPolyline> toPolyline(double constantWidth);
+  std::unique_ptr<KyDbSpline> toSpline();
+  // Solid unless there is a pattern of that name. A hatch that is given gets only the pattern.
+  std::unique_ptr<KyDbHatch> toHatch(const QvStringA& patternName, double scale,
+                                     std::unique_ptr<KyDbHatch> hatch = nullptr);
+
+ private:
+  void dropFigure();
+  void clear();
+
+  std::vector<QvDrawPathVertex> figure_;  // keeps its room from one to the next
+  bool isClosed_ = false;
+  std::vector<QvDrawPathLoop> loops_;
+  std::map<QvStringA, std::vector<QvDrawPatternLine>> patterns_;
+};
+
+}  // namespace js
