@@ -2,16 +2,9 @@
 const assert = require('node:assert');
 const test = require('node:test');
 const engine = require('Qv2DNode');
+const { classes, functions: functionNames } = require('./surface.js');
 
-const classNames = `QvObject QvEntity Arc Line Spline Polyline Circle Text MText PointEntity Ellipse XLine Solid Ray
-  RasterImageDef RasterImage Hatch AlignedDimension RotatedDimension ThreePtAngularDimension TwoLineAngularDimension
-  DiametricDimension OrdinateDimension RadialDimension ArcDimension RadiaDimensionLarge Vector Point Matrix Resbuf
-  Select Database BackstageConvert BlockTable BlockTableIter BlockTableRecord BlockTableRecordIter BlockReference
-  Attribute AttributeDefinition DimStyleTable DimStyleTableIter DimStyleTableRecord LayerTable LayerTableIter
-  LayerTableRecord LinetypeTable LineTypeTableIter LinetypeTableRecord TextStyleTable TextStyleTableIter
-  TextStyleTableRecord Draw`.split(/\s+/);
-const functionNames = `log log_error qvsleep killProcess qvlog_direct log_warning stopAll getVersionInformation
-  writeFile readFile init getTempPath getFileMd5 isValidDwgModule`.split(/\s+/);
+const classNames = Object.keys(classes);
 // These leave out what every other class has in common.
 const withoutType = /^(Ray|XLine|Draw|TextStyleTableRecord|.*Iter)$/;
 
@@ -19,6 +12,19 @@ test('every class and function is exported under its name, in order', () => {
   assert.deepStrictEqual(Object.keys(engine), [...classNames, ...functionNames]);
   for (const name of Object.keys(engine)) assert.strictEqual(engine[name].name, name);
 });
+
+for (const [name, { methods, accessors }] of Object.entries(classes)) {
+  test(`${name} has exactly its members`, () => {
+    const names = (members) => members.map((member) => member.name);
+    const object = new engine[name]();
+    const own = Object.getOwnPropertyNames(engine[name].prototype).filter((key) => key !== 'constructor');
+    assert.deepStrictEqual(own, names(methods));
+    assert.deepStrictEqual(Object.getOwnPropertyNames(object).sort(), names(accessors).sort());
+    for (const { name: method, isEmpty } of methods) {
+      if (isEmpty) assert.strictEqual(object[method]([1, 2], 1), undefined, method);
+    }
+  });
+}
 
 test('an object knows its class, and no class inherits from another', () => {
   for (const name of classNames) {
