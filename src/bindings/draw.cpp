@@ -22,7 +22,8 @@ KyDbObjectId findOrAdd(const QvStringA& name, Make make) {
   KyDbDatabase* drawing = Qv::kydbCurDwg();
   if (!drawing || name.empty()) return {};
   if (const KyDbSymbolTableRecordPointer<Record> live(name.c_str(), drawing); live) return live->objectId();
-  if (const KyDbSymbolTableRecordPointer<Record> erased(name.c_str(), drawing, KyDb::kForWrite, true); erased) {
+  if (const KyDbSymbolTableRecordPointer<Record> erased(name.c_str(), drawing, KyDb::kForWrite, true);
+      erased) {
     erased->erase(false);
     return erased->objectId();
   }
@@ -59,10 +60,12 @@ KyDbObjectId Qv2dDraw::addLayer(const QvStringA& name) const {
 }
 
 KyDbObjectId Qv2dDraw::addLinetype(const QvStringA& name, const QvStringA& dashes) {
-  return findOrAdd<KyDbLinetypeTableRecord>(name, [&] { return createLinetypeFromDashList(name, dashes, 1); });
+  return findOrAdd<KyDbLinetypeTableRecord>(name,
+                                            [&] { return createLinetypeFromDashList(name, dashes, 1); });
 }
 
-KyDbObjectId Qv2dDraw::addLinetypeEx(const QvStringA& name, const QvStringA& definition, const QvStringA& style) {
+KyDbObjectId Qv2dDraw::addLinetypeEx(const QvStringA& name, const QvStringA& definition,
+                                     const QvStringA& style) {
   return findOrAdd<KyDbLinetypeTableRecord>(
       name, [&] { return createLinetypeFromDefinition(name, definition, style, Qv::kydbCurDwg()); });
 }
@@ -102,7 +105,8 @@ void Qv2dDraw::applyDrawProperties(KyDbEntity& entity, bool withWeight) const {
   entity.setLinetypeScale(properties.linetypeScale);
 }
 
-KyDbObjectPointerBase<KyDbEntity> Qv2dDraw::finish(std::unique_ptr<KyDbEntity> entity, bool withWeight) const {
+KyDbObjectPointerBase<KyDbEntity> Qv2dDraw::finish(std::unique_ptr<KyDbEntity> entity,
+                                                   bool withWeight) const {
   KyDbObjectPointerBase<KyDbEntity> held(entity.release());
   if (!held) return held;
   applyDrawProperties(*held, withWeight);

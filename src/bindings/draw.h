@@ -25,7 +25,8 @@ struct Qv2dDraw {
   // These answer a record that has the name already as it is, and revive one that was erased.
   KyDbObjectId addLayer(const QvStringA& name) const;
   static KyDbObjectId addLinetype(const QvStringA& name, const QvStringA& dashes);
-  static KyDbObjectId addLinetypeEx(const QvStringA& name, const QvStringA& definition, const QvStringA& style);
+  static KyDbObjectId addLinetypeEx(const QvStringA& name, const QvStringA& definition,
+                                    const QvStringA& style);
   static KyDbObjectId addTextStyle(const QvStringA& name, const QvStringA& font, const QvStringA& bigFont,
                                    double widthFactor);
   static KyDbObjectId addTextStyle2(const QvStringA& name, const QvStringA& typeface, double widthFactor);

@@ -52,7 +52,8 @@ KyDbObjectId draw(const Qv2dDraw& self, std::unique_ptr<KyDbEntity> entity) {
 }
 
 // For one that may refer to other drawings, or is a clone of `original` and keeps its weight.
-KyDbObjectId drawWithAll(const Qv2dDraw& self, std::unique_ptr<KyDbEntity> entity, const KyDbEntity* original = nullptr) {
+KyDbObjectId drawWithAll(const Qv2dDraw& self, std::unique_ptr<KyDbEntity> entity,
+                         const KyDbEntity* original = nullptr) {
   const auto drawn = self.finish(std::move(entity), !original);
   if (drawn) qvBringAlong(*drawn, original);
   return drawn ? drawn->objectId() : KyDbObjectId();
@@ -89,7 +90,8 @@ KyDbObjectId drawEntity(const Qv2dDraw& self, QvJSObject* source) {
   return drawWithAll(self, std::unique_ptr<KyDbEntity>(KyDbEntity::cast(entity->clone())), &*entity);
 }
 
-KyDbObjectId drawBlockReference(const Qv2dDraw& self, KyGePoint3d position, QvStringA name, double scale, double degrees) {
+KyDbObjectId drawBlockReference(const Qv2dDraw& self, KyGePoint3d position, QvStringA name, double scale,
+                                double degrees) {
   const KyDbDatabase* drawing = Qv::kydbCurDwg();
   if (!drawing) return {};
   const KyDbObjectId block = KrxDbgUtils::getSymbolTableRecordId(drawing->blockTableId(), name);
@@ -101,17 +103,20 @@ KyDbObjectId drawBlockReference(const Qv2dDraw& self, KyGePoint3d position, QvSt
 }
 
 KyDbObjectId drawDimAligned(const Qv2dDraw& self, KyGePoint3d first, KyGePoint3d second, KyGePoint3d onLine) {
-  return draw(self, std::make_unique<KyDbAlignedDimension>(first, second, onLine, nullptr, self.dimStyleId()));
+  return draw(self,
+              std::make_unique<KyDbAlignedDimension>(first, second, onLine, nullptr, self.dimStyleId()));
 }
 
 KyDbObjectId drawDimRotated(const Qv2dDraw& self, KyGePoint3d first, KyGePoint3d second, KyGePoint3d onLine,
                             double rotation) {
-  return draw(self, std::make_unique<KyDbRotatedDimension>(rotation, first, second, onLine, nullptr, self.dimStyleId()));
+  return draw(self, std::make_unique<KyDbRotatedDimension>(rotation, first, second, onLine, nullptr,
+                                                           self.dimStyleId()));
 }
 
 KyDbObjectId drawEllipseArc(const Qv2dDraw& self, KyGePoint3d center, KyGeVector3d majorAxis, double ratio,
                             double startAngle, double endAngle) {
-  return draw(self, std::make_unique<KyDbEllipse>(center, KyGeVector3d::kZAxis, majorAxis, ratio, startAngle, endAngle));
+  return draw(self, std::make_unique<KyDbEllipse>(center, KyGeVector3d::kZAxis, majorAxis, ratio, startAngle,
+                                                  endAngle));
 }
 
 KyDbObjectId drawDefinedImage(const Qv2dDraw& self, const KyGePoint3d& origin, double width, double height,
@@ -126,7 +131,8 @@ KyDbObjectId drawDefinedImage(const Qv2dDraw& self, const KyGePoint3d& origin, d
 KyDbObjectId drawImage(const Qv2dDraw& self, KyGePoint3d origin, double width, double height, double rotation,
                        QvStringA file) {
   const KyDbObjectId definition = KrxDbgUtils::addImageDefine(file);
-  return definition.isNull() ? definition : drawDefinedImage(self, origin, width, height, rotation, definition);
+  return definition.isNull() ? definition
+                             : drawDefinedImage(self, origin, width, height, rotation, definition);
 }
 
 KyDbObjectId drawSquareImage(const Qv2dDraw& self, KyGePoint3d origin, double size, KyDbObjectId definition) {
@@ -193,7 +199,9 @@ KyDbObjectId insertBlock(QvPathArgument path, QvStringA name) {
 
 std::optional<std::vector<double>> getDatabaseBound() {
   KyGePoint3d min, max;
-  if (!Qv::kydbCurDwg() || !Qv::GetKyDbDatabaseBound(Qv::kydbCurDwg(), min.x, min.y, min.z, max.x, max.y, max.z, {}, true)) return {};
+  if (!Qv::kydbCurDwg() ||
+      !Qv::GetKyDbDatabaseBound(Qv::kydbCurDwg(), min.x, min.y, min.z, max.x, max.y, max.z, {}, true))
+    return {};
   return std::vector{min.x, min.y, min.z, max.x, max.y, max.z};
 }
 
@@ -228,14 +236,16 @@ constexpr MethodRow drawMethods[] = {
     {"drawEntity", method<drawEntity>},
     {"init2DData", nothing},
     {"erase", function<erase>},
-    {"compareObject", function<[](KyDbObjectId a, KyDbObjectId b) -> int32_t { return compareEntitiesById(a, b); }, -1>},
+    {"compareObject",
+     function<[](KyDbObjectId a, KyDbObjectId b) -> int32_t { return compareEntitiesById(a, b); }, -1>},
     {"objectIdToObject", function<QvJSObjectIdManager::returnObjectById>},
     {"pathMoveTo", method<record<&QvDrawPathData::moveTo>>},
     {"pathLineTo", method<record<&QvDrawPathData::lineTo>>},
     {"pathMoveToEx", method<recordEx<&QvDrawPathData::moveTo>>},
     {"pathLineToEx", method<recordEx<&QvDrawPathData::lineTo>>},
     {"pathMakeClosed", method<[](Qv2dDraw& self) { self.path.makeClosed(); }>},
-    {"pathMakeExclude", method<[](Qv2dDraw& self, Outermost outermost) { self.path.makeExclude(outermost.value); }>},
+    {"pathMakeExclude",
+     method<[](Qv2dDraw& self, Outermost outermost) { self.path.makeExclude(outermost.value); }>},
     {"setColor", method<[](Qv2dDraw& self, KyCmColor color) { self.properties.color = color; }>},
     {"addLinetype", function<Qv2dDraw::addLinetype>},
     {"addLinetypeEx", function<[](QvStringA name, QvStringA definition, QvStringA style) {
@@ -268,7 +278,8 @@ constexpr MethodRow drawMethods[] = {
     {"drawPathToPolyline", method<[](Qv2dDraw& self) {
        return drawPath(self, [&](QvDrawPathData& path) { return path.toPolyline(self.lineWidth); });
      }>},
-    {"drawPathToSpline", method<[](Qv2dDraw& self) { return drawPath(self, std::mem_fn(&QvDrawPathData::toSpline)); }>},
+    {"drawPathToSpline",
+     method<[](Qv2dDraw& self) { return drawPath(self, std::mem_fn(&QvDrawPathData::toSpline)); }>},
     {"drawPathToHatch2", nothing},
     {"drawPathToHatch", method<drawPathToHatch>},
     {"drawArc1", nothing},
@@ -277,10 +288,10 @@ constexpr MethodRow drawMethods[] = {
     {"drawBlockReference", method<drawBlockReference>},
     {"drawCustomObject", nothing},
     {"drawDimAligned", method<drawDimAligned>},
-    {"drawDimAngular", drawNew<Angular, &Angular::setArcPoint, &Angular::setXLine1Point, &Angular::setXLine2Point,
-                               &Angular::setDimensionText>},
-    {"drawDimDiametric",
-     drawNew<Diametric, &Diametric::setChordPoint, &Diametric::setFarChordPoint, &Diametric::setLeaderLength>},
+    {"drawDimAngular", drawNew<Angular, &Angular::setArcPoint, &Angular::setXLine1Point,
+                               &Angular::setXLine2Point, &Angular::setDimensionText>},
+    {"drawDimDiametric", drawNew<Diametric, &Diametric::setChordPoint, &Diametric::setFarChordPoint,
+                                 &Diametric::setLeaderLength>},
     {"drawDimRadial", drawNew<Radial, &Radial::setCenter, &Radial::setChordPoint, &Radial::setLeaderLength>},
     {"drawDimRotated", method<drawDimRotated>},
     {"drawEllipseArc", method<drawEllipseArc>},
@@ -289,8 +300,9 @@ constexpr MethodRow drawMethods[] = {
     {"drawImage2", method<drawSquareImage>},
     {"drawImageMark", answerZero},
     {"drawImageToBackground", answerFalse},
-    {"drawMText", drawNew<KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, &KyDbMText::setTextHeight,
-                          &KyDbMText::setWidth, &KyDbMText::setRotation, attachInCurrentStyle>},
+    {"drawMText",
+     drawNew<KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, &KyDbMText::setTextHeight,
+             &KyDbMText::setWidth, &KyDbMText::setRotation, attachInCurrentStyle>},
     {"makeSketchToCurrent", nothing},
     {"makeBackgroundToCurrent", nothing},
     {"getDatabaseBound", function<getDatabaseBound>},

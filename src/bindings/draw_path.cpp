@@ -43,7 +43,8 @@ void addPatternLine(KyDbHatch& hatch, const QvDrawPatternLine& line, double scal
   KyArray<double> dashes;
   dashes.setPhysicalLength(static_cast<int32_t>(line.dashes.size()));
   for (const double dash : line.dashes) dashes.append(dash * scale);
-  hatch.addPatternDefinition(line.angle, line.base.x * scale, line.base.y * scale, offset.x, offset.y, dashes);
+  hatch.addPatternDefinition(line.angle, line.base.x * scale, line.base.y * scale, offset.x, offset.y,
+                             dashes);
 }
 
 }  // namespace
@@ -68,8 +69,10 @@ bool QvDrawPathData::addPatternDefinition(const QvStringA& name, const QvStringA
   for (const QvStringA& item : itemsOf(definition)) {
     const std::vector<double> n = numbersOf(item);
     if (n.size() < kNumbersBeforeDashes) continue;
-    patterns_[name].push_back(
-        {n[0] * std::numbers::pi / 180, {n[1], n[2]}, {n[3], n[4]}, {n.begin() + kNumbersBeforeDashes, n.end()}});
+    patterns_[name].push_back({n[0] * std::numbers::pi / 180,
+                               {n[1], n[2]},
+                               {n[3], n[4]},
+                               {n.begin() + kNumbersBeforeDashes, n.end()}});
   }
   return true;
 }
@@ -114,7 +117,8 @@ std::unique_ptr<KyDbHatch> QvDrawPathData::toHatch(const QvStringA& patternName,
   hatch->setHatchStyle(KyDbHatch::kNormal);
   hatch->setHatchObjectType(KyDbHatch::kHatchObject);
   hatch->setPatternScale(1);
-  hatch->setPattern(KyDbHatch::kPreDefined, isSolid || pattern != patterns_.end() ? patternName.c_str() : kSolidPatternName);
+  hatch->setPattern(KyDbHatch::kPreDefined,
+                    isSolid || pattern != patterns_.end() ? patternName.c_str() : kSolidPatternName);
   if (pattern == patterns_.end()) return hatch;
   if (scale < kLeastPatternScale || !std::isfinite(scale)) scale = 1;
   for (const QvDrawPatternLine& line : pattern->second) addPatternLine(*hatch, line, scale);
