@@ -179,7 +179,8 @@ TEST_F(Texts, WhatShowsNothingHasNoExtents) {
     EXPECT_EQ(strokesOf(add(text)) + boxOf(*text) + boxOf(*text, true), "status 69status 69");
   }
   KyDbMText* huge = newMText("\\H1e300;\\H1e300x;a");
-  EXPECT_EQ(strokesOf(add(huge)) + boxOf(*huge), "status 69");
+  EXPECT_EQ(strokesOf(add(huge)), "");
+  EXPECT_EQ(boxOf(*huge), "status 69");
   const std::unique_ptr<KyDbMText> loose(newMText("a"));
   EXPECT_EQ(boxOf(*loose), "status 68");
   loose->setTextStyle(drawing.textstyle());
