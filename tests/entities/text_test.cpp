@@ -176,7 +176,8 @@ TEST_F(Texts, WhatShowsNothingHasNoExtents) {
   for (const auto spoil : {&KyDbText::setHeight, &KyDbText::setRotation}) {
     KyDbText* text = newText("a", 1);
     (text->*spoil)(NAN);
-    EXPECT_EQ(strokesOf(add(text)) + boxOf(*text) + boxOf(*text, true), "status 69status 69");
+    EXPECT_EQ(strokesOf(add(text)), "");
+    EXPECT_EQ(boxOf(*text) + boxOf(*text, true), "status 69status 69");
   }
   KyDbMText* huge = newMText("\\H1e300;\\H1e300x;a");
   EXPECT_EQ(strokesOf(add(huge)), "");
