@@ -25,6 +25,8 @@ foreach(room IN LISTS rooms)
   endif()
 endforeach()
 
+target_link_libraries(test_files PRIVATE snappy)
+
 # Writes a picture of a drawing's display, to look at.
 add_executable(draw_picture tests/support/draw_picture.cpp)
 target_include_directories(draw_picture PRIVATE tests)

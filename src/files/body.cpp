@@ -97,7 +97,8 @@ Kyad::ErrorStatus writeBody(QvFileWrite& file) {
   const CDisableCloseOption unannounced;
   for (const Section& section : kSections) {
     file.section = section.name;
-    const Kyad::ErrorStatus status = section.write(file);
+    file.beginSection();
+    const Kyad::ErrorStatus status = file.status() == Kyad::eOk ? section.write(file) : file.status();
     if (status != Kyad::eOk) return status;
   }
   return Kyad::eOk;
@@ -120,7 +121,8 @@ Kyad::ErrorStatus readBody(QvFileRead& file, const QvFileHead& head) {
   const CDisableSetDefValForAddObject asItIs;
   for (const Section& section : kSections) {
     file.section = section.name;
-    const Kyad::ErrorStatus status = section.read(file);
+    file.beginSection();
+    const Kyad::ErrorStatus status = file.status() == Kyad::eOk ? section.read(file) : file.status();
     if (status != Kyad::eOk) return file.fail(status, "the file ends too early");
   }
   file.finish();

@@ -15,11 +15,10 @@ namespace {
 
 constexpr uint64_t kUnknownLength = UINT64_MAX;
 
-// What either coding can make of so many bytes at most. A file that claims more is a trap.
+// What the coding can make of so many bytes at most. A file that claims more is a trap.
 uint64_t longestFromLzma(uint64_t packed) {
   return std::min<uint64_t>(UINT32_MAX, std::max<uint64_t>(16 << 20, packed * 8000));
 }
-uint64_t longestFromSnappy(uint64_t packed) { return packed * 64 / 3; }
 
 const char* describe(Kyad::ErrorStatus status) {
   switch (status) {
@@ -175,7 +174,7 @@ Kyad::ErrorStatus packSnappy(QvFileReadStream& plain, QvFileWriteStream& packed)
 
 Kyad::ErrorStatus unpackSnappy(QvFileReadStream& packed, QvFileWriteStream& plain) {
   const uint32_t start = packed.tell();
-  const uint64_t longest = longestFromSnappy(packed.left());
+  const uint64_t longest = QvFileZip::longestFromSnappy(packed.left());
   SnappySource source(packed);
   uint32_t length = 0;
   if (!snappy::GetUncompressedLength(&source, &length)) return Kyad::ePackedHeadDamaged;
@@ -249,7 +248,8 @@ bool QvFileOpt::decode_encode_bin_data(const char* data, uint32_t size, char*& o
                                        int mode) {
   if (size == 0) return false;
   size_t length = snappy::MaxCompressedLength(size);
-  if (mode != 0 && (!snappy::GetUncompressedLength(data, size, &length) || length > longestFromSnappy(size)))
+  if (mode != 0 &&
+      (!snappy::GetUncompressedLength(data, size, &length) || length > QvFileZip::longestFromSnappy(size)))
     return false;
   if (length > UINT32_MAX) return false;
 

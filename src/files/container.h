@@ -20,6 +20,9 @@ Kyad::ErrorStatus encode(QvFileReadStream& plain, const std::string& path, QvFil
 // needs to be.
 Kyad::ErrorStatus decode(const std::string& path, QvFileReadStream& plain);
 
+// The most that so many packed bytes can give.
+inline uint64_t longestFromSnappy(uint64_t packed) { return packed * 64 / 3; }
+
 }  // namespace QvFileZip
 
 namespace QvFileOpt {

@@ -7,6 +7,7 @@
 #include "files/head.h"
 #include "files/module_interfaces.h"
 #include "files/outside_module.h"
+#include "files/part_set.h"
 #include "foundation/configuration.h"
 #include "foundation/log.h"
 #include "foundation/text.h"
@@ -118,8 +119,14 @@ Kyad::ErrorStatus KyDbDatabaseImp::readQvFile(const QvPathArgument& path, const 
 }
 
 Kyad::ErrorStatus KyDbDatabaseImp::readQvCoFile(const QvPathArgument& path, void* param, bool reinit) {
-  return readInto(database_, path, reinit, Format::own,
-                  [&] { return CQvArxFileImp().readQvCoFile(path, database_, param); });
+  const Kyad::ErrorStatus status = readInto(database_, path, reinit, Format::own, [&] {
+    return CQvArxFileImp().readQvCoFile(path, database_, param);
+  });
+  if (status == Kyad::eOk) return status;
+  // Nothing stands under the set's own path, so one of its parts speaks for it.
+  const std::vector<std::string> parts = QvCoFileOpt::findFirstParts(path);
+  setUnreadFile(parts.empty() ? "" : parts.front());
+  return status;
 }
 
 Kyad::ErrorStatus KyDbDatabaseImp::readDwgFile(const QvPathArgument& path, int32_t mode, bool flag,
@@ -163,8 +170,11 @@ Kyad::ErrorStatus KyDbDatabaseImp::writeQvFile(const QvPathArgument& path, KyDb:
 }
 
 Kyad::ErrorStatus KyDbDatabaseImp::writeQvCoFile(const QvPathArgument& path, const sutWriteFileParam* param) {
-  const QvDim::ReadyForSaving dimensions(database_);
-  return CQvArxFileImp().writeQvCoFile(path, database_, param);
+  std::string unread;
+  for (const std::string& part : QvCoFileOpt::findFirstParts(path)) {
+    if (!mayBeWrittenTo(part)) unread = part;
+  }
+  return writeFrom(database_, unread, [&] { return CQvArxFileImp().writeQvCoFile(path, database_, param); });
 }
 
 Kyad::ErrorStatus KyDbDatabaseImp::saveAs(KyDbDatabase*, const QvPathArgument& path, const void* data,

@@ -5,16 +5,6 @@
 #include "files/index.h"
 #include "foundation/log.h"
 
-namespace {
-
-Kyad::ErrorStatus checkFormat(const QvFileHead& head) {
-  if (head.formatRevision < 1 || head.formatRevision > QvFileHead::kLatestRevision) return Kyad::eOtherFormat;
-  if (head.formatSubRevision < 1 || head.formatSubRevision > 2) return Kyad::eOtherSubFormat;
-  return head.maxHandle != 0 ? Kyad::eOk : Kyad::eNoMaxHandle;
-}
-
-}  // namespace
-
 Kyad::ErrorStatus QvFileOpt::readFile(const std::string& path, KyDbDatabase& database) {
   QvFileReadStream plain;
   const Kyad::ErrorStatus status = QvFileZip::decode(path, plain);
@@ -36,7 +26,7 @@ Kyad::ErrorStatus QvFileOpt::readFile(QvFileReadStream& plain, const std::string
   QvFileHead head;
   Kyad::ErrorStatus status = head.read(plain);
   if (status != Kyad::eOk) return refuse(status, "head, byte " + std::to_string(plain.tell()) + ": damaged");
-  status = checkFormat(head);
+  status = head.checkFormat();
   if (status != Kyad::eOk) return refuse(status, "head: another program made it");
   status = QvFileEnd::check(plain);
   if (status != Kyad::eOk) return refuse(status, "index: the end of the file is missing");

@@ -11,6 +11,7 @@
 #include "files/draw_mode.h"
 #include "files/drawing_reader.h"
 #include "files/module_interfaces.h"
+#include "files/part_set.h"
 #include "files/prompt_manager.h"
 #include "foundation/kernel_data.h"
 #include "foundation/seams.h"
@@ -32,6 +33,13 @@ class QvFileImp final : public IQvFile {
                            const KyDbExtents* extents, bool, void*, const sutWriteFileParam* param) override {
     return QvFileOpt::saveAs(database, path, extents, param ? *param : sutWriteFileParam(),
                              static_cast<uint32_t>(rabinHash));
+  }
+  Kyad::ErrorStatus writeQvCoFile(const std::string& path, KyDbDatabase& database,
+                                  const sutWriteFileParam* param) override {
+    return QvCoFileOpt::saveAs(database, path, param);
+  }
+  Kyad::ErrorStatus readQvCoFile(const std::string& path, KyDbDatabase& database, void* param) override {
+    return QvCoFileOpt::readFile(path, database, param);
   }
   bool decode_encode_bin_data(const char* data, uint32_t size, char*& out, uint32_t& outSize,
                               int mode) override {

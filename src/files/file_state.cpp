@@ -39,11 +39,11 @@ uint64_t QvFileWrite::wordOf(KyDbObjectId id) const {
 }
 
 // The number 2 was given to files that are like the first ones.
-QvFileRead::QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head)
+QvFileRead::QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head, uint32_t size)
     : QvFileState(database, stream),
       formatRevision(head.formatRevision),
       entityFileVersion(head.entityFileVersion == 2 ? 1 : head.entityFileVersion),
-      ids_(stream.left()) {}
+      ids_(size) {}
 
 void QvFileRead::add(uint64_t word, KyDbHandle handle, KyDbObjectId id) {
   ids_.add(word, id);

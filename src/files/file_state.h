@@ -32,9 +32,12 @@ class QvFileState {
   // UTF-8, for the log line of a file that can't be written or read; empty while nothing has failed.
   const std::string& failure() const { return failure_; }
 
+  // In front of each section of the body. A single file just goes on.
+  virtual void beginSection() {}
+
  protected:
   QvFileState(KyDbDatabase& database, QvStream& stream) : database(database), stream(&stream) {}
-  ~QvFileState() = default;
+  virtual ~QvFileState() = default;
 
  private:
   friend class QvFileNesting;
@@ -78,6 +81,10 @@ class QvFileWrite : public QvFileState {
   uint64_t wordOf(KyDbObjectId id) const;
   Kyad::ErrorStatus writeId(KyDbObjectId id) { return stream->put(wordOf(id)); }
 
+  // For the section of entities: a set of parts orders and frames them in its own way.
+  virtual bool ordersByHandle() const { return false; }
+  virtual Kyad::ErrorStatus writeEntity(const KyDbObject& entity);
+
   // One for each object of the drawing, in the order of writing.
   std::vector<QvFileIndexEntry> index;
 
@@ -85,9 +92,19 @@ class QvFileWrite : public QvFileState {
   QvFileWords words_;
 };
 
+// Puts an object that was just read where it belongs in the drawing, under the handle that it has already.
+using QvFilePlace = std::function<Kyad::ErrorStatus(KyDbObject&)>;
+
 class QvFileRead : public QvFileState {
  public:
-  QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head);
+  QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head)
+      : QvFileRead(database, stream, head, stream.left()) {}
+  // The map of words may take as much memory as a single file of `size` bytes would allow it.
+  QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head, uint32_t size);
+
+  // For the section of entities, which a set of parts may break off in front of a key, a count or an entity.
+  virtual void beginItem() {}
+  virtual Kyad::ErrorStatus readEntity(const QvFilePlace& place);
 
   const int32_t formatRevision;
   const KyDb::KyDbQvEntityFileVersion entityFileVersion;

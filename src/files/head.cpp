@@ -138,7 +138,7 @@ Kyad::ErrorStatus QvFileHead::write(QvStream& stream) const {
     stream.put(static_cast<uint32_t>(text.length()));
     stream.write(text.c_str(), static_cast<uint32_t>(text.length()));
   }
-  stream.put<int8_t>(0);  // the version of the block
+  if (!isOfPartSet) stream.put<int8_t>(0);  // the version of the block
   ExtentsBlock block;
   if (extents) {
     block.present = 1;
@@ -170,11 +170,17 @@ Kyad::ErrorStatus QvFileHead::read(QvStream& stream) {
   preview.resize(previewLength);
   if (previewLength > 0) stream.read(preview.data(), previewLength);
   if (const Kyad::ErrorStatus status = readTexts(stream, texts); status != Kyad::eOk) return status;
-  const auto blockVersion = stream.take<int8_t>();
+  const int blockVersion = isOfPartSet ? 0 : stream.take<int8_t>();
   ExtentsBlock block;
   if (blockVersion < 0 || stream.read(&block, sizeof block) != Kyad::eOk) return Kyad::eDataShort;
   if (blockVersion > 0 && block.size > sizeof block) stream.skip(block.size - sizeof block);
   if (stream.status() != Kyad::eOk) return Kyad::eDataShort;
   extents = extentsOf(block);
   return image.read(stream);
+}
+
+Kyad::ErrorStatus QvFileHead::checkFormat() const {
+  if (formatRevision < 1 || formatRevision > kLatestRevision) return Kyad::eOtherFormat;
+  if (formatSubRevision < 1 || formatSubRevision > 2) return Kyad::eOtherSubFormat;
+  return maxHandle != 0 ? Kyad::eOk : Kyad::eNoMaxHandle;
 }

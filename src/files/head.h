@@ -50,7 +50,8 @@ struct QvFileHead {
   int32_t formatSubRevision = 2;
   KyDb::KyDbQvEntityFileVersion entityFileVersion = KyDb::kCurrentEntityFileVersion;
   Packing packing = kPlain;
-  bool flag = false;  // no writer sets it
+  bool isOfPartSet = false;  // then the block of extents has no version; the file doesn't say so
+  bool flag = false;         // no writer sets it
   uint32_t rabinHash = 0;
   uint64_t maxHandle = 0;  // of the drawing's objects; 0 in front of a packed file
   std::vector<QvStringA> texts;
@@ -79,6 +80,8 @@ struct QvFileHead {
   // How the file codes reals and points goes from the stream into the head, and back on reading.
   Kyad::ErrorStatus write(QvStream& stream) const;
   Kyad::ErrorStatus read(QvStream& stream);
+  // Whether a body that we can read follows.
+  Kyad::ErrorStatus checkFormat() const;
 
  private:
   void extract(List list, std::vector<QvStringA>& values) const;

@@ -1,15 +1,10 @@
 #pragma once
 
-#include <functional>
-
 #include "files/file_state.h"
 
 // Writes an object with all that belongs to it: its extended data, its extension dictionary, and the objects
 // that an entity owns.
 Kyad::ErrorStatus writeObject(QvFileWrite& file, const KyDbObject& object);
-
-// Puts an object that was just read where it belongs in the drawing, under the handle that it has already.
-using QvFilePlace = std::function<Kyad::ErrorStatus(KyDbObject&)>;
 
 // Reads a record into an object of its class, which is open for write or in no drawing yet. `place` is asked
 // only for the latter, and may be empty when it is to stay outside.

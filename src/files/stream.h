@@ -163,6 +163,11 @@ class QvFileWriteStreamMemory final : public QvStream {
  public:
   QvFileWriteStreamMemory() { reset(kLongest); }
   std::string_view bytes() const { return {bytes_.data(), tell()}; }
+  // Empty again, with the room that it has.
+  void rewind() {
+    reset(kLongest);
+    openOutput(bytes_.data(), bytes_.size());
+  }
 
  private:
   Kyad::ErrorStatus nextOutput() override;

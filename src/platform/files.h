@@ -66,6 +66,8 @@ class File {
   bool seek(int64_t position);
 
  private:
+  friend class FileSet;
+  friend class ReplacingFolder;
   friend class ReplacingWriter;
   int descriptor_ = -1;
 };

@@ -2,16 +2,15 @@
 
 #include <fcntl.h>
 #include <limits.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <cinttypes>
 #include <cstdio>
 #include <system_error>
 
 #include "platform/random.h"
+#include "platform/side_files.h"
 
 namespace platform {
 
@@ -30,49 +29,18 @@ std::string followLinks(std::string path) {
   return {};
 }
 
-// The names for the files beside a target. They don't contain its own, which may fill a whole name by itself;
-// but they follow from it, so that the next save finds what a killed one has left.
-std::string sideStem(const std::string& target) {
-  const size_t nameStart = target.rfind('/') + 1;
-  uint64_t hash = 0xcbf29ce484222325;
-  for (size_t i = nameStart; i < target.size(); ++i) {
-    hash = (hash ^ static_cast<unsigned char>(target[i])) * 0x100000001b3;
-  }
-  char stem[24];
-  std::snprintf(stem, sizeof stem, ".%016" PRIx64 "-", hash);
-  return target.substr(0, nameStart) + stem;
-}
-
 constexpr int kSideNames = 8;
 
 std::string sideName(const std::string& stem, int number) {
   return stem + std::to_string(number) + ".saving";
 }
 
-// Whoever writes a side file holds its lock. A file system without locks refuses with another error.
-bool lock(int descriptor) { return flock(descriptor, LOCK_EX | LOCK_NB) == 0; }
-
-bool leadsTo(const std::string& name, int descriptor) {
-  struct stat named, opened;
-  return lstat(name.c_str(), &named) == 0 && fstat(descriptor, &opened) == 0 &&
-         named.st_ino == opened.st_ino && named.st_dev == opened.st_dev;
-}
-
 void removeAbandoned(const std::string& sideName) {
   const int descriptor = open(sideName.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
   if (descriptor < 0) return;
   // Between opening and locking it may have become the target of a save that is complete.
-  if (lock(descriptor) && leadsTo(sideName, descriptor)) unlink(sideName.c_str());
+  if (side::lock(descriptor) && side::leadsTo(sideName, descriptor)) unlink(sideName.c_str());
   close(descriptor);
-}
-
-void takeOwnerAndMode(int descriptor, const struct stat& old) {
-  const bool sameGroup = fchown(descriptor, old.st_uid, old.st_gid) == 0 ||
-                         fchown(descriptor, static_cast<uid_t>(-1), old.st_gid) == 0;
-  mode_t mode = old.st_mode & 0777;
-  // Another group may do no more than everybody.
-  if (!sameGroup) mode = (mode & 0707) | (mode & 07) << 3;
-  fchmod(descriptor, mode);
 }
 
 // Some file systems report only at a close that a write has failed.
@@ -89,7 +57,7 @@ ReplacingWriter::ReplacingWriter(const std::string& path, ClosedFolder closedFol
 }
 
 ReplacingWriter::~ReplacingWriter() {
-  if (file_.isOpen() && leadsTo(beside_, file_.descriptor_)) unlink(beside_.c_str());
+  if (file_.isOpen() && side::leadsTo(beside_, file_.descriptor_)) unlink(beside_.c_str());
 }
 
 bool ReplacingWriter::remember(bool success) {
@@ -117,7 +85,7 @@ bool ReplacingWriter::openInPlace() {
 
 bool ReplacingWriter::openBeside(unsigned mode) {
   if (target_.empty() || target_.back() == '/') return false;
-  const std::string stem = sideStem(target_);
+  const std::string stem = side::stemOf(target_);
   for (int i = 0; i < kSideNames; ++i) removeAbandoned(sideName(stem, i));
   for (int i = 0; i < kSideNames; ++i) {
     if (claim(sideName(stem, i), mode)) return true;
@@ -129,7 +97,7 @@ bool ReplacingWriter::claim(const std::string& sideName, unsigned mode) {
   file_.descriptor_ = ::open(sideName.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
   if (!file_.isOpen()) return false;
   // Until it is locked, another save may take the new file for an abandoned one and remove it.
-  if ((lock(file_.descriptor_) || errno != EWOULDBLOCK) && leadsTo(sideName, file_.descriptor_)) {
+  if (side::claim(sideName, file_.descriptor_)) {
     beside_ = sideName;
     return true;
   }
@@ -150,11 +118,11 @@ bool ReplacingWriter::takeTheTargetsPlace() {
   const int descriptor = file_.descriptor_;
   struct stat old;
   if (stat(target_.c_str(), &old) == 0) {
-    takeOwnerAndMode(descriptor, old);
+    side::takeOwnerAndMode(descriptor, old);
     // After a power failure the name must not lead to a file whose bytes never reached the disk.
     if (fdatasync(descriptor) != 0) return false;
   }
-  return reportsNoLateFailure(descriptor) && leadsTo(beside_, descriptor) &&
+  return reportsNoLateFailure(descriptor) && side::leadsTo(beside_, descriptor) &&
          rename(beside_.c_str(), target_.c_str()) == 0;
 }
 

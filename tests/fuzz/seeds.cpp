@@ -15,6 +15,7 @@
 #include "files/sheet_drawing.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
+#include "joined_parts.h"
 #include "reopening.h"
 #include "services/copies.h"
 #include "text/test_fonts.h"
@@ -22,8 +23,8 @@
 namespace {
 
 struct Seed {
-  const char* name;
-  void (*fill)(KyDbDatabase&);
+  std::string name;
+  std::function<void(KyDbDatabase&)> fill;
 };
 
 // The fuzzers don't know this class, so they show the lines.
@@ -126,8 +127,29 @@ bool writeTextSeeds(const std::string& fonts, const std::string& contents) {
   return good;
 }
 
-// Each entity class in a blob of its own, which ends with an edit, and larger ones with all that refers to
-// something else.
+// Drawings with all that refers to something else, and each entity class in one of its own. Those end with an
+// edit, so that their blobs hold both kinds of record.
+std::vector<Seed> allSeeds() {
+  std::vector<Seed> seeds = {{"new", [](KyDbDatabase&) {}},
+                             {"mixed", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 1, 1); }},
+                             {"nested", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 2, 1, 3); }},
+                             {"filled", &fillDrawing},
+                             {"dimensioned", &addDimensions},
+                             {"extended", &addExtension},
+                             {"curves", &addCurves},
+                             {"sheets", &addSheets},
+                             {"clipped", &addClippedBlocks},
+                             {"hatched", &addHatches},
+                             {"texts", &addTexts}};
+  for (size_t kind = 0; kind < kEntityMakers.size(); ++kind) {
+    seeds.push_back({"entity" + std::to_string(kind), [kind](KyDbDatabase& drawing) {
+                       const KyDbObjectId id = addEntity(drawing, kEntityMakers[kind]({1, 2, 0}));
+                       KyDbObjectPointer<KyDbEntity>(id, KyDb::kForWrite)->setColorIndex(3);
+                     }});
+  }
+  return seeds;
+}
+
 bool writeBlobSeeds(const std::string& folder, std::span<const Seed> drawings) {
   installCollaboration();
   bool good = platform::makeFolders(folder);
@@ -138,18 +160,17 @@ bool writeBlobSeeds(const std::string& folder, std::span<const Seed> drawings) {
     good &= writeTextFile(folder + name, takeBlob(drawing));
   };
   for (const Seed& seed : drawings) write(seed.name, seed.fill);
-  for (size_t kind = 0; kind < kEntityMakers.size(); ++kind) {
-    write("entity" + std::to_string(kind), [kind](KyDbDatabase& drawing) {
-      const KyDbObjectId id = addEntity(drawing, kEntityMakers[kind]({1, 2, 0}));
-      KyDbObjectPointer<KyDbEntity>(id, KyDb::kForWrite)->setColorIndex(3);
-    });
-  }
   write("defaults", [](KyDbDatabase& drawing) {
     for (const QvIdRecord* each = drawing.GetInteriorData()->GetIdList()->first(); each; each = each->next) {
       controlOf(drawing).InEdit(KyDbObjectId(each));
     }
   });
   return good;
+}
+
+bool writePartSetSeed(const std::string& path, KyDbDatabase& drawing) {
+  const TemporaryFolder folder;
+  return drawing.writeQvCoFile(folder / "set") == Kyad::eOk && writeTextFile(path, joinParts(folder));
 }
 
 bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::string& body) {
@@ -161,19 +182,10 @@ bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::s
 int main(int argc, char** argv) {
   if (argc != 2) return 2;
   const std::string folder = argv[1], bodies = folder + "/drawing_body/", files = folder + "/drawing_file/";
-  bool good = platform::makeFolders(bodies) && platform::makeFolders(files);
+  const std::string sets = folder + "/part_set/";
+  bool good = platform::makeFolders(bodies) && platform::makeFolders(files) && platform::makeFolders(sets);
 
-  const Seed drawings[] = {{"new", [](KyDbDatabase&) {}},
-                           {"mixed", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 1, 1); }},
-                           {"nested", [](KyDbDatabase& drawing) { MixedDrawing(drawing, 2, 1, 3); }},
-                           {"filled", &fillDrawing},
-                           {"dimensioned", &addDimensions},
-                           {"extended", &addExtension},
-                           {"curves", &addCurves},
-                           {"sheets", &addSheets},
-                           {"clipped", &addClippedBlocks},
-                           {"hatched", &addHatches},
-                           {"texts", &addTexts}};
+  const std::vector<Seed> drawings = allSeeds();
   for (const auto& seed : drawings) {
     KyDbDatabase drawing;
     seed.fill(drawing);
@@ -187,6 +199,7 @@ int main(int argc, char** argv) {
     save(".snappy", 1);
     const Scoped packing(QvInIData::Instance()->file_new_zip, false);
     save(".lzma", 1);
+    good &= writePartSetSeed(sets + seed.name, drawing);
   }
 
   good &= writeTextSeeds(folder + "/shape_font/", folder + "/text_layout/");
