@@ -170,7 +170,8 @@ bool writeBlobSeeds(const std::string& folder, std::span<const Seed> drawings) {
 
 bool writePartSetSeed(const std::string& path, KyDbDatabase& drawing) {
   const TemporaryFolder folder;
-  return drawing.writeQvCoFile(folder / "set") == Kyad::eOk && writeTextFile(path, joinParts(folder));
+  const QvDim::ReadyForSaving dimensions(drawing);
+  return QvCoFileOpt::saveAs(drawing, folder / "set") == Kyad::eOk && writeTextFile(path, joinParts(folder));
 }
 
 bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::string& body) {
