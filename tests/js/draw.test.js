@@ -66,34 +66,41 @@ test('each command draws what its class makes with the same properties', () => {
   const definition = objectOf(draw.drawImage([0, 0], 1, 1, 0, 'view.png')).imageDefId;
 
   const [a, b, c] = [[1, 2], [7, 3], [4, 9]];
-  const made = (name, ...args) => () => objectOf(space().addEntity(Object.assign(new qv[name](...args), { textStyleId })));
-  const added = (method, ...args) => () => objectOf(space()[method](...args));
-  const constructed = (name, command, ...args) => [command, args, made(name, ...args)];
-  const alike = (name, ...args) => [`draw${name}`, args, added(`add${name}`, ...args)];
-  for (const [command, args, make, settings] of [
-    constructed('Line', 'drawLine', 0, 0, 10, 5),
-    constructed('Line', 'drawLine'),
-    constructed('Arc', 'drawArc', 1, 2, 3, 0.5, 2),
-    constructed('Circle', 'drawCircle', a, 3),
-    constructed('Ellipse', 'drawEllipse', a, 4, 1, 0.5),
-    constructed('PointEntity', 'drawPoint', a),
-    constructed('Polyline', 'drawPolyline', 'x'),
-    constructed('Spline', 'drawSpline'),
-    constructed('Text', 'drawText', a, 'wall', 2, 30, 1, 2, 0.8),
-    alike('EllipseArc', a, [4, 1], 0.5, 0, 2),
-    alike('DimAligned', a, b, c),
-    alike('DimRotated', a, b, c, 0.5),
-    alike('DimAngular', a, b, c, 'right'),
-    alike('DimDiametric', a, b, 2),
-    alike('DimRadial', a, b, 2),
-    alike('Image2', a, 3, definition),
-    ['drawImage', [a, 2, 3, Math.PI / 2, 'view.png'], added('addImage', a, [0, 2], [-3, 0], definition)],
-    ['drawBlockReference', [a, 'door', 0, 90], added('insertBlock', a, 'door', 1, Math.PI / 2)],
-    ['drawMText', [a, 'two\\Plines', 2, 30, 0.5, 5], added('addMText', a, 'two\\Plines', 30),
-      { textHeight: 2, rotation: 0.5, attachment: 5 }],
+  const door = draw.InsertBlock('', 'door');
+  const same = (name, command, ...args) => [command, args, new qv[name](...args)];
+  const image = (u, v) => {
+    const made = Object.assign(new qv.RasterImage(), { imageDefId: definition });
+    made.setOrientation(a, u, v);
+    return made;
+  };
+  // Each row: the command, its arguments, the same by its constructor, and what that leaves to setters.
+  for (const [command, args, made, settings] of [
+    same('Line', 'drawLine', 0, 0, 10, 5),
+    same('Line', 'drawLine'),
+    same('Arc', 'drawArc', 1, 2, 3, 0.5, 2),
+    same('Circle', 'drawCircle', a, 3),
+    same('Ellipse', 'drawEllipse', a, 4, 1, 0.5),
+    same('PointEntity', 'drawPoint', a),
+    same('Polyline', 'drawPolyline', 'x'),
+    same('Spline', 'drawSpline'),
+    same('Text', 'drawText', a, 'wall', 2, 30, 1, 2, 0.8),
+    same('AlignedDimension', 'drawDimAligned', a, b, c),
+    same('DiametricDimension', 'drawDimDiametric', a, b, 2),
+    ['drawDimRadial', [a, b, 2], new qv.RadialDimension(), { center: a, chordPoint: b, leaderLength: 2 }],
+    ['drawDimRotated', [a, b, c, 0.5], new qv.RotatedDimension(0.5, a, b, c)],
+    ['drawDimAngular', [a, b, c, 'right'], new qv.ThreePtAngularDimension([0, 0], b, c, a), { dimensionText: 'right' }],
+    ['drawEllipseArc', [a, [4, 1], 0.5, 0.25, 2], new qv.Ellipse(a, 4, 1, 0.5), { startAngle: 0.25, endAngle: 2 }],
+    ['drawImage', [a, 2, 3, Math.PI / 2, 'view.png'], image([0, 2], [-3, 0])],
+    ['drawImage2', [a, 3, definition], image([3, 0], [0, 3])],
+    ['drawBlockReference', [a, 'door', 2, 90], new qv.BlockReference(a, door), { scaleFactors: [2, 2, 2], rotation: Math.PI / 2 }],
+    ['drawBlockReference', [a, 'door', 0, 0], new qv.BlockReference(a, door)],
+    ['drawMText', [a, 'two\\Plines', 2, 30, 0.5, 5], new qv.MText(),
+      { location: a, contents: 'two\\Plines', textHeight: 2, width: 30, rotation: 0.5, attachment: 5 }],
   ]) {
     const drawn = objectOf(draw[command](...args));
-    const other = Object.assign(make(), { layer: 'walls', linetype: 'dashed', textStyleId, lineWeight: 25, colorIndex: 3 }, settings);
+    const other = objectOf(space().addEntity(Object.assign(made, { textStyleId }, settings)));
+    Object.assign(other, { layer: 'walls', linetype: 'dashed', lineWeight: 25, colorIndex: 3 });
+    assert.deepStrictEqual(plain(drawn.getGeomExtents()), plain(other.getGeomExtents()), command);
     for (const name of accessorsOf(drawn).filter((each) => !/^(objectID|handle|drawOrder)$/i.test(each))) {
       assert.deepStrictEqual(plain(drawn[name]), plain(other[name]), `${command}: ${name}`);
     }

@@ -1,14 +1,16 @@
 'use strict';
 const assert = require('node:assert');
+const { execFileSync } = require('node:child_process');
 const fs = require('node:fs');
 const os = require('node:os');
 const test = require('node:test');
 const engine = require('Qv2DNode');
 const { Scene, draw } = require('./scene.js');
+const { run } = require('./separate.js');
 const { classes } = require('./surface.js');
 
-// Each constructor, method and accessor gets a well-formed call in which one argument at a time is spoiled. None
-// may throw or take long. What it leaves is drawn, selected from and saved: the save fails, or the file opens.
+// Each constructor, method, accessor and function gets a well-formed call in which one argument at a time is spoiled.
+// None may throw or take long. What it leaves is drawn, selected from and saved: the save fails, or the file opens.
 
 process.chdir(fs.mkdtempSync(`${os.tmpdir()}/spoiled-`));
 const files = new engine.BackstageConvert();
@@ -82,7 +84,6 @@ const replacesTheDrawing = /^(openFile|readDwgFile)$/;
 const isCommon = ({ from }) => /^(typed|QvObject|QvEntity|dimension)$/.test(from);
 const representatives = /^(Line|Text|BlockReference|RotatedDimension|LayerTableRecord)$/;
 
-
 // Whether there was anything to spoil.
 function spoil(name, use, isText) {
   let scene;
@@ -116,45 +117,75 @@ for (const name of Object.keys(classes)) {
   });
 }
 
+test('the functions of the module', () => {
+  const home = draw.getCurrentPath();
+  const texts = ['', megabyte, 'a\0b', '\ud800', '.', ...numbers];
+  const wellFormed = { log: ['line'], log_error: ['line'], log_warning: ['line'], qvlog_direct: ['line'],
+    writeFile: ['note', 'text'], readFile: ['note'], getFileMd5: ['note'], init: [home],
+    getVersionInformation: [''], getTempPath: [''], isValidDwgModule: [''] };
+  for (const [name, args] of Object.entries(wellFormed)) {
+    args.forEach((_, place) => {
+      for (const value of texts) quickly(name, () => engine[name](...args.with(place, value)), mostSeconds);
+    });
+  }
+  engine.init(home);
+  // It would sleep for as long as the others say.
+  for (const time of numbers.filter((number) => number < 1 || !Number.isFinite(number))) engine.qvsleep(time);
+  for (const [call, status] of [['stopAll(NaN)', 0], ['stopAll(1e308)', 0], ['stopAll(2 ** 31)', 1], ['killProcess(NaN)', 0]]) {
+    assert.strictEqual(run(`qv.${call}`).status, status, call);
+  }
+  newScene();
+  saveAndOpen('the functions');
+});
+
 // An array that does something when its first element is looked at.
 function trap(array, spring) {
   const element = { valueOf: () => (spring(), array[0]) };
   return Object.defineProperty([...array], 0, { get: () => (spring(), typeof array[0] === 'number' ? array[0] : element) });
 }
 
-function springTraps(name, use, makeScene, spring) {
-  if (!use.kinds.some((kind) => /^(point|numbers|outline|colors?|value)$/.test(kind))) return;
-  use.kinds.forEach((_, place) => {
-    const scene = makeScene();
-    const args = use.argumentsIn(scene);
-    const array = args[place] instanceof engine.Point ? [1, 2, 3] : args[place];
-    if (Array.isArray(array)) use.call(scene.subject(name), args.with(place, trap(array, () => spring(scene))), scene);
-  });
+// The places at which a use takes an array.
+function arrayPlaces(use) {
+  if (!use.kinds.some((kind) => /^(point|numbers|outline|colors?|value)$/.test(kind))) return [];
+  const isArray = (value) => Array.isArray(value) || value instanceof engine.Point || value instanceof engine.Vector;
+  return use.argumentsIn(stranger).flatMap((value, place) => (isArray(value) ? [place] : []));
 }
 
-test('an argument ends the drawing while it is read', () => {
+function* trappedUses() {
   for (const name of Object.keys(classes)) {
     for (const use of usesOf(name)) {
       if (isCommon(use) && !representatives.test(name)) continue;
-      springTraps(name, use, newScene, () => files.openFile(''));
-      springTraps(name, use, () => new Scene(new engine.Database()), (scene) => scene.drawing.free());
+      // Gets the call ready; what it answers makes it.
+      yield* arrayPlaces(use).map((place) => (scene) => {
+        const args = use.argumentsIn(scene), subject = scene.subject(name);
+        const array = Array.isArray(args[place]) ? args[place] : [1, 2, 3];
+        return (spring) => use.call(subject, args.with(place, trap(array, spring)), scene);
+      });
     }
+  }
+}
+
+test('an argument ends the drawing while it is read', () => {
+  for (const prepare of trappedUses()) {
+    prepare(newScene())(() => files.openFile(''));
+    const own = new Scene(new engine.Database());
+    prepare(own)(() => own.drawing.free());
   }
   saveAndOpen('the traps');
 });
 
-test('an argument stops the engine', () => {
+// The engine stops once only. So each call is under way when the next one begins, and it stops under all of them.
+// That takes a process with a deep stack.
+test('an argument stops the engine', (t) => {
+  const deep = '--stack-size=5000';
+  if (!process.execArgv.includes(deep)) return void execFileSync(process.execPath, [deep, `--test-name-pattern=${t.name}`, __filename]);
   const scene = newScene();
-  const calls = Object.keys(classes).flatMap((name) => [...usesOf(name)].filter((use) => use.kinds.includes('point'))
-    .slice(-1).map((use) => ({ use, subject: scene.subject(name), args: use.argumentsIn(scene) })));
-  // One for each class. Each call is under way when the next one begins, and the last one stops the engine under all of them.
+  const calls = [...trappedUses()].map((prepare) => prepare(scene));
   const next = () => {
     if (calls.length === 0) return engine.stopAll(0);
-    const { use, subject, args } = calls.pop();
-    const place = use.kinds.indexOf('point');
     let isSprung = false;
     const spring = () => isSprung || ((isSprung = true), next());
-    use.call(subject, args.with(place, trap(args[place], spring)), scene);
+    calls.pop()(spring);
     return spring();
   };
   next();
