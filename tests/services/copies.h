@@ -10,14 +10,17 @@
 #include "dimension/linear.h"
 #include "dimension/ordinate.h"
 #include "dimension/radial.h"
+#include "entities/drawing_background.h"
 #include "entities/ellipse.h"
 #include "entities/hatches.h"
+#include "entities/layout_background.h"
 #include "entities/mtext.h"
 #include "entities/ray.h"
 #include "entities/spline.h"
 #include "entities/xline.h"
 #include "files/mixed_drawing.h"
 #include "services/collaboration.h"
+#include "support/sheets.h"
 
 // What a host does with the copies of a drawing.
 
@@ -69,6 +72,9 @@ inline const std::vector<KyDbEntity* (*)(const KyGePoint3d&)> kEntityMakers = {
     MAKE(new KyDbBlockReference(at, {})),
     MAKE(new KyDbProxyEntity),
     MAKE(new KyDbRasterImage),
+    MAKE(newViewport(at.convertXYPlanar2d(), 4, {1, 1}, 0.5)),
+    MAKE(new KyDbLayoutBackground),
+    MAKE(new KyDbDwgBackground),
     MAKE(fullHatch().release()),
     MAKE(new KyDbAlignedDimension(at, NEAR(4, 1), NEAR(2, 3))),
     MAKE(new KyDbRotatedDimension(0.5, at, NEAR(4, 1), NEAR(2, 3))),
