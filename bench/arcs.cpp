@@ -3,9 +3,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "geometry/arc2d.h"
-#include "geometry/ellipse2d.h"
-#include "geometry/ellipse_intersection.h"
+#include "geometry/curves/arc2d.h"
+#include "geometry/curves/ellipse2d.h"
+#include "geometry/curves/ellipse_intersection.h"
 
 // Intersections, against the C library's sine and cosine of one angle. That of two circular arcs should take
 // no longer than 20 of these, that of two ellipses no longer than 500.

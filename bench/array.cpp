@@ -1,10 +1,10 @@
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 #include <benchmark/benchmark.h>
 
 #include <vector>
 
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // Points appended one by one, against the standard library's vector.
 

@@ -7,7 +7,7 @@
 
 #include "database/ids/handle_table.h"
 #include "database/tables/block_record.h"
-#include "entities/line.h"
+#include "entities/curves/line.h"
 #include "services/collaboration.h"
 
 // One blob of new lines, made and applied, against RapidJSON writing and parsing the same fields.

@@ -6,7 +6,7 @@
 #include <functional>
 
 #include "codecs.h"
-#include "files/container.h"
+#include "files/bytes/container.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
 #include "foundation/random.h"

@@ -7,8 +7,8 @@
 #include "database/tables/block_record.h"
 #include "dimension/dimension_text.h"
 #include "dimension/linear.h"
-#include "files/drawing_writer.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
+#include "files/single/drawing_writer.h"
 #include "foundation/file.h"
 
 // Dimensions, against the C library printing the same lengths with two decimals. Their text should take no

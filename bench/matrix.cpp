@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // A matrix times a million points, against the plain formula over arrays of doubles. It should take no more
 // than twice as long.

@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "database/tables/block_record.h"
-#include "entities/line.h"
-#include "files/drawing_writer.h"
-#include "files/engine.h"
-#include "files/object_record.h"
+#include "entities/curves/line.h"
+#include "files/facade/engine.h"
+#include "files/records/object_record.h"
+#include "files/single/drawing_writer.h"
 #include "platform/paths.h"
 
 // Saving a set of parts under a new name and opening it, against the plain single file plus what snappy alone

@@ -3,9 +3,9 @@
 #include <polyclipping/clipper.hpp>
 #include <random>
 
-#include "entities/intersection.h"
-#include "entities/polyline_pieces.h"
-#include "geometry/turns.h"
+#include "entities/curves/intersection.h"
+#include "entities/polylines/polyline_pieces.h"
+#include "geometry/basics/turns.h"
 
 // Long polylines. No operation should take more than 15 times as long for 100,000 vertices as for 10,000. At
 // 100,000 a point at a distance and a closest point should be found 50 times as fast as by a loop; two waves

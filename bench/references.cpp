@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "database/tables/block_record.h"
-#include "entities/block_reference.h"
-#include "entities/line.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/curves/line.h"
 
 // The box of a space with 100,000 turned references to a block of 1,000 lines should take at most 20 times as
 // long as a plain loop that turns four corners for each.

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <random>
 
-#include "curvekernel/fragment.h"
-#include "curvekernel/line.h"
+#include "curvekernel/algorithms/fragment.h"
+#include "curvekernel/curves/line.h"
 
 // The regions between the lines of a grid. That of 200 by 200 has four times as many as that of 100 by 100,
 // and should take no more than 6 times as long. Sorting a number for each region shows what the machine makes

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "geometry/nurbs_curve3d.h"
-#include "geometry/nurbs_evaluation.h"
+#include "geometry/kernel/nurbs_curve3d.h"
+#include "geometry/nurbs/nurbs_evaluation.h"
 
 // Queries of a cubic with 100 control points, against the formula of its points in a plain loop over flat
 // arrays. A point should take no longer than two of the formula; the nearest point and the length, than 1000.

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "database/tables/block_record.h"
-#include "display/text_measuring.h"
-#include "entities/mtext.h"
+#include "display/lettering/text_measuring.h"
+#include "entities/texts/mtext.h"
 #include "text/font_folder.h"
 #include "view/document.h"
 #include "view/regeneration.h"

@@ -8,7 +8,7 @@
 #include "../tests/files/drawings.h"
 #include "../tests/support/sheets.h"
 #include "database/drawing/system_variables.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "view/entity_refresh.h"
 #include "view/regeneration.h"
 

@@ -5,7 +5,7 @@
 #include "../../tests/files/drawings.h"
 #include "../../tests/hatch/plain_hatching.h"
 #include "bindings/class_table.h"
-#include "entities/hatch.h"
+#include "entities/hatches/hatch.h"
 #include "services/selection_set.h"
 #include "view/document.h"
 

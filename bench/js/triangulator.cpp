@@ -1,7 +1,7 @@
 #include <node.h>
 
 #include "../../tests/display/rings.h"
-#include "display/triangulation.h"
+#include "display/shapes/triangulation.h"
 
 // Lets triangulation.js call the display's triangulator, on the rings of its tests.
 namespace {

@@ -1,5 +1,5 @@
 #include "bindings/class_table.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 
 // "BackstageConvert": opens and saves the current drawing.
 namespace js {

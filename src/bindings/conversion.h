@@ -13,7 +13,7 @@
 #include "database/values/color.h"
 #include "foundation/drawing_text.h"
 #include "foundation/path_argument.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 class KyDbDatabase;
 

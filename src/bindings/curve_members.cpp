@@ -1,10 +1,10 @@
 #include "bindings/entity_rows.h"
 #include "bindings/object_wrapper.h"
-#include "entities/arc.h"
-#include "entities/circle.h"
-#include "entities/ellipse.h"
-#include "entities/line.h"
-#include "entities/spline.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/line.h"
+#include "entities/curves/spline.h"
 
 // What all curves have; lines, arcs, circles, ellipses and splines.
 namespace js {

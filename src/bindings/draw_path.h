@@ -4,9 +4,9 @@
 #include <memory>
 #include <vector>
 
-#include "entities/hatch.h"
-#include "entities/polyline.h"
-#include "entities/spline.h"
+#include "entities/curves/spline.h"
+#include "entities/hatches/hatch.h"
+#include "entities/polylines/polyline.h"
 
 namespace js {
 

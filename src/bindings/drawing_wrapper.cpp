@@ -2,7 +2,7 @@
 
 #include <unordered_map>
 
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "platform/object_memory.h"
 #include "view/renderer_objects.h"
 

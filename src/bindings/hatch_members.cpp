@@ -1,6 +1,6 @@
 #include "bindings/enumerations.h"
 #include "bindings/object_wrapper.h"
-#include "entities/hatch.h"
+#include "entities/hatches/hatch.h"
 
 // "Hatch". Scripts can read and remove its loops, but give it none.
 namespace js {

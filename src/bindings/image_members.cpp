@@ -1,6 +1,6 @@
 #include "bindings/object_wrapper.h"
 #include "database/objects/image_definition.h"
-#include "entities/raster_image.h"
+#include "entities/pictures/raster_image.h"
 
 // "RasterImage" and "RasterImageDef".
 namespace js {

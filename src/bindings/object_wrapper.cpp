@@ -5,7 +5,7 @@
 #include "bindings/drawing_wrapper.h"
 #include "database/objects/entity.h"
 #include "database/runtime/class_list.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "services/object_names.h"
 
 namespace js {

@@ -1,8 +1,8 @@
 #include "bindings/enumerations.h"
 #include "bindings/object_wrapper.h"
-#include "entities/line.h"
-#include "entities/point.h"
-#include "entities/solid.h"
+#include "entities/curves/line.h"
+#include "entities/figures/point.h"
+#include "entities/figures/solid.h"
 
 // "PointEntity" and "Solid"; "Ray" and "XLine", which have no members.
 namespace js {

@@ -1,7 +1,7 @@
 #include "bindings/enumerations.h"
 #include "bindings/object_wrapper.h"
-#include "entities/polyline.h"
-#include "geometry/bulge_polygon.h"
+#include "entities/polylines/polyline.h"
+#include "geometry/figures/bulge_polygon.h"
 
 // "Polyline": made empty, and filled vertex by vertex.
 namespace js {

@@ -2,8 +2,8 @@
 #include "bindings/object_wrapper.h"
 #include "database/drawing/database.h"
 #include "database/drawing/drawing_copy.h"
-#include "entities/attribute.h"
-#include "entities/block_reference.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/texts/attribute.h"
 #include "services/object_names.h"
 
 // "BlockReference": a block at a place, with its attributes.

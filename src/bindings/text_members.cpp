@@ -1,8 +1,8 @@
 #include "bindings/text_members.h"
 
 #include "bindings/object_wrapper.h"
-#include "entities/attribute.h"
-#include "entities/mtext.h"
+#include "entities/texts/attribute.h"
+#include "entities/texts/mtext.h"
 
 // Single-line and multiline texts, attributes and their definitions.
 namespace js {

@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "bindings/enumerations.h"
-#include "entities/text.h"
+#include "entities/texts/text.h"
 
 // How scripts' arguments reach a new text, through its constructor or through a block.
 namespace js {

@@ -6,7 +6,7 @@
 #include "database/drawing/database.h"
 #include "database/drawing/system_variables.h"
 #include "dimension/plane_geometry.h"
-#include "geometry/arc_angles.h"
+#include "geometry/figures/arc_angles.h"
 
 namespace QvDim {
 

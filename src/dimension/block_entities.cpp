@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "entities/arc.h"
-#include "entities/block_reference.h"
-#include "entities/circle.h"
-#include "entities/line.h"
-#include "entities/mtext.h"
-#include "entities/point.h"
-#include "entities/polyline.h"
-#include "entities/solid.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/line.h"
+#include "entities/figures/point.h"
+#include "entities/figures/solid.h"
+#include "entities/polylines/polyline.h"
+#include "entities/texts/mtext.h"
 #include "services/object_names.h"
 
 namespace QvDim {

@@ -5,7 +5,7 @@
 #include "database/drawing/drawing_copy.h"
 #include "database/objects/writable.h"
 #include "dimension/dimension.h"
-#include "entities/block_reference.h"
+#include "entities/blocks/block_reference.h"
 
 namespace QvDim {
 

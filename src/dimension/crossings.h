@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "dimension/text_box.h"
-#include "geometry/arc_angles.h"
+#include "geometry/figures/arc_angles.h"
 
 // Where lines, arcs and circles of the plane meet: the angular layout asks it of its text, its arc and the
 // lines that it measures.

@@ -10,8 +10,8 @@
 #include "dimension/block_ownership.h"
 #include "dimension/overrides.h"
 #include "dimension/plane_geometry.h"
-#include "display/traits.h"
-#include "entities/block_reference.h"
+#include "display/world/traits.h"
+#include "entities/blocks/block_reference.h"
 #include "services/object_names.h"
 
 using Kyad::ErrorStatus;

@@ -7,7 +7,7 @@
 #include "database/objects/entity.h"
 #include "database/objects/with_fields.h"
 #include "database/tables/dimension_variables.h"
-#include "entities/mtext.h"
+#include "entities/texts/mtext.h"
 
 class KyDbDimension;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/drawing_text.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 namespace QvDim {
 

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "geometry/turns.h"
-#include "geometry/values.h"
+#include "geometry/basics/turns.h"
+#include "geometry/basics/values.h"
 
 // The small geometry of the layouts. It works in x and y, and carries z along. Angles are in radians.
 namespace QvDim {

@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "dimension/plane_geometry.h"
-#include "entities/arc.h"
-#include "entities/circle.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
 
 using Kyad::ErrorStatus;
 

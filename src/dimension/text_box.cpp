@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "entities/mtext.h"
+#include "entities/texts/mtext.h"
 
 namespace QvDim {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "geometry/array.h"
-#include "geometry/values.h"
+#include "geometry/basics/array.h"
+#include "geometry/basics/values.h"
 
 // What the public curves leave to the curve algorithms of a later room, which put themselves here. Until then
 // nothing is fitted.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 #include "hatch/types.h"
 
 // A family of pattern lines as a hatch stores it: in single precision, but for the angle.

@@ -6,8 +6,8 @@
 #include <limits>
 
 #include "database/runtime/engine_switches.h"
-#include "files/engine.h"
-#include "files/module_interfaces.h"
+#include "files/facade/engine.h"
+#include "files/modules/module_interfaces.h"
 #include "foundation/file.h"
 #include "foundation/kernel_data.h"
 #include "foundation/log.h"

@@ -1,6 +1,6 @@
 #include "bindings/class_table.h"
 #include "database/runtime/engine_switches.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
 #include "foundation/log.h"

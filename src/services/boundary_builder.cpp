@@ -1,9 +1,9 @@
 #include "services/boundary_builder.h"
 
-#include "curvekernel/fragment.h"
-#include "curvekernel/line.h"
-#include "curvekernel/pair.h"
-#include "entities/hatch.h"
+#include "curvekernel/algorithms/fragment.h"
+#include "curvekernel/algorithms/pair.h"
+#include "curvekernel/curves/line.h"
+#include "entities/hatches/hatch.h"
 #include "services/boundary_paths.h"
 #include "services/hatch_from_point.h"
 

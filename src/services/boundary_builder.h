@@ -1,9 +1,9 @@
 #pragma once
 
-#include "curvekernel/path.h"
-#include "curvekernel/visitor.h"
+#include "curvekernel/curves/path.h"
+#include "curvekernel/curves/visitor.h"
 #include "database/ids/object_id.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 class KyDbHatch;
 

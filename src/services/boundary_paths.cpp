@@ -1,16 +1,16 @@
 #include "services/boundary_paths.h"
 
-#include "curvekernel/arc.h"
-#include "curvekernel/line.h"
-#include "curvekernel/nurbs.h"
+#include "curvekernel/curves/arc.h"
+#include "curvekernel/curves/line.h"
+#include "curvekernel/curves/nurbs.h"
 #include "database/objects/object_pointer.h"
-#include "entities/arc.h"
-#include "entities/circle.h"
-#include "entities/ellipse.h"
-#include "entities/hatch.h"
-#include "entities/line.h"
-#include "entities/polyline.h"
-#include "entities/spline.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/line.h"
+#include "entities/curves/spline.h"
+#include "entities/hatches/hatch.h"
+#include "entities/polylines/polyline.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "curvekernel/path.h"
+#include "curvekernel/curves/path.h"
 #include "database/ids/object_id.h"
 #include "database/runtime/status.h"
 

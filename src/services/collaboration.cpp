@@ -7,7 +7,7 @@
 #include "database/objects/writable.h"
 #include "dimension/block_ownership.h"
 #include "dimension/dimension.h"
-#include "entities/custom_entity.h"
+#include "entities/extensions/custom_entity.h"
 #include "services/change_filer.h"
 #include "services/coordinate_log.h"
 

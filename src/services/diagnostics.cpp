@@ -1,7 +1,7 @@
 #include "services/diagnostics.h"
 
 #include "database/objects/tessellated_data.h"
-#include "entities/line.h"
+#include "entities/curves/line.h"
 #include "services/current_space.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 class KyDbEntity;
 

@@ -5,7 +5,7 @@
 #include "database/drawing/database.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
-#include "entities/polyline_pieces.h"
+#include "entities/polylines/polyline_pieces.h"
 
 namespace {
 

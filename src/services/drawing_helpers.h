@@ -1,7 +1,7 @@
 #pragma once
 
-#include "entities/curve.h"
-#include "entities/mtext.h"
+#include "entities/curves/curve.h"
+#include "entities/texts/mtext.h"
 
 class KyDbBlockTableRecord;
 

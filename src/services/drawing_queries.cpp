@@ -4,9 +4,9 @@
 #include "database/layouts/layout.h"
 #include "database/objects/dictionary_entry.h"
 #include "database/tables/layer_record.h"
-#include "entities/curve.h"
-#include "entities/mtext.h"
-#include "entities/text.h"
+#include "entities/curves/curve.h"
+#include "entities/texts/mtext.h"
+#include "entities/texts/text.h"
 
 bool KrxDbgUtils::GetAllLayoutName(const KyDbDatabase* database, std::vector<QvStringA>& names,
                                    bool modelFirst) {

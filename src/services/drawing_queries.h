@@ -4,7 +4,7 @@
 
 #include "database/ids/object_id.h"
 #include "foundation/drawing_text.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 class KyDbDatabase;
 class KyDbEntity;

@@ -5,8 +5,8 @@
 
 #include "database/objects/writable.h"
 #include "database/runtime/globals.h"
-#include "display/extents.h"
-#include "entities/line.h"
+#include "display/frames/extents.h"
+#include "entities/curves/line.h"
 #include "services/boundary_builder.h"
 #include "services/selection_set.h"
 #include "view/document.h"

@@ -2,7 +2,7 @@
 
 #include "database/ids/object_id.h"
 #include "database/values/extents.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 class KyDbHatch;
 

@@ -6,7 +6,7 @@
 #include "database/objects/dictionary_entry.h"
 #include "database/objects/image_definition.h"
 #include "database/tables/layer_record.h"
-#include "entities/raster_image.h"
+#include "entities/pictures/raster_image.h"
 #include "foundation/file_type.h"
 #include "services/current_space.h"
 #include "services/object_names.h"

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "database/values/result_buffer.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 #include "services/selection_store.h"
 
 class KyDbEntity;

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "database/values/result_buffer.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 // A list of values that scripts fill and read by index, with a group code for each. A code that holds another
 // type of value than the one that is added is replaced by the type's usual code.

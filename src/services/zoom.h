@@ -4,7 +4,7 @@
 
 #include "database/ids/object_id.h"
 #include "database/values/extents.h"
-#include "geometry/view_center.h"
+#include "geometry/basics/view_center.h"
 
 class KyApDocument;
 class KyDbDatabase;

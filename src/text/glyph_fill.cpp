@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "geometry/line2d.h"
+#include "geometry/curves/line2d.h"
 
 namespace QvTTF {
 

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "geometry/array.h"
-#include "geometry/bound_block.h"
+#include "geometry/basics/array.h"
+#include "geometry/basics/bound_block.h"
 
 // From the contours of a TrueType glyph to triangles. No point is moved; everything refers to them by index.
 namespace QvTTF {

@@ -11,7 +11,7 @@
 
 #include "foundation/drawing_text.h"
 #include "foundation/file.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 #include "text/font_file.h"
 
 // Where a glyph's definition stands in its file.

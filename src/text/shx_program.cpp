@@ -5,7 +5,7 @@
 #include <numbers>
 #include <utility>
 
-#include "geometry/arc2d.h"
+#include "geometry/curves/arc2d.h"
 
 using Strokes = QvShxFile::Strokes;
 

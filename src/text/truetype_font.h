@@ -7,7 +7,7 @@
 #include <unordered_map>
 
 #include "foundation/drawing_text.h"
-#include "geometry/bound_block.h"
+#include "geometry/basics/bound_block.h"
 #include "text/font_file.h"
 #include "text/glyph_fill.h"
 

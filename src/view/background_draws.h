@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "database/drawing/reactors.h"
-#include "entities/layout_background.h"
+#include "entities/sheets/layout_background.h"
 
 class QvDocArx;
 class QvViewData;

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "database/tables/layer_record.h"
-#include "display/display.h"
+#include "display/displays/display.h"
 #include "view/instance_drawing.h"
 
 class GraphUnitOpt;

@@ -3,7 +3,7 @@
 #include <memory>
 #include <utility>
 
-#include "display/display.h"
+#include "display/displays/display.h"
 #include "view/host_services.h"
 #include "view/view.h"
 

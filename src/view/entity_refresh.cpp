@@ -4,8 +4,8 @@
 
 #include "database/layouts/view_record.h"
 #include "database/tables/layer_record.h"
-#include "entities/block_reference.h"
-#include "entities/viewport.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/sheets/viewport.h"
 #include "view/app_functions.h"
 #include "view/document.h"
 #include "view/document_manager.h"

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "display/rendering_manager.h"
+#include "display/displays/rendering_manager.h"
 #include "view/document.h"
 #include "view/regeneration.h"
 #include "view/space_building.h"

@@ -1,6 +1,6 @@
 #include "view/instance_drawing.h"
 
-#include "geometry/renderer_matrix.h"
+#include "geometry/basics/renderer_matrix.h"
 #include "view/block_spaces.h"
 #include "view/document.h"
 

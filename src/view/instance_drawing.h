@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "database/ids/object_id.h"
-#include "display/vertex_pools.h"
+#include "display/units/vertex_pools.h"
 
 class QvClipPoints;
 class QvDisplayBlockReocrdSpace;

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <set>
 
-#include "display/clip_filter.h"
-#include "entities/block_reference.h"
-#include "entities/viewport.h"
+#include "display/shapes/clip_filter.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/sheets/viewport.h"
 #include "view/block_spaces.h"
 #include "view/document.h"
 

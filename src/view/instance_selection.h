@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "display/display.h"
+#include "display/displays/display.h"
 
 class QvDocArx;
 

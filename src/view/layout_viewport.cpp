@@ -6,7 +6,7 @@
 
 #include "database/layouts/view_record.h"
 #include "database/tables/block_record.h"
-#include "entities/layout_background.h"
+#include "entities/sheets/layout_background.h"
 #include "view/document.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/world_draw.h"
+#include "display/world/world_draw.h"
 
 class KyApDocument;
 class QvDocArx;

@@ -5,8 +5,8 @@
 
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
-#include "entities/block_reference.h"
-#include "entities/viewport.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/sheets/viewport.h"
 #include "view/document.h"
 #include "view/document_manager.h"
 #include "view/entity_refresh.h"

@@ -4,9 +4,9 @@
 #include <utility>
 #include <vector>
 
-#include "display/build_limits.h"
-#include "display/entity_drawing.h"
-#include "display/unit_options.h"
+#include "display/appearance/build_limits.h"
+#include "display/builders/unit_options.h"
+#include "display/world/entity_drawing.h"
 
 // Fills a display with what a block shows. All of these draw at once.
 class QvBulidSpaceDataOpt {

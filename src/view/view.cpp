@@ -1,7 +1,7 @@
 #include "view/view.h"
 
 #include "database/objects/object_pointer.h"
-#include "display/rendering_manager.h"
+#include "display/displays/rendering_manager.h"
 #include "foundation/kernel_data.h"
 #include "view/block_spaces.h"
 #include "view/document.h"

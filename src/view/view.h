@@ -5,8 +5,8 @@
 #include <memory>
 #include <string>
 
-#include "display/display.h"
-#include "display/image_registry.h"
+#include "display/appearance/image_registry.h"
+#include "display/displays/display.h"
 #include "view/background_draws.h"
 #include "view/renderer_objects.h"
 

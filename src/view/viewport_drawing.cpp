@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "database/objects/writable.h"
-#include "entities/block_reference.h"
-#include "entities/guest_drawing.h"
-#include "entities/viewport.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/sheets/guest_drawing.h"
+#include "entities/sheets/viewport.h"
 #include "foundation/log.h"
 #include "view/document.h"
 #include "view/regeneration.h"

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "database/objects/object_pointer.h"
-#include "entities/viewport.h"
+#include "entities/sheets/viewport.h"
 #include "view/control_document.h"
 #include "view/document_manager.h"
 

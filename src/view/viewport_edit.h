@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "database/drawing/reactors.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 #include "view/renderer_objects.h"
 
 class COcxDoc;

@@ -1,13 +1,13 @@
-#include "curvekernel/bridge.h"
+#include "curvekernel/bridge/bridge.h"
 
 #include <gtest/gtest.h>
 
 #include <numbers>
 
-#include "curvekernel/polyline_offset.h"
-#include "geometry/arc2d.h"
-#include "geometry/ellipse2d.h"
-#include "geometry/line2d.h"
+#include "curvekernel/polylines/polyline_offset.h"
+#include "geometry/curves/arc2d.h"
+#include "geometry/curves/ellipse2d.h"
+#include "geometry/curves/line2d.h"
 
 using Bridge = QvBaseExQvGeo;
 using std::numbers::pi;

@@ -1,11 +1,11 @@
-#include "curvekernel/fragment.h"
+#include "curvekernel/algorithms/fragment.h"
 
 #include <numeric>
 #include <set>
 
+#include "curvekernel/algorithms/pair.h"
+#include "curvekernel/curves/path.h"
 #include "curvekernel/kernel_curves.h"
-#include "curvekernel/pair.h"
-#include "curvekernel/path.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
+#include "curvekernel/basics/plane.h"
+#include "curvekernel/basics/polynomial.h"
 #include "curvekernel/kernel_curves.h"
-#include "curvekernel/plane.h"
-#include "curvekernel/polynomial.h"
 
 namespace {
 

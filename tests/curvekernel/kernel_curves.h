@@ -3,9 +3,9 @@
 #include <functional>
 #include <random>
 
-#include "curvekernel/arc.h"
-#include "curvekernel/fitting.h"
-#include "curvekernel/line.h"
+#include "curvekernel/algorithms/fitting.h"
+#include "curvekernel/curves/arc.h"
+#include "curvekernel/curves/line.h"
 #include "geometry/settings.h"
 
 // Curves of every kind for the tests of the kernel, and the dense polygons that they are checked against.

@@ -1,6 +1,6 @@
+#include "curvekernel/curves/wrapped_curves.h"
 #include "curvekernel/kernel_curves.h"
-#include "curvekernel/wrapped_curves.h"
-#include "geometry/nurbs_evaluation.h"
+#include "geometry/nurbs/nurbs_evaluation.h"
 
 namespace {
 

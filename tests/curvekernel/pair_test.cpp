@@ -1,4 +1,4 @@
-#include "curvekernel/pair.h"
+#include "curvekernel/algorithms/pair.h"
 
 #include "curvekernel/kernel_curves.h"
 

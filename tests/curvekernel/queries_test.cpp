@@ -1,8 +1,8 @@
-#include "curvekernel/iterations.h"
+#include "curvekernel/algorithms/iterations.h"
+#include "curvekernel/basics/plane.h"
+#include "curvekernel/curves/visitor.h"
+#include "curvekernel/curves/wrapped_curves.h"
 #include "curvekernel/kernel_curves.h"
-#include "curvekernel/plane.h"
-#include "curvekernel/visitor.h"
-#include "curvekernel/wrapped_curves.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "curvekernel/fragment.h"
+#include "curvekernel/algorithms/fragment.h"
+#include "curvekernel/algorithms/pair.h"
 #include "curvekernel/kernel_curves.h"
-#include "curvekernel/pair.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "database/drawing/drawing_copy.h"
 #include "dimension/effective_variables.h"
 #include "dimension/pictures.h"
-#include "files/drawing_writer.h"
+#include "files/single/drawing_writer.h"
 #include "platform/temporary_folder.h"
 
 namespace {

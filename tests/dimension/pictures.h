@@ -13,11 +13,11 @@
 #include "dimension/ordinate.h"
 #include "dimension/plane_geometry.h"
 #include "dimension/radial.h"
-#include "entities/block_reference.h"
-#include "entities/point.h"
-#include "entities/solid.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/figures/point.h"
+#include "entities/figures/solid.h"
 #include "files/drawings.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "services/undo.h"
 
 // What a dimension's block holds, oldest first.

@@ -1,5 +1,5 @@
 #include "database/objects/tessellated_data.h"
-#include "display/image_registry.h"
+#include "display/appearance/image_registry.h"
 #include "display/unit_fixture.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // Simple rings with a given number of points, a multiple of four.
 

@@ -1,4 +1,4 @@
-#include "display/triangulation.h"
+#include "display/shapes/triangulation.h"
 
 #include <gtest/gtest.h>
 

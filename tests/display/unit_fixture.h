@@ -5,7 +5,7 @@
 #include <numbers>
 #include <set>
 
-#include "display/unit_options.h"
+#include "display/builders/unit_options.h"
 #include "support/shown_units.h"
 
 inline constexpr double kPi = std::numbers::pi, kDegree = kPi / 180;

@@ -1,4 +1,4 @@
-#include "display/view_data.h"
+#include "display/frames/view_data.h"
 
 #include <gtest/gtest.h>
 

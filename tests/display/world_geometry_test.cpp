@@ -1,10 +1,10 @@
-#include "display/world_geometry.h"
+#include "display/world/world_geometry.h"
 
 #include <numbers>
 
 #include "database/tables/text_style_record.h"
-#include "display/clip_filter.h"
-#include "entities/circle.h"
+#include "display/shapes/clip_filter.h"
+#include "entities/curves/circle.h"
 #include "support/shown_drawing.h"
 #include "support/shown_units.h"
 #include "view/space_building.h"

@@ -1,8 +1,8 @@
 #include <numbers>
 
 #include "database/drawing/guards.h"
-#include "entities/circle.h"
-#include "entities/proxy_entity.h"
+#include "entities/curves/circle.h"
+#include "entities/extensions/proxy_entity.h"
 #include "support/shown_drawing.h"
 #include "support/shown_units.h"
 #include "view/space_building.h"

@@ -6,10 +6,10 @@
 #include <numbers>
 #include <random>
 
-#include "entities/ellipse.h"
-#include "entities/intersection.h"
-#include "entities/ray.h"
-#include "entities/xline.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/intersection.h"
+#include "entities/curves/ray.h"
+#include "entities/curves/xline.h"
 #include "files/mixed_drawing.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "entities/block_reference.h"
+#include "entities/blocks/block_reference.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "entities/circular_curve.h"
+#include "entities/curves/circular_curve.h"
 
 #include <gtest/gtest.h>
 
 #include <numbers>
 
-#include "entities/arc.h"
-#include "entities/circle.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
 #include "entities/made_curves.h"
 
 using std::numbers::pi;

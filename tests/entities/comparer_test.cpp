@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "entities/ellipse.h"
-#include "entities/ray.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/ray.h"
 #include "files/mixed_drawing.h"
 
 namespace {

@@ -1,11 +1,11 @@
 #include <numbers>
 
-#include "entities/arc.h"
-#include "entities/circle.h"
-#include "entities/ellipse.h"
-#include "entities/line.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/line.h"
 #include "entities/polylines.h"
-#include "geometry/segments.h"
+#include "geometry/figures/segments.h"
 
 using std::numbers::pi;
 

@@ -1,4 +1,4 @@
-#include "entities/curve.h"
+#include "entities/curves/curve.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "entities/ellipse.h"
+#include "entities/curves/ellipse.h"
 
 #include <numbers>
 

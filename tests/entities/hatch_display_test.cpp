@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
-#include "entities/hatch_rings.h"
 #include "entities/hatches.h"
+#include "entities/hatches/hatch_rings.h"
 #include "hatch/plain_clipping.h"
 #include "services/diagnostics.h"
 #include "support/display_picture.h"

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "entities/hatch.h"
+#include "entities/hatches/hatch.h"
 
 // Hatches for tests.
 

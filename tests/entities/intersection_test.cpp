@@ -1,4 +1,4 @@
-#include "entities/intersection.h"
+#include "entities/curves/intersection.h"
 
 #include <gtest/gtest.h>
 
@@ -6,11 +6,11 @@
 
 #include "database/drawing/seams.h"
 #include "database/objects/tessellated_data.h"
-#include "entities/arc.h"
-#include "entities/circle.h"
-#include "entities/line.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/line.h"
+#include "entities/curves/ray.h"
 #include "entities/made_curves.h"
-#include "entities/ray.h"
 
 using std::numbers::pi;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "entities/curve.h"
+#include "entities/curves/curve.h"
 
 // The curves that an operation made, and their end.
 struct MadeCurves {

@@ -1,10 +1,10 @@
-#include "entities/planar_curve.h"
+#include "entities/curves/planar_curve.h"
 
-#include "entities/arc.h"
-#include "entities/circle.h"
-#include "entities/line.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/line.h"
+#include "entities/curves/ray.h"
 #include "entities/made_curves.h"
-#include "entities/ray.h"
 #include "geometry/curve_checks.h"
 
 // Every query of lines, arcs and circles, held against the formula of the curve.

@@ -1,6 +1,6 @@
 #include <numbers>
 
-#include "entities/wide_segments.h"
+#include "entities/polylines/wide_segments.h"
 #include "services/zoom.h"
 #include "support/shown_drawing.h"
 #include "support/shown_units.h"

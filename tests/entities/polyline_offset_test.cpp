@@ -1,7 +1,7 @@
 #include <numbers>
 
-#include "entities/polyline_pieces.h"
 #include "entities/polylines.h"
+#include "entities/polylines/polyline_pieces.h"
 
 using std::numbers::pi;
 

@@ -3,10 +3,10 @@
 
 #include "database/drawing/guards.h"
 #include "database/values/memory_filer.h"
-#include "entities/arc.h"
-#include "entities/line.h"
-#include "entities/polyline_pieces.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/line.h"
 #include "entities/polylines.h"
+#include "entities/polylines/polyline_pieces.h"
 
 using std::numbers::pi;
 

@@ -4,11 +4,11 @@
 
 #include <random>
 
-#include "entities/intersection.h"
+#include "entities/curves/intersection.h"
+#include "entities/curves/spline.h"
 #include "entities/made_curves.h"
-#include "entities/polyline.h"
-#include "entities/spline.h"
-#include "geometry/turns.h"
+#include "entities/polylines/polyline.h"
+#include "geometry/basics/turns.h"
 
 // Polylines and splines for tests, and the truth about them by plain formulas.
 

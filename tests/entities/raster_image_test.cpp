@@ -1,4 +1,4 @@
-#include "entities/raster_image.h"
+#include "entities/pictures/raster_image.h"
 
 #include <gtest/gtest.h>
 

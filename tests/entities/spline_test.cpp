@@ -1,7 +1,7 @@
 #include "database/values/memory_filer.h"
-#include "entities/ellipse.h"
-#include "entities/line.h"
-#include "entities/nurbs_filing.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/line.h"
+#include "entities/curves/nurbs_filing.h"
 #include "entities/polylines.h"
 #include "support/shown_drawing.h"
 

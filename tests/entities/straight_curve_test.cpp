@@ -1,11 +1,11 @@
-#include "entities/straight_curve.h"
+#include "entities/curves/straight_curve.h"
 
 #include <gtest/gtest.h>
 
-#include "entities/line.h"
+#include "entities/curves/line.h"
+#include "entities/curves/ray.h"
+#include "entities/curves/xline.h"
 #include "entities/made_curves.h"
-#include "entities/ray.h"
-#include "entities/xline.h"
 
 namespace {
 

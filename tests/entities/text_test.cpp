@@ -1,18 +1,18 @@
-#include "entities/text.h"
+#include "entities/texts/text.h"
 
 #include <gtest/gtest.h>
 
 #include <numbers>
 
 #include "database/drawing/guards.h"
-#include "display/font_bridge.h"
-#include "display/text_style.h"
-#include "entities/attribute.h"
+#include "display/lettering/font_bridge.h"
+#include "display/lettering/text_style.h"
 #include "entities/comparer.h"
-#include "entities/mtext.h"
-#include "files/drawing_reader.h"
-#include "files/drawing_writer.h"
+#include "entities/texts/attribute.h"
+#include "entities/texts/mtext.h"
 #include "files/drawings.h"
+#include "files/single/drawing_reader.h"
+#include "files/single/drawing_writer.h"
 #include "foundation/text.h"
 #include "services/drawing_queries.h"
 #include "services/undo.h"

@@ -1,15 +1,15 @@
-#include "display/world_draw.h"
+#include "display/world/world_draw.h"
 
 #include <gtest/gtest.h>
 
 #include <numbers>
 #include <sstream>
 
-#include "entities/arc.h"
-#include "entities/circle.h"
-#include "entities/line.h"
-#include "entities/ray.h"
-#include "entities/xline.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/line.h"
+#include "entities/curves/ray.h"
+#include "entities/curves/xline.h"
 
 namespace {
 

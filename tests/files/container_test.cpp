@@ -1,4 +1,4 @@
-#include "files/container.h"
+#include "files/bytes/container.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>

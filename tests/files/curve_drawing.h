@@ -1,10 +1,10 @@
 #pragma once
 
 #include "drawings.h"
-#include "entities/ellipse.h"
-#include "entities/intersection.h"
-#include "entities/polyline.h"
-#include "entities/spline.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/intersection.h"
+#include "entities/curves/spline.h"
+#include "entities/polylines/polyline.h"
 
 // A polyline with every kind of vertex, an elliptical arc, and splines by fit points and by control points.
 inline void addCurves(KyDbDatabase& drawing) {

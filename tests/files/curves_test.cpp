@@ -4,8 +4,8 @@
 
 #include "curve_drawing.h"
 #include "database/drawing/guards.h"
-#include "files/drawing_reader.h"
-#include "files/drawing_writer.h"
+#include "files/single/drawing_reader.h"
+#include "files/single/drawing_writer.h"
 #include "platform/temporary_folder.h"
 #include "services/undo.h"
 

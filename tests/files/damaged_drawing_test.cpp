@@ -3,8 +3,8 @@
 #include <filesystem>
 
 #include "drawings.h"
-#include "files/drawing_reader.h"
-#include "files/drawing_writer.h"
+#include "files/single/drawing_reader.h"
+#include "files/single/drawing_writer.h"
 #include "foundation/log.h"
 #include "handmade_file.h"
 #include "platform/temporary_folder.h"

@@ -1,4 +1,4 @@
-#include "files/draw_mode.h"
+#include "files/facade/draw_mode.h"
 
 #include <gtest/gtest.h>
 

@@ -8,9 +8,9 @@
 
 #include "database/ids/handle_table.h"
 #include "database/objects/dictionary_entry.h"
-#include "files/drawing_reader.h"
-#include "files/drawing_writer.h"
 #include "files/mixed_drawing.h"
+#include "files/single/drawing_reader.h"
+#include "files/single/drawing_writer.h"
 #include "foundation/json_parameters.h"
 #include "platform/temporary_folder.h"
 #include "services/object_names.h"

@@ -11,10 +11,10 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/registered_application.h"
 #include "database/tables/text_style_record.h"
-#include "entities/arc.h"
-#include "entities/circle.h"
-#include "entities/line.h"
-#include "files/body.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/line.h"
+#include "files/records/body.h"
 
 // Adds a record to the table of its kind.
 template <class Record>

@@ -1,12 +1,12 @@
-#include "files/engine.h"
+#include "files/facade/engine.h"
 
 #include <gtest/gtest.h>
 
 #include "database/runtime/class_list.h"
 #include "database/runtime/engine_switches.h"
 #include "database/runtime/globals.h"
-#include "entities/line.h"
-#include "files/module_interfaces.h"
+#include "entities/curves/line.h"
+#include "files/modules/module_interfaces.h"
 #include "foundation/kernel_data.h"
 #include "services/current_space.h"
 #include "services/undo.h"

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "files/drawing_reader.h"
-#include "files/drawing_writer.h"
-#include "files/filer.h"
 #include "files/handmade_file.h"
 #include "files/mixed_drawing.h"
 #include "files/records.h"
+#include "files/records/filer.h"
 #include "files/sheet_drawing.h"
+#include "files/single/drawing_reader.h"
+#include "files/single/drawing_writer.h"
 #include "platform/temporary_folder.h"
 
 // The fields of blocks, pictures and their kin, written down by hand.

@@ -1,8 +1,8 @@
-#include "files/fast_read.h"
+#include "files/facade/fast_read.h"
 
 #include <gtest/gtest.h>
 
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "foundation/kernel_data.h"
 #include "platform/temporary_folder.h"
 

@@ -1,4 +1,4 @@
-#include "files/filer.h"
+#include "files/records/filer.h"
 
 #include <map>
 

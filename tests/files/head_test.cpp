@@ -1,4 +1,4 @@
-#include "files/head.h"
+#include "files/bytes/head.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "files/object_record.h"
+#include "files/records/object_record.h"
 
 #include "database/objects/dictionary.h"
 #include "database/objects/group.h"
 #include "database/objects/xrecord.h"
 #include "database/tables/layer_record.h"
-#include "entities/proxy_entity.h"
+#include "entities/extensions/proxy_entity.h"
 #include "records.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include "database/ids/handle_table.h"
 #include "database/layouts/view_record.h"
 #include "drawings.h"
-#include "files/engine.h"
-#include "files/module_interfaces.h"
+#include "files/facade/engine.h"
+#include "files/modules/module_interfaces.h"
 #include "platform/temporary_folder.h"
 #include "services/zoom.h"
 

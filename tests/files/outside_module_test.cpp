@@ -1,13 +1,13 @@
-#include "files/outside_module.h"
-#include "files/conversions.h"
+#include "files/modules/outside_module.h"
+#include "files/modules/conversions.h"
 
 #include <gtest/gtest.h>
 
 #include "database/drawing/guards.h"
 #include "database/runtime/engine_switches.h"
-#include "entities/line.h"
-#include "files/engine.h"
-#include "files/module_interfaces.h"
+#include "entities/curves/line.h"
+#include "files/facade/engine.h"
+#include "files/modules/module_interfaces.h"
 #include "foundation/kernel_data.h"
 #include "platform/paths.h"
 #include "platform/temporary_folder.h"

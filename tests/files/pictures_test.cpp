@@ -3,9 +3,9 @@
 #include <filesystem>
 
 #include "database/objects/dictionary_entry.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "files/mixed_drawing.h"
-#include "files/module_interfaces.h"
+#include "files/modules/module_interfaces.h"
 #include "foundation/base64.h"
 #include "foundation/configuration.h"
 #include "foundation/kernel_data.h"

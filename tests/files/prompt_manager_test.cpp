@@ -1,4 +1,4 @@
-#include "files/prompt_manager.h"
+#include "files/facade/prompt_manager.h"
 
 #include <gtest/gtest.h>
 

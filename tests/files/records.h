@@ -9,8 +9,8 @@
 #include "database/ids/handle_table.h"
 #include "database/runtime/class_list.h"
 #include "database/tables/block_record.h"
-#include "entities/line.h"
-#include "files/object_record.h"
+#include "entities/curves/line.h"
+#include "files/records/object_record.h"
 
 // Records of one drawing, and another one that reads them.
 class Records : public testing::Test {

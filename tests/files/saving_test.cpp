@@ -7,7 +7,7 @@
 #include <chrono>
 #include <random>
 
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "platform/another_process.h"
 #include "platform/temporary_folder.h"
 

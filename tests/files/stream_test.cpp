@@ -1,4 +1,4 @@
-#include "files/stream.h"
+#include "files/bytes/stream.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>

@@ -1,4 +1,4 @@
-#include "files/value_chain.h"
+#include "files/records/value_chain.h"
 
 #include "database/drawing/system_variables.h"
 #include "database/objects/xrecord.h"

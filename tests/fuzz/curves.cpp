@@ -2,11 +2,11 @@
 #include <cstring>
 #include <span>
 
-#include "entities/ellipse.h"
-#include "entities/intersection.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/intersection.h"
+#include "entities/curves/spline.h"
 #include "entities/made_curves.h"
-#include "entities/polyline.h"
-#include "entities/spline.h"
+#include "entities/polylines/polyline.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The fields of one hatch, as a file holds them. What they make is exploded, mirrored and drawn.
-#include "entities/hatch.h"
-#include "files/filer.h"
+#include "entities/hatches/hatch.h"
+#include "files/records/filer.h"
 #include "reopening.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "files/part_set.h"
+#include "files/parts/part_set.h"
 #include "platform/temporary_folder.h"
 
 // The parts of the set "set" in a folder as one input of a fuzzer, from part 0 on. They carry no lengths, so

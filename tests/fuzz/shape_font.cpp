@@ -2,7 +2,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "display/text_measuring.h"
+#include "display/lettering/text_measuring.h"
 #include "text/test_fonts.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {

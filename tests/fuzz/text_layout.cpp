@@ -2,7 +2,7 @@
 // rest.
 #include <cstdlib>
 
-#include "display/font_bridge.h"
+#include "display/lettering/font_bridge.h"
 #include "text/layout.h"
 
 using namespace QvMText;

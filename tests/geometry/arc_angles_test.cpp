@@ -1,10 +1,10 @@
-#include "geometry/arc_angles.h"
+#include "geometry/figures/arc_angles.h"
 
 #include <gtest/gtest.h>
 
 #include <numbers>
 
-#include "geometry/ellipse_angles.h"
+#include "geometry/figures/ellipse_angles.h"
 
 using std::numbers::pi;
 

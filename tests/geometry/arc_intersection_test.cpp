@@ -3,8 +3,8 @@
 #include <memory>
 #include <numbers>
 
-#include "geometry/arc2d.h"
-#include "geometry/line2d.h"
+#include "geometry/curves/arc2d.h"
+#include "geometry/curves/line2d.h"
 #include "geometry/settings.h"
 
 using std::numbers::pi;

@@ -1,8 +1,8 @@
 #include <limits>
 #include <numbers>
 
-#include "geometry/arc3d.h"
 #include "geometry/curve_checks.h"
+#include "geometry/curves/arc3d.h"
 
 using std::numbers::pi;
 

@@ -1,10 +1,10 @@
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 #include <gtest/gtest.h>
 
 #include <vector>
 
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "geometry/bulge_polygon.h"
+#include "geometry/figures/bulge_polygon.h"
 
 #include <numbers>
 

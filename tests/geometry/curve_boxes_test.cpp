@@ -1,4 +1,4 @@
-#include "geometry/curve_boxes.h"
+#include "geometry/figures/curve_boxes.h"
 
 #include <gtest/gtest.h>
 

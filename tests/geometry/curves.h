@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "geometry/arc2d.h"
-#include "geometry/ellipse2d.h"
-#include "geometry/line2d.h"
-#include "geometry/nurbs_curve2d.h"
+#include "geometry/curves/arc2d.h"
+#include "geometry/curves/ellipse2d.h"
+#include "geometry/curves/line2d.h"
+#include "geometry/curves/nurbs_curve2d.h"
 
 // The curves that every query is tried on: each kind small, ordinary and large, at the origin and far from
 // it. Each comes with its formula as the truth to compare with.

@@ -1,4 +1,4 @@
-#include "geometry/ellipse_intersection.h"
+#include "geometry/curves/ellipse_intersection.h"
 
 #include <gtest/gtest.h>
 
@@ -6,9 +6,9 @@
 #include <random>
 #include <vector>
 
-#include "geometry/arc2d.h"
-#include "geometry/ellipse2d.h"
-#include "geometry/line2d.h"
+#include "geometry/curves/arc2d.h"
+#include "geometry/curves/ellipse2d.h"
+#include "geometry/curves/line2d.h"
 #include "geometry/settings.h"
 
 using KyGeUtils::intersectCurveCurve;

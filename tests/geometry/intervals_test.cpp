@@ -1,4 +1,4 @@
-#include "geometry/intervals.h"
+#include "geometry/basics/intervals.h"
 
 #include <gtest/gtest.h>
 

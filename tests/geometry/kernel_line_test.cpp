@@ -1,4 +1,4 @@
-#include "geometry/kernel_line.h"
+#include "geometry/kernel/kernel_line.h"
 
 #include <gtest/gtest.h>
 

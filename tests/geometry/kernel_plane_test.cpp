@@ -1,4 +1,4 @@
-#include "geometry/kernel_plane.h"
+#include "geometry/basics/kernel_plane.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "geometry/kernel_vectors.h"
+#include "geometry/basics/kernel_vectors.h"
 
 #include <gtest/gtest.h>
 

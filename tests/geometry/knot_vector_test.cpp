@@ -1,4 +1,4 @@
-#include "geometry/knot_vector.h"
+#include "geometry/nurbs/knot_vector.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "geometry/line2d.h"
+#include "geometry/curves/line2d.h"
 
 #include "geometry/curve_checks.h"
 

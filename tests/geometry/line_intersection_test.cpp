@@ -1,4 +1,4 @@
-#include "geometry/line_intersection.h"
+#include "geometry/figures/line_intersection.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "geometry/nurbs_curve2d.h"
+#include "geometry/curves/nurbs_curve2d.h"
 
 #include <gtest/gtest.h>
 

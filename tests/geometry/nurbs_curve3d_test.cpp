@@ -1,4 +1,4 @@
-#include "geometry/nurbs_curve3d.h"
+#include "geometry/kernel/nurbs_curve3d.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 #include <limits>
 #include <random>
 
-#include "geometry/nurbs_evaluation.h"
-#include "geometry/nurbs_refinement.h"
+#include "geometry/nurbs/nurbs_evaluation.h"
+#include "geometry/nurbs/nurbs_refinement.h"
 
 namespace {
 

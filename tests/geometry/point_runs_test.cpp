@@ -1,10 +1,10 @@
-#include "geometry/point_runs.h"
+#include "geometry/figures/point_runs.h"
 
 #include <gtest/gtest.h>
 
 #include <vector>
 
-#include "geometry/renderer_matrix.h"
+#include "geometry/basics/renderer_matrix.h"
 
 TEST(PointRuns, PolygonHoldsItsInnerPoints) {
   const std::vector<KyGePoint2d> hook{{0, 0}, {4, 0}, {4, 4}, {3, 4}, {3, 1}, {0, 1}};

@@ -1,4 +1,4 @@
-#include "geometry/region.h"
+#include "geometry/figures/region.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "geometry/segments.h"
+#include "geometry/figures/segments.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // Shapes of size 1 are tried at every size, at the origin and far from it. `check` gets the size, a function
 // that puts a point in place, and how far apart two points may be and still be the same.

@@ -1,11 +1,11 @@
-#include "geometry/turns.h"
+#include "geometry/basics/turns.h"
 
 #include <gtest/gtest.h>
 
 #include <limits>
 #include <numbers>
 
-#include "geometry/ellipse_angles.h"
+#include "geometry/figures/ellipse_angles.h"
 
 using std::numbers::pi;
 

@@ -1,11 +1,11 @@
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 #include <gtest/gtest.h>
 
 #include <limits>
 #include <numbers>
 
-#include "geometry/kernel_vectors.h"
+#include "geometry/basics/kernel_vectors.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "geometry/view_center.h"
+#include "geometry/basics/view_center.h"
 
 #include <gtest/gtest.h>
 

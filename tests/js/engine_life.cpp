@@ -1,5 +1,5 @@
 #include "bindings/object_wrapper.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 
 // All classes, with functions by which the current drawing and the whole engine come and go.
 namespace js {

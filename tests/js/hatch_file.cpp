@@ -1,7 +1,7 @@
 #include "../entities/hatches.h"
 #include "../files/drawings.h"
 #include "bindings/class_table.h"
-#include "files/drawing_writer.h"
+#include "files/single/drawing_writer.h"
 
 // Writes a drawing with a hatch that no script could make.
 namespace js {

@@ -1,6 +1,6 @@
 #include "../files/sheet_drawing.h"
 #include "bindings/class_table.h"
-#include "files/drawing_writer.h"
+#include "files/single/drawing_writer.h"
 
 // Writes a drawing with paper layouts, which no script could make.
 namespace js {

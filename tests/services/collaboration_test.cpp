@@ -10,7 +10,7 @@
 
 #include "database/objects/writable.h"
 #include "database/tables/dimension_style.h"
-#include "entities/intersection.h"
+#include "entities/curves/intersection.h"
 #include "platform/temporary_folder.h"
 #include "services/change_filer.h"
 #include "services/coordinate_log.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "entities/polyline.h"
+#include "entities/polylines/polyline.h"
 #include "files/drawings.h"
 
 TEST(DrawingHelpers, ALayerIsUselessUntilALiveEntityAnywhereIsOnIt) {

@@ -4,12 +4,12 @@
 
 #include <numbers>
 
-#include "entities/arc.h"
-#include "entities/circle.h"
-#include "entities/ellipse.h"
-#include "entities/hatch.h"
-#include "entities/intersection.h"
-#include "entities/spline.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/intersection.h"
+#include "entities/curves/spline.h"
+#include "entities/hatches/hatch.h"
 #include "services/boundary_builder.h"
 #include "support/shown_drawing.h"
 

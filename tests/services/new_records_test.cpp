@@ -4,9 +4,9 @@
 
 #include "database/layouts/layout.h"
 #include "database/objects/writable.h"
-#include "entities/solid.h"
+#include "entities/figures/solid.h"
 #include "files/drawings.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "platform/temporary_folder.h"
 #include "services/drawing_queries.h"
 #include "services/object_names.h"

@@ -6,7 +6,7 @@
 #include "database/layouts/viewport_record.h"
 #include "database/objects/dictionary.h"
 #include "database/objects/group.h"
-#include "entities/circle.h"
+#include "entities/curves/circle.h"
 #include "services/selection_filter.h"
 #include "support/shown_drawing.h"
 

@@ -5,9 +5,9 @@
 
 #include "database/drawing/database.h"
 #include "database/tables/block_record.h"
-#include "entities/ole_frame.h"
-#include "files/drawing_writer.h"
-#include "files/module_interfaces.h"
+#include "entities/pictures/ole_frame.h"
+#include "files/modules/module_interfaces.h"
+#include "files/single/drawing_writer.h"
 
 // A module for DWG and DXF drawings that knows nothing of these formats: its files hold our own. It is built
 // once for each interface that such modules may have.

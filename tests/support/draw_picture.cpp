@@ -3,7 +3,7 @@
 
 #include <cstdio>
 
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "platform/numbers.h"
 #include "support/display_picture.h"
 

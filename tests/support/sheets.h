@@ -2,7 +2,7 @@
 
 #include "database/layouts/layout.h"
 #include "database/tables/block_record.h"
-#include "entities/viewport.h"
+#include "entities/sheets/viewport.h"
 
 // Paper layouts and their viewports, which no script can make.
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "display/display.h"
+#include "display/displays/display.h"
 
 // What a display holds, as values in the drawing's coordinates.
 

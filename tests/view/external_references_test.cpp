@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "database/runtime/globals.h"
-#include "files/engine.h"
+#include "files/facade/engine.h"
 #include "foundation/file_type.h"
 #include "platform/temporary_folder.h"
 

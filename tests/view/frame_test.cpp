@@ -1,11 +1,11 @@
 #include <set>
 
 #include "database/layouts/viewport_record.h"
-#include "display/container_chain.h"
-#include "display/rendering_manager.h"
-#include "display/traits.h"
-#include "display/world_geometry.h"
-#include "entities/circle.h"
+#include "display/builders/container_chain.h"
+#include "display/displays/rendering_manager.h"
+#include "display/world/traits.h"
+#include "display/world/world_geometry.h"
+#include "entities/curves/circle.h"
 #include "support/sheets.h"
 #include "support/windowed_drawing.h"
 

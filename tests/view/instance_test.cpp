@@ -1,7 +1,7 @@
 #include <random>
 
-#include "entities/circle.h"
-#include "geometry/point_runs.h"
+#include "entities/curves/circle.h"
+#include "geometry/figures/point_runs.h"
 #include "support/sheets.h"
 #include "support/shown_units.h"
 #include "support/windowed_drawing.h"

@@ -1,10 +1,10 @@
 #include <numbers>
 
 #include "database/layouts/viewport_record.h"
-#include "entities/circle.h"
-#include "entities/drawing_background.h"
-#include "entities/layout_background.h"
-#include "files/engine.h"
+#include "entities/curves/circle.h"
+#include "entities/sheets/drawing_background.h"
+#include "entities/sheets/layout_background.h"
+#include "files/facade/engine.h"
 #include "foundation/file_type.h"
 #include "platform/temporary_folder.h"
 #include "services/selection.h"

@@ -14,7 +14,7 @@
 #include "database/objects/object.h"
 #include "database/values/color.h"
 #include "foundation/path_argument.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 class KyApDocument;
 class KyDbBlockTable;

@@ -9,8 +9,8 @@
 #include "database/ids/object_id.h"
 #include "database/runtime/status.h"
 #include "foundation/drawing_text.h"
-#include "geometry/array.h"
-#include "geometry/values.h"
+#include "geometry/basics/array.h"
+#include "geometry/basics/values.h"
 
 class KyApDocument;
 class KyDbDatabase;

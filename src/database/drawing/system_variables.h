@@ -13,7 +13,7 @@
 #include "database/values/filer.h"
 #include "database/values/result_buffer.h"
 #include "database/values/variable_value.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 class KyDbDatabase;
 

@@ -5,7 +5,7 @@
 #include "database/drawing/seams.h"
 #include "database/layouts/plot_settings.h"
 #include "database/layouts/viewport_component.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 struct KyDbLayoutImp : KyDbPlotSettingsImp {
   QvStringA name;

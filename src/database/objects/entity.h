@@ -7,8 +7,8 @@
 #include "database/objects/object.h"
 #include "database/values/color.h"
 #include "database/values/extents.h"
-#include "geometry/array.h"
-#include "geometry/values.h"
+#include "geometry/basics/array.h"
+#include "geometry/basics/values.h"
 
 class KyDbEntity;
 class KyDbEntityImp;

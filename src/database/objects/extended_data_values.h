@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "database/values/variable_value.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 class KyDbObject;
 

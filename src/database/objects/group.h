@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "database/objects/object_pointer.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 class KyDbEntity;
 class KyDbGroupIterator;

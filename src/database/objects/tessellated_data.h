@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "database/objects/entity.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // Ready-made drawing data: what an entity looks like, as the program that made the drawing computed it. Such
 // an entity is drawn and exploded by this data, not by its own geometry.

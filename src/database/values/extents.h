@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "database/runtime/status.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // An axis-aligned box. A new one is the single point at the origin.
 class KyDbExtents {

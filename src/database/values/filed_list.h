@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "database/values/filer.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 
 // The items of a list, a `std::vector` or a `KyArray`, whose count has been filed. `first` is the kind of
 // value that each item begins with. A count that was read takes no memory: the list ends where its values do.

@@ -9,7 +9,7 @@
 #include "database/runtime/status.h"
 #include "database/values/color.h"
 #include "database/values/result_buffer.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // A run of bytes with its length.
 using kds_binary = std::vector<uint8_t>;

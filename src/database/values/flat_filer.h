@@ -7,7 +7,7 @@
 #include "database/ids/object_id.h"
 #include "database/runtime/status.h"
 #include "database/values/color.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // Values packed into a flat block of bytes, one behind the other in little-endian order. Nothing says what a
 // value is: it is read in the order in which it was written, and in the same process, since ids are

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "database/values/filer.h"
-#include "geometry/array.h"
+#include "geometry/basics/array.h"
 #include "platform/object_memory.h"
 
 class KyDbCloneIdMapping;

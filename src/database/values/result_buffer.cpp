@@ -11,7 +11,7 @@
 
 #include "foundation/file.h"
 #include "foundation/text.h"
-#include "geometry/arc2d.h"
+#include "geometry/curves/arc2d.h"
 #include "platform/numbers.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "database/runtime/runtime_class.h"
 #include "database/runtime/status.h"
 #include "foundation/drawing_text.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // One tagged value and the link to the next: extended data, variables, filters and arguments travel in chains
 // of these. Nodes, their texts and their bytes come from malloc, so that any module can release a chain.

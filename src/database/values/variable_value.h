@@ -5,7 +5,7 @@
 #include "database/ids/object_id.h"
 #include "database/values/result_buffer.h"
 #include "foundation/drawing_text.h"
-#include "geometry/values.h"
+#include "geometry/basics/values.h"
 
 // Values of variables as nodes of result buffers, and back.
 

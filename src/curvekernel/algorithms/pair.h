@@ -1,0 +1,114 @@
+#pragma once
+
+#include "curvekernel/curves/base_curve.h"
+
+// Two curves, which must outlive it, and the way to cross them. This class searches from pairs of seeds; its
+// heirs know better ways for some kinds. No tolerance here is less than the rounding of the curves.
+class QvQxPair {
+ public:
+  // Replaces both arrays by the parameters at which the curves meet, the same point at the same index. Ends
+  // within `tol` of the other curve count, but for those of segments. Curves that run together meet only at
+  // such ends.
+  static int intersectCurves(const QvBaseCurve* a, const QvBaseCurve* b, QvBaseDoubleArray* paramsA,
+                             QvBaseDoubleArray* paramsB, double tol);
+  // The heirs want the curve with the lower type first. Without `allowSwap` the other order gets this class.
+  static int create(const QvBaseCurve* a, const QvBaseCurve* b, bool allowSwap,
+                    std::unique_ptr<QvQxPair>* out);
+
+  QvQxPair(const QvBaseCurve* first, const QvBaseCurve* second, bool swapped = false)
+      : first(first), second(second), swapped(swapped) {}
+  virtual ~QvQxPair() = default;
+
+  // Where a circle touches both, within these fractions of the first curve's end and the second one's start.
+  // The radius is made smaller where it must be.
+  virtual int filletParams(double fracA, double fracB, double* radius, double* tA, double* tB) const;
+  // Without the rule for ends. Fails, with a line in the log, above 200,000 pairs of seeds.
+  virtual int intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const;
+  // Where they cover each other, seen along a direction: a list for `first` and one for `second`, not paired.
+  virtual int apparentIntersect(const QvBaseGeoVector& direction, QvBaseDoubleArray* paramsA,
+                                QvBaseDoubleArray* paramsB) const;
+
+  const QvBaseCurve *first, *second;
+  // Whether `first` is the caller's second curve. `intersect` answers in the caller's order.
+  bool swapped;
+
+ protected:
+  double rounding() const { return std::max(qvBaseRoundingOf(*first), qvBaseRoundingOf(*second)); }
+};
+
+// Two straight curves. Those within 4.5e-5 radians of parallel don't meet.
+class QvZxs : public QvQxPair {
+ public:
+  using QvQxPair::QvQxPair;
+  int filletParams(double fracA, double fracB, double* radius, double* tA, double* tB) const override;
+  int intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const override;
+};
+
+// A straight curve and an arc.
+class QvXxTyYf : public QvQxPair {
+ public:
+  using QvQxPair::QvQxPair;
+  int intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const override;
+};
+
+// Two arcs.
+class QvTyQxEllipArc : public QvQxPair {
+ public:
+  using QvQxPair::QvQxPair;
+  int intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const override;
+
+ private:
+  void intersectCircles(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB) const;
+  void intersectEllipses(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const;
+};
+
+// What a chain of curves with one parameter must be for the two pairs below.
+class QvBaseCompositeCurve : public QvBaseCurve {
+ public:
+  QvCurveType curveType() const final { return kQvCompositeCurve; }
+  virtual const QvBaseGeoObjectArray<QvBaseCurve>& members() const = 0;
+  // The parameter at which each member but the first begins. That one begins at 0.
+  virtual const QvBaseDoubleArray& memberOffsets() const = 0;
+};
+// From the parameter of a member, counted from 1, to that of the chain.
+int compositeParam(const QvBaseCompositeCurve& composite, int member, double t, double* out);
+
+// Two chains. Each list of parameters is sorted by itself.
+class QvQxCompositeCompositeCurve : public QvQxPair {
+ public:
+  using QvQxPair::QvQxPair;
+  int intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const override;
+  int apparentIntersect(const QvBaseGeoVector& direction, QvBaseDoubleArray* paramsA,
+                        QvBaseDoubleArray* paramsB) const override;
+};
+
+// Any curve and a chain. It is a failure when they don't meet.
+class QvQxCompositeCurve : public QvQxCompositeCompositeCurve {
+ public:
+  using QvQxCompositeCompositeCurve::QvQxCompositeCompositeCurve;
+  int intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const override;
+};
+
+// Appends nothing when either array has its parameter already, within 1e-6.
+int appendParamPair(double onFirst, double onSecond, bool swapped, QvBaseDoubleArray* paramsA,
+                    QvBaseDoubleArray* paramsB);
+// Appends the ends of `curve` that are within `tol` of `other`.
+int addEndPointHits(const QvBaseCurve* curve, const QvBaseCurve* other, QvBaseDoubleArray* paramsCurve,
+                    QvBaseDoubleArray* paramsOther, double tol);
+// One search from two seeds. `kQvNothing` unless it ends on both curves, at points within `tol`.
+int solvePairFrom(const QvQxPair& pair, double seedFirst, double seedSecond, double* onFirst,
+                  double* onSecond, double tol);
+int solveSelfPair(const QvBaseCurve* curve, double seed1, double seed2, double* t1, double* t2, double tol);
+
+// Whether three random points of one curve are within `tol` of the other. They are taken from the one with
+// the higher type, else from `b`.
+int curvesOverlap(const QvBaseCurve* a, const QvBaseCurve* b, double tol, bool* overlap);
+// From the start to the end. `kQvNothing`, with the plain difference, when they are within 1e-6.
+int qvBaseCurveChordDirection(const QvBaseCurve* curve, KyGeVector3d* direction, double* length);
+// Widens the bounds of the parameters that aren't negative, and of those that aren't positive. Each may be
+// null. With `keepZero` a bound that is 0 stays.
+void updateParamBounds(double s, bool keepZero, double* minPos, double* maxPos, double* maxNeg,
+                       double* minNeg);
+// Appends the common points of two ellipses about (h, k), with the half axes `a` along X and `b` along Y.
+void qvBaseAlignedEllipsesIntersect(std::vector<KyGePoint3d>* out, double h1, double k1, double a1, double b1,
+                                    double h2, double k2, double a2, double b2);

@@ -1,0 +1,354 @@
+#include <map>
+#include <numbers>
+#include <tuple>
+#include <utility>
+
+#include "curvekernel/polylines/polyline_offset.h"
+
+// From the joined offset to its outlines. Between two crossings a piece keeps the distance everywhere or
+// nowhere. The free area lies on the left of those that do, so an outline is followed by turning left as far
+// as possible at every crossing.
+
+namespace {
+
+constexpr int32_t kNone = -1;
+
+QvCurveBoxes treeOf(const QvBulgePath& path, double margin) {
+  std::vector<KgeBox2d> boxes;
+  boxes.reserve(path.size() * 4 / 3 + 16);
+  for (const QvBulgeSegment& segment : path) boxes.push_back(grownBy(segment.box(), margin));
+  return {std::move(boxes), QvCurveBoxes::kChain};
+}
+
+// A place on the path. The cuts of one crossing have the same node.
+struct Cut {
+  QvPolylinePlace place;
+  KyGePoint2d point;
+  int32_t node;
+};
+
+// The crossings of a path, as cuts in its order.
+class Crossings {
+ public:
+  Crossings(const QvBulgePath& path, const QvBulgePath& borders, double gap)
+      : path_(path), count_(static_cast<int32_t>(path.size())), isClosed_(isClosedPath(path)), gap_(gap) {
+    const int32_t start = newNode(true);
+    cuts.push_back({{0, 0}, path.front().start, start});
+    cuts.push_back({{count_, 0}, path.back().end, isClosed_ ? start : newNode(true)});
+    const QvCurveBoxes boxes = treeOf(path, gap);
+    boxes.visitOverlappingPairs(boxes, [this](int32_t i, int32_t k) { crossOwn(i, k); });
+    boxes.visitOverlappingPairs(treeOf(borders, 0), [&](int32_t i, int32_t k) {
+      visitCrossings(path_[i], borders[k], [&](const KyGePoint2d& point, double fraction, double) {
+        addCut(i, fraction, point, newNode(true));
+      });
+    });
+    std::sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) {
+      return std::tie(a.place.index, a.place.fraction, a.node) <
+             std::tie(b.place.index, b.place.fraction, b.node);
+    });
+  }
+
+  int32_t nodeCount() const { return static_cast<int32_t>(sameAs_.size()); }
+  int32_t nodeOf(const Cut& cut) {
+    int32_t node = cut.node;
+    while (sameAs_[node] != node) node = sameAs_[node] = sameAs_[sameAs_[node]];
+    return node;
+  }
+  // Two cuts that follow each other, with nothing to speak of between them, are one crossing from now on.
+  bool unite(const Cut& a, const Cut& b) {
+    const bool isOneCurve = b.place.index <= a.place.index + (b.place.fraction == 0);
+    if (!isOneCurve || a.point.distanceTo(b.point) > gap_) return false;
+    const int32_t kept = nodeOf(a), other = nodeOf(b);
+    sameAs_[other] = kept;
+    if (isAtBorder_[other]) isAtBorder_[kept] = true;
+    return true;
+  }
+  // Where an open outline may begin: at a border, or at the start of the path.
+  bool isAtBorder(int32_t node) const { return isAtBorder_[node]; }
+
+  std::vector<Cut> cuts;
+
+ private:
+  int32_t newNode(bool isAtBorder) {
+    sameAs_.push_back(nodeCount());
+    isAtBorder_.push_back(isAtBorder);
+    return sameAs_.back();
+  }
+
+  // Calls `visit(point, fraction of a, fraction of b)`. A curve that ends a gap before the other still meets
+  // it.
+  template <class Visit>
+  void visitCrossings(const QvBulgeSegment& a, const QvBulgeSegment& b, const Visit& visit) const {
+    const auto isOn = [this](const QvBulgeSegment& curve, double fraction) {
+      const double beyond = std::max(-fraction, fraction - 1);
+      return beyond <= 0 || beyond * curve.length() <= gap_;
+    };
+    KyGePoint2d points[2];
+    const int count = a.crossExtended(b, points);
+    for (int i = 0; i < count; ++i) {
+      const double onA = a.fractionOf(points[i]);
+      if (!isOn(a, onA)) continue;
+      const double onB = b.fractionOf(points[i]);
+      if (isOn(b, onB)) visit(points[i], onA, onB);
+    }
+    if (count > 0 && !a.isArc() && !b.isArc()) return;
+    // Curves that touch or run together have no crossing to be found, but they may part where one of them
+    // ends.
+    for (const double end : {0.0, 1.0}) {
+      const KyGePoint2d ofA = a.pointAt(end), ofB = b.pointAt(end);
+      if (b.closestPointTo(ofA).distanceTo(ofA) <= gap_) visit(ofA, end, b.fractionOf(ofA));
+      if (a.closestPointTo(ofB).distanceTo(ofB) <= gap_) visit(ofB, a.fractionOf(ofB), end);
+    }
+  }
+
+  void crossOwn(int32_t i, int32_t k) {
+    const QvBulgeSegment &a = path_[i], &b = path_[k];
+    const bool follows = k == i + 1, closes = isClosed_ && i == 0 && k == count_ - 1;
+    if ((follows || closes) && !a.isArc() && !b.isArc()) return;
+    visitCrossings(a, b, [&](const KyGePoint2d& point, double onA, double onB) {
+      // Where an arc goes on smoothly, the joint itself is found only roughly.
+      const double joint = 100 * gap_;
+      if ((follows && point.distanceTo(a.end) <= joint) || (closes && point.distanceTo(a.start) <= joint))
+        return;
+      const int32_t node = newNode(false);
+      addCut(i, onA, point, node);
+      addCut(k, onB, point, node);
+    });
+  }
+
+  // At an end of the curve it becomes the vertex, so that no piece has a stub that points the wrong way.
+  void addCut(int32_t index, double fraction, const KyGePoint2d& point, int32_t node) {
+    const QvBulgeSegment& curve = path_[index];
+    if (fraction <= 0 || point.distanceTo(curve.start) <= gap_) {
+      cuts.push_back({{index, 0}, curve.start, node});
+    } else if (fraction >= 1 || point.distanceTo(curve.end) <= gap_) {
+      cuts.push_back({{index + 1, 0}, curve.end, node});
+    } else {
+      cuts.push_back({{index, fraction}, point, node});
+    }
+  }
+
+  const QvBulgePath& path_;
+  const int32_t count_;
+  const bool isClosed_;
+  const double gap_;
+  std::vector<int32_t> sameAs_;
+  std::vector<bool> isAtBorder_;
+};
+
+// Whether `test(segment)` holds for a curve, or the part of one, between two cuts.
+template <class Test>
+bool anyBetween(const QvBulgePath& path, const Cut& from, const Cut& to, const Test& test) {
+  for (int32_t i = from.place.index; i < to.place.index + (to.place.fraction > 0); ++i) {
+    const bool isFirst = i == from.place.index, isLast = i == to.place.index;
+    const double part = (isLast ? to.place.fraction : 1) - (isFirst ? from.place.fraction : 0);
+    if (test(QvBulgeSegment{isFirst ? from.point : path[i].start, isLast ? to.point : path[i].end,
+                            path[i].bulgeOfPart(part)}))
+      return true;
+  }
+  return false;
+}
+
+void extractSubPath(const QvBulgePath& path, const Cut& from, const Cut& to, QvBulgePath& outline) {
+  anyBetween(path, from, to, [&outline](QvBulgeSegment segment) {
+    if (!outline.empty()) segment.start = outline.back().end;
+    outline.push_back(segment);
+    return false;
+  });
+}
+
+class Surroundings {
+ public:
+  Surroundings(const QvBulgePath& source, double reach)
+      : source_(source),
+        boxes_(treeOf(source, 0)),
+        reach_(std::max(reach, 0.0)),
+        reachSqrd_(reach_ * reach_) {}
+
+  // By the ends of each curve and a point between. Not the middle: in regular shapes that may just be clear.
+  bool isTooCloseToSource(const QvBulgePath& path, const Cut& from, const Cut& to) {
+    const auto dips = [this](const QvBulgeSegment& part) {
+      return holds(part.pointAt(0.447)) || holds(part.end) || grazesAVertex(part);
+    };
+    return anyBetween(path, from, to, dips) || holds(from.point);
+  }
+
+ private:
+  // Inside a sharp corner of the offset nothing cuts a curve where it comes too near. A short one can't come
+  // much nearer than its points.
+  bool grazesAVertex(const QvBulgeSegment& part) const {
+    if (part.length() < reach_ / 20) return false;
+    const KgeBox2d around = grownBy(part.box(), reach_);
+    return boxes_.any([&](const KgeBox2d& box) { return boxesOverlap(box, around); },
+                      [&](int32_t index) {
+                        const KyGePoint2d& vertex = source_[index].start;
+                        return (part.closestPointTo(vertex) - vertex).lengthSqrd() < reachSqrd_;
+                      });
+  }
+
+  bool holds(const KyGePoint2d& point) {
+    const auto isNear = [&](int32_t index) {
+      if (!((source_[index].closestPointTo(point) - point).lengthSqrd() < reachSqrd_)) return false;
+      lastNear_ = index;
+      return true;
+    };
+    return isNear(lastNear_) ||
+           boxes_.any([&](const KgeBox2d& box) { return distanceSqrd(box, point) < reachSqrd_; }, isNear);
+  }
+
+  const QvBulgePath& source_;
+  const QvCurveBoxes boxes_;
+  const double reach_, reachSqrd_;
+  // What was too near to one point often is to the next.
+  int32_t lastNear_ = 0;
+};
+
+// The pieces that keep the distance, and how they follow each other.
+class Pieces {
+ public:
+  Pieces(const QvBulgePath& path, const QvBulgePath& borders, const QvBulgePath& source,
+         const QvOffsetMeasures& measures)
+      : path_(path), measures_(measures), crossings_(path, borders, measures.gap) {
+    Surroundings surroundings(source, measures.distance - measures.slack);
+    const std::vector<Cut>& cuts = crossings_.cuts;
+    bool followsKept = false;
+    for (size_t i = 0; i + 1 < cuts.size(); ++i) {
+      if (crossings_.unite(cuts[i], cuts[i + 1])) continue;
+      const bool isKept = !surroundings.isTooCloseToSource(path, cuts[i], cuts[i + 1]);
+      if (isKept) pieces_.push_back({&cuts[i], &cuts[i + 1], followsKept});
+      followsKept = isKept;
+    }
+    link();
+  }
+
+  // As lists of pieces, each beginning with its earliest.
+  std::vector<std::vector<int32_t>> rings() {
+    std::vector<std::vector<int32_t>> rings;
+    std::vector<int32_t> reachedFrom(pieces_.size(), kNone);
+    for (int32_t first = 0; first < count(); ++first) {
+      int32_t piece = first;
+      for (; piece != kNone && reachedFrom[piece] == kNone; piece = pieces_[piece].next)
+        reachedFrom[piece] = first;
+      if (piece == kNone || reachedFrom[piece] != first) continue;
+      std::vector<int32_t>& ring = rings.emplace_back(1, piece);
+      while (pieces_[ring.back()].next != piece) ring.push_back(pieces_[ring.back()].next);
+      for (const int32_t member : ring) pieces_[member].isInRing = true;
+      std::rotate(ring.begin(), std::min_element(ring.begin(), ring.end()), ring.end());
+    }
+    return rings;
+  }
+
+  // After `rings`: those that come from a border, up to a ring at most. Of two that run into one, the other
+  // lies behind it.
+  std::vector<std::vector<int32_t>> openChains() {
+    for (Piece& piece : pieces_) {
+      if (piece.next != kNone && pieces_[piece.next].isInRing && !piece.isInRing) piece.next = kNone;
+    }
+    std::vector<bool> isReached(pieces_.size());
+    std::vector<int32_t> before(pieces_.size(), kNone);
+    for (int32_t first = 0; first < count(); ++first) {
+      if (!crossings_.isAtBorder(crossings_.nodeOf(*pieces_[first].from))) continue;
+      for (int32_t piece = first; piece != kNone && !isReached[piece]; piece = pieces_[piece].next) {
+        isReached[piece] = true;
+        const int32_t next = pieces_[piece].next;
+        if (next != kNone && (before[next] == kNone || turn(piece, next) > turn(before[next], next)))
+          before[next] = piece;
+      }
+    }
+    std::vector<std::vector<int32_t>> chains;
+    for (int32_t last = 0; last < count(); ++last) {
+      if (!isReached[last] || pieces_[last].next != kNone) continue;
+      std::vector<int32_t>& chain = chains.emplace_back();
+      for (int32_t piece = last; piece != kNone; piece = before[piece]) chain.push_back(piece);
+      std::reverse(chain.begin(), chain.end());
+    }
+    return chains;
+  }
+
+  // Cuts at which it simply goes on leave no vertex.
+  QvBulgePath outlineOf(const std::vector<int32_t>& chain) const {
+    QvBulgePath outline;
+    for (size_t first = 0, last = 0; first < chain.size(); first = ++last) {
+      while (last + 1 < chain.size() && chain[last + 1] == chain[last] + 1 &&
+             pieces_[chain[last + 1]].followsKept)
+        ++last;
+      extractSubPath(path_, *pieces_[chain[first]].from, *pieces_[chain[last]].to, outline);
+    }
+    if (pieces_[chain.back()].next == chain.front()) outline.back().end = outline.front().start;
+    return mergeLinesForOffset(outline, measures_.gap);
+  }
+
+ private:
+  struct Piece {
+    const Cut *from, *to;
+    bool followsKept;  // on the path
+    bool isInRing = false;
+    int32_t next = kNone;
+  };
+
+  int32_t count() const { return static_cast<int32_t>(pieces_.size()); }
+
+  void link() {
+    // For each node a list of the pieces that leave it.
+    std::vector<int32_t> firstFrom(crossings_.nodeCount(), kNone), another(pieces_.size());
+    for (int32_t piece = count() - 1; piece >= 0; --piece)
+      another[piece] = std::exchange(firstFrom[crossings_.nodeOf(*pieces_[piece].from)], piece);
+    for (int32_t piece = 0; piece < count(); ++piece) {
+      int32_t& best = pieces_[piece].next = firstFrom[crossings_.nodeOf(*pieces_[piece].to)];
+      for (int32_t other = best; other != kNone && (other = another[other]) != kNone;) {
+        if (turn(piece, other) > turn(piece, best)) best = other;
+      }
+    }
+  }
+
+  // The angle to the left. Between equal directions, and for a way back, the curvatures decide.
+  double turn(int32_t in, int32_t out) const {
+    const QvPolylinePlace end = pieces_[in].to->place, start = pieces_[out].from->place;
+    const QvBulgeSegment &a = path_[end.index - (end.fraction == 0)], &b = path_[start.index];
+    const KyGeVector2d arriving = a.tangentAt(end.fraction == 0 ? 1 : end.fraction);
+    const KyGeVector2d leaving = b.tangentAt(start.fraction);
+    const double angle = std::atan2(arriving.crossProduct(leaving), arriving.dotProduct(leaving));
+    // Where an arc touches, place and angle keep only half of their digits.
+    const double same = a.isArc() || b.isArc() ? 1e-6 : 1e-9;
+    const double bend = (a.curvature() + b.curvature()) * measures_.distance;
+    if (std::abs(angle) < same) return 1e-9 * std::tanh(bend);
+    if (std::abs(angle) < std::numbers::pi - same) return angle;
+    return bend < -1e-9 ? std::numbers::pi : -std::numbers::pi;
+  }
+
+  const QvBulgePath& path_;
+  const QvOffsetMeasures measures_;
+  Crossings crossings_;
+  std::vector<Piece> pieces_;
+};
+
+// Where two sides have just met, a ring is left that is thinner than the slack.
+bool holdsAnArea(const QvBulgePath& ring, double slack) {
+  double area = 0, length = 0;
+  for (const QvBulgeSegment& segment : ring) {
+    area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
+            segment.areaOverChord();
+    length += segment.length();
+  }
+  return std::abs(area) > slack * length;
+}
+
+}  // namespace
+
+std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBulgePath& borders,
+                                           const QvBulgePath& source, const QvOffsetMeasures& measures) {
+  Pieces pieces(joined, borders, source, measures);
+  // By their first pieces.
+  std::map<int32_t, QvBulgePath> found;
+  for (const std::vector<int32_t>& ring : pieces.rings()) {
+    QvBulgePath outline = pieces.outlineOf(ring);
+    if (holdsAnArea(outline, measures.slack)) found[ring.front()] = std::move(outline);
+  }
+  if (!isClosedPath(source)) {
+    for (const std::vector<int32_t>& chain : pieces.openChains())
+      found[chain.front()] = pieces.outlineOf(chain);
+  }
+  std::vector<QvBulgePath> outlines;
+  for (auto& [first, outline] : found) outlines.push_back(std::move(outline));
+  return outlines;
+}

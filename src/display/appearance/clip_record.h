@@ -1,0 +1,66 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "display/appearance/shared.h"
+#include "display/frames/extents.h"
+
+// How what is drawn inside a clipped block reference, an image or a viewport is cut.
+class QvClipPoints final : public QvCounted {
+ public:
+  struct Loop {
+    // In the drawing's coordinates: the closed outline, and then the two corners of its box.
+    std::vector<KyGePoint2d> points;
+    bool isInverted = false;  // what lies outside is shown
+    QvRect box;
+
+    std::span<const KyGePoint2d> outline() const;
+  };
+
+  explicit QvClipPoints(uint32_t id) : id(id) {}
+
+  void AddClipBoundary(std::span<const KyGePoint2d> points, bool inverted);
+  // The same from the corners alone.
+  void AddClipOutline(std::span<const KyGePoint2d> corners, bool inverted);
+  // All loops of an enclosing record, which both then share.
+  void AddClipBoundaries(const QvClipPoints& other);
+  const std::vector<std::shared_ptr<const Loop>>& loops() const { return loops_; }
+  // What the boxes of all loops that aren't inverted have in common: nothing outside it is shown.
+  const QvRect& shownBox() const { return shownBox_; }
+
+  // The rectangle becomes the box of the points; there is none without points. Adds no loop.
+  void SetClipBoundary(std::span<const KyGePoint2d> points, const KyGeMatrix3d& matrix, bool inverted);
+  void UpdateExtents(const KyGeMatrix3d& matrix);
+  // Narrows the rectangle by that of an enclosing record. Touching is no overlap.
+  void IntersectWith(const QvClipPoints& other, const KyGeMatrix3d& matrix);
+
+  void SetFrontBackClip(bool frontOn, bool backOn, double front, double back);
+  // Keeps the tighter of each.
+  void MergeFrontBackClip(const QvClipPoints& other);
+
+  // With id 0, and without loops, points and draw sets.
+  QvShared<QvClipPoints> Clone() const;
+  void ClearPoints();
+
+  const uint32_t id;  // 1 to 65,536 when it comes from an index
+  QvRect rectangle;   // in the boundary's own coordinates
+  QvRect extents;     // the box of that rectangle under the matrix that was given last
+  bool hasRectangle = false, isInverted = false;
+  bool isEmpty = false;  // everything is cut away
+  bool isFrontClipOn = false, isBackClipOn = false;
+  double frontDistance = 0.1, backDistance = -0.1;
+
+  // What frames keep here.
+  std::vector<KyGePoint3d> points;
+  bool hasPoints = false;
+  std::array<void*, 3> drawSets{};  // normal, small, stroke; good for one frame
+
+ private:
+  void add(std::shared_ptr<const Loop> loop);
+
+  std::vector<std::shared_ptr<const Loop>> loops_;
+  QvRect shownBox_ = QvRect::everything();
+};

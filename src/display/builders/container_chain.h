@@ -1,0 +1,104 @@
+#pragma once
+
+#include "display/builders/unit_options.h"
+#include "display/frames/view_data.h"
+
+// What the containers of a primitive take from the display parameters.
+struct QvVertexStyle {
+  explicit QvVertexStyle(const CDisplayParam& param)
+      : key(param.colorLayerId.asOldId()),
+        colorReference(param.colorLayerColor),
+        colorWord(param.colorType < CDisplayParam::kExplicitColor
+                      ? uint32_t{param.colorType} << 24
+                      : QvVBO::colorWordOf(*param.record->colorSource, CDisplayParam::kExplicitColor)),
+        depth(std::isnan(param.drawOrder)
+                  ? 0
+                  : static_cast<float>(std::clamp(param.drawOrder, -10240.0, 10240.0))),
+        bucket(param.lineWeightIndex) {}
+
+  QvVBO::QvGLVBOMemPools& linePools(SpaceData& index) const {
+    return index.pools().getPoolSet(QvVBO::_qvV3F_LINE, key, colorWord, colorReference);
+  }
+
+  uint64_t key;
+  const uint32_t* colorReference;
+  uint32_t colorWord;
+  float depth;
+  uint8_t bucket;
+};
+
+// Fills containers, and chains them: the first is the head, each later one goes directly behind it. A call
+// with a point that isn't finite adds nothing, and answers false.
+class QvContainerChain {
+ public:
+  using Points = std::span<const KyGePoint2d>;
+  using Make = QvVBOChain (*)();
+  template <class Container>
+  static QvVBOChain make() {
+    return std::make_unique<Container>();
+  }
+
+  explicit QvContainerChain(GraphUnitOpt& options, double z = 0, QvVBOChain head = nullptr)
+      : style(*options.displayParam), options_(options), z_(z), head_(std::move(head)) {}
+
+  // At most `most` vertices to a container.
+  bool addSegments(std::span<const LinetypeSegment> segments, size_t most = QvVBO::kPoolVertices,
+                   Make container = make<QvVBOV3F_LINES>);
+  bool addDots(Points dots, size_t most = QvVBO::kPoolVertices);
+  // Segments first, then a point for each that `isDot`.
+  template <class IsDot>
+  bool addSegmentsAndDots(std::span<const LinetypeSegment> all, const IsDot& isDot,
+                          size_t mostSegments = QvVBO::kPoolVertices / 2) {
+    LinetypeSegments segments;
+    std::vector<KyGePoint2d> dots;
+    for (const LinetypeSegment& piece : all)
+      isDot(piece) ? dots.push_back(piece.start) : segments.push_back(piece);
+    return addSegments(segments, 2 * mostSegments) && addDots(dots, mostSegments);
+  }
+  bool addRun(Points run, Make container = make<QvVBOV3F_LINES_INDICES>);
+  // With its own heights.
+  bool addRun(std::span<const KyGePoint3d> run);
+  bool addLoop(Points loop, Make container = make<QvVBOV3F_LINES_INDICES>);
+  // Several runs to a container.
+  void addStrokes(std::span<const StrokeRun> strokes);
+  bool addMesh(Points points, std::span<const uint32_t> indices, int32_t strokeWidth = 0);
+  // All of one container. Nothing for more than a pool takes.
+  QvVBO::Vertices add(QvVBOChain container, Points points, std::vector<uint16_t> indices = {});
+
+  QvVBOChain take() { return std::move(head_); }
+
+  QvVertexStyle style;
+  bool isLogic = false;  // the coordinates of what comes next
+
+ private:
+  template <class Point>
+  bool areFinite(std::span<const Point> points) const;
+  template <class Point>
+  QvVBO::Vertices fill(QvVBOChain container, std::span<const Point> points,
+                       std::vector<uint16_t> indices = {});
+  template <class Point>
+  bool addInParts(std::span<const Point> points, size_t most, size_t shared, Make container);
+
+  GraphUnitOpt& options_;
+  const double z_;
+  QvVBOChain head_;
+};
+
+// Puts strokes into as few containers of a chain as can hold them. There is one at a time.
+class QvStrokePacker {
+ public:
+  explicit QvStrokePacker(QvContainerChain& chain) : chain_(chain) {}
+  void add(QvContainerChain::Points stroke, const KyGeMatrix2d& place);
+  // After the last stroke.
+  void flush();
+
+ private:
+  struct Room {
+    KyGePoint2d points[QvVBO::kPoolVertices];
+    uint16_t pairs[2 * QvVBO::kPoolVertices] = {};
+  };
+  static Room room_;
+
+  QvContainerChain& chain_;
+  size_t pointCount_ = 0, indexCount_ = 0;
+};

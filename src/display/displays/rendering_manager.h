@@ -1,0 +1,77 @@
+#pragma once
+
+#include <array>
+#include <deque>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "database/runtime/globals.h"
+#include "display/displays/display.h"
+
+// What a view keeps for its renderer: which pools the last frame shows, and how. A pool of units that aren't
+// clipped bears the frame's number; the others stand in the sets of their clip record.
+class QvOpenGLRenderingManage {
+ public:
+  using Units = SpaceData::Units;
+  using Matrix = std::array<float, 16>;
+  // The places of a pool's stamps and of a clip record's sets.
+  enum Way { kNormal, kSmall, kStroke };
+  using DrawSet = std::unordered_set<QvVBO::QvGLVBOMemPool*>;
+  // In logic units.
+  struct Sizes {
+    double small;         // below which a unit is a mere dot
+    double smallInCrowd;  // up to which an area is, among very many units
+    double thinStroke, wideStroke;
+  };
+
+  // Becomes the current one.
+  explicit QvOpenGLRenderingManage(QvViewBase* view);
+  virtual ~QvOpenGLRenderingManage();
+  QvOpenGLRenderingManage(const QvOpenGLRenderingManage&) = delete;
+  QvOpenGLRenderingManage& operator=(const QvOpenGLRenderingManage&) = delete;
+  // Null when there is none.
+  static QvOpenGLRenderingManage*& current();
+
+  bool initRenderer(int32_t width, int32_t height);
+  void resetRendererState(int32_t /*value*/, int32_t /*mode*/) { rendererState = 0; }
+
+  // Fills the draw lists of the pools with the units whose layers are on. False when there is nothing to do.
+  bool RebuildBuffers(QvDisplayHandle* display, bool onlyIfChanged);
+  void ClearFrameLists();
+  // Forgets the last frame, and counts the next one of this index.
+  void beginFrame(SpaceData& index);
+  void DrawLists(const Units& units, const Units& virtualUnits, const Units& staticObjects,
+                 const Sizes& sizes);
+
+  uint16_t frameNumber() const { return frameNumber_; }
+  // Null for a record that the frame hasn't met.
+  static const DrawSet* drawSet(const QvClipPoints& clip, Way way) {
+    return static_cast<const DrawSet*>(clip.drawSets[way]);
+  }
+
+  // A renderer's to use.
+  QvViewBase* const view;
+  std::array<std::deque<Matrix>, 2> matrixStacks;
+  Matrix currentMatrix;
+  bool areMatricesChanged = true;
+  uint16_t rendererState = 0;
+
+ private:
+  class Walk;
+  struct ClipSets {
+    QvShared<QvClipPoints> clip;  // may outlive its display
+    std::array<DrawSet, 3> sets;
+  };
+  void show(const QvGraphUnit& unit, QvVBO::QvGLVBOMemPool& pool, Way way);
+
+  std::unordered_map<const QvClipPoints*, ClipSets> clipSets_;
+  uint16_t frameNumber_ = 1;
+};
+
+// Another one is the current one for the length of a block.
+class QvTmpSetCurrentRenderingManage : Scoped<QvOpenGLRenderingManage*> {
+ public:
+  explicit QvTmpSetCurrentRenderingManage(QvOpenGLRenderingManage* manager)
+      : Scoped(QvOpenGLRenderingManage::current(), manager) {}
+};

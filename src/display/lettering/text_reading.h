@@ -1,0 +1,80 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "database/runtime/status.h"
+#include "display/frames/extents.h"
+#include "text/shx_registry.h"
+
+// How a line of text is read as glyphs of a shape font and its big font, and where it is put. Drawing and
+// measuring share both.
+
+struct TextDrawParams {
+  KyDb::TextHorzMode horizontalMode = KyDb::kTextLeft;
+  KyDb::TextVertMode verticalMode = KyDb::kTextBase;
+  QvShxFontId font = nullptr;  // null for the default one
+  QvShxFontId bigFont = nullptr;
+  double height = 1, rotation = 0, widthFactor = 1, oblique = 0;
+  bool upsideDown = false, backward = false, vertical = false;  // the last makes no difference
+  int32_t codePage = 0;                                         // of the codes of a font that isn't Unicode
+};
+
+// Over a text that it doesn't own. Escapes and "%%" codes are read.
+struct ShxTextIterator {
+  std::u16string_view text;
+  QvShxFontId font = nullptr, bigFont = nullptr;
+  int32_t codePage = 0;
+
+  size_t cursor = 0;
+  bool overline = false, underline = false, strike = false;
+  bool fromBigFont = false;     // the last code
+  int32_t bigFontCodePage = 0;  // once it was needed
+
+  void rewind() { *this = {text, font, bigFont, codePage}; }
+  QvShxFile& currentFont() const { return fromBigFont && bigFont ? *bigFont : *font; }
+};
+
+// The code of the next glyph; 0 at the end.
+uint16_t shxTextNextCode(ShxTextIterator& iterator);
+// The same for one plain unit. The iterator has a font.
+uint16_t fontCharCodeForText(ShxTextIterator& iterator);
+
+// Where a font, which may be null, has the degree, plus-minus and diameter signs.
+uint16_t mapSpecialSymbolToFont(QvFontFile* font, uint16_t code, bool& mapped);
+uint16_t fontDegreeCode(QvFontFile* font);
+uint16_t fontPlusMinusCode(QvFontFile* font);
+uint16_t fontDiameterCode(QvFontFile* font);
+
+// One text while it is measured or drawn. It borrows its parameters.
+struct ShxTextContext {
+  ShxTextContext() = default;
+  ShxTextContext(const ShxTextContext&) = delete;
+
+  ShxTextIterator iterator;
+  const TextDrawParams* params = nullptr;
+  std::u16string converted;  // what the iterator reads of drawing text
+};
+
+bool shxTextDrawInit(ShxTextContext& context, const QvStringA& text, const TextDrawParams& params);
+// Borrows the text too.
+bool shxTextMeasureInit(ShxTextContext& context, std::u16string_view text, const TextDrawParams& params);
+void shxTextMeasureFree(ShxTextContext& context);
+
+// Glyphs are set from `start` along the X axis, and `placement` takes them to their place. The matrix may be
+// null.
+bool computeTextPlacement(const KyGePoint2d& point, double width, KyDb::TextHorzMode horizontalMode,
+                          KyDb::TextVertMode verticalMode, double height, double rotation, double oblique,
+                          bool upsideDown, bool backward, bool vertical, const KyGeMatrix2d* matrix,
+                          KyGePoint2d& start, KyGeMatrix2d& placement);
+
+// A text of a known width at its place.
+struct QvPlacedText {
+  QvPlacedText(const KyGePoint2d& point, double width, const TextDrawParams& params,
+               const KyGeMatrix2d* matrix);
+
+  KyGePoint2d start;
+  KyGeMatrix2d placement;
+  std::optional<QvRect> box;  // from the base line to the text height; none unless it is finite
+};

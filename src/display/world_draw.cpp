@@ -1,6 +1,0 @@
-#include "display/world_draw.h"
-
-KyGiSubEntityTraits& KyGiCommonDraw::subEntityTraits() const {
-  static KyGiSubEntityTraits idle;
-  return idle;
-}

@@ -1,0 +1,330 @@
+#include <algorithm>
+#include <optional>
+
+#include "database/drawing/guards.h"
+#include "database/objects/dictionary_entry.h"
+#include "database/tables/block_record.h"
+#include "dimension/dimension.h"
+#include "display/appearance/build_limits.h"
+#include "display/builders/unit_options.h"
+#include "display/shapes/clip_filter.h"
+#include "display/world/traits.h"
+#include "display/world/world_geometry.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/blocks/spatial_filter.h"
+#include "entities/sheets/viewport.h"
+#include "entities/texts/attribute.h"
+#include "entities/texts/mtext.h"
+#include "foundation/log.h"
+
+// How a block reference draws its block.
+
+namespace {
+
+// From the oldest to the newest, or the other way.
+template <class Visit>
+void eachEntity(const KyDbBlockTableRecord& block, bool isOldestFirst, Visit visit) {
+  const QvIdRecord* each = block.blockImp()->firstEntity();
+  while (isOldestFirst && each && each->next) each = each->next;
+  for (; each; each = isOldestFirst ? each->previous() : each->next) {
+    if (!each->has(QvIdRecord::kErased)) visit(*static_cast<KyDbEntity*>(each->object));
+  }
+}
+
+// Instances are made where references and viewports alone lead: not in dimensions, nor in other drawings.
+bool canHaveInstance(const KyDbBlockReference& reference, const KyGiSubEntityTraitsImp& traits) {
+  const auto leadsOn = [](KyDbObjectId id) {
+    return peekAs<KyDbBlockReference>(id) || peekAs<KyDbViewport>(id);
+  };
+  return reference.database() == traits.database() && peekAs<KyDbBlockTableRecord>(reference.ownerId()) &&
+         std::all_of(traits.subEntityIds().begin(), traits.subEntityIds().end(), leadsOn);
+}
+
+}  // namespace
+
+double KyDbBlockReference::drawOrderFactorOf(const KyDbBlockTableRecord& block) {
+  const int32_t count = block.blockImp()->getAppendAcDbEntityCount();
+  return count > 1000 ? 0.001 : count > 10 ? 0.01 : count > 2 ? 0.1 : 1;
+}
+
+// One drawing of a reference. All that it does to the traits ends with it.
+class KyDbBlockReference::Drawing {
+ public:
+  Drawing(KyDbBlockReference& reference, KyGiWorldDrawImp& draw, bool isDragged)
+      : reference_(reference),
+        draw_(draw),
+        traits_(*draw.subEntityTraitsImp()),
+        options_(*draw.GetGeometry()->GetGraphUnitOpt()),
+        isDragged_(isDragged),
+        context_(*traits_.getDisplayParam()),
+        outerContext_(traits_.SetBlockContext(&context_)),
+        entityId_(options_.entityId, options_.entityId),
+        inPath_(&traits_, reference.objectId()),
+        path_(&traits_, options_.NewSubEntityPath(traits_.subEntityIds())) {
+    if (isDragged) return;
+    if (outerContext_) {
+      context_.drawOrderFactor = outerContext_->drawOrderFactor;
+    } else {
+      traits_.resetLargestBlockDrawOrder();
+    }
+  }
+  ~Drawing() { traits_.SetBlockContext(outerContext_); }
+
+  void draw(const KyGeMatrix3d& transform, bool isInstance) {
+    const KyGeScale3d scale = reference_.scaleFactors();
+    std::optional<QvWorldDrawInEcs> inBlock(
+        std::in_place, &draw_, transform,
+        QvT::IsEqual(std::abs(scale.sx), std::abs(scale.sy), KyGe::kNoLength),
+        std::max(std::abs(scale.sx), std::abs(scale.sy)));
+    placement_ = draw_.geometry().getTransformMatrix();
+    noteClip();
+    const std::unique_ptr<QvFilter> filter = reference_.InitFilter(placement_);
+    {
+      const FilterPush filtered(traits_, filter.get());
+      const QvSetClipPoints clipped(&traits_, clipRecord(filter.get()));
+      drawBlock(isInstance);
+      inBlock.reset();
+      reference_.attributes().each(
+          [this](KyDbEntity& entity) { drawAttribute(static_cast<KyDbAttribute&>(entity)); });
+    }
+    drawClipFrame();
+  }
+
+ private:
+  struct FilterPush {
+    FilterPush(KyGiSubEntityTraitsImp& traits, const QvFilter* filter) : traits(traits) {
+      traits.PushFilter(filter);
+    }
+    ~FilterPush() { traits.PopFilter(); }
+    KyGiSubEntityTraitsImp& traits;
+  };
+
+  // A clip can come or go with any of the objects on the way to it.
+  void noteClip() {
+    const KyDbObjectId dictionary = reference_.extensionDictionary();
+    if (dictionary.isNull()) return;
+    const KyDbObjectId filters = qvFindEntry(dictionary, kFilters);
+    for (KyDbObjectId id : {dictionary, filters, qvFindEntry(filters, kSpatial)}) traits_.noteRead(id);
+  }
+
+  // The enclosing one where this reference has no clip.
+  QvShared<QvClipPoints> clipRecord(const QvFilter* filter) {
+    QvClipPoints* outer = traits_.currentClipPoints();
+    const bool isClipped = filter && filter->hasClipPolygon() && reference_.objectId().isValid();
+    QvShared<QvClipPoints> clip = isClipped ? options_.NewClipPoints() : nullptr;
+    if (!clip) return outer;
+    KyArray<KyGePoint2d> loop;
+    filter->GetClipBoundary(loop, true);
+    const std::span<const KyGePoint2d> points(loop.begin(), loop.end());
+    clip->AddClipBoundary(points, filter->isInverted());
+    if (traits_.getXclipframe() != 0) frame_.assign(points.begin(), points.end() - 2);
+    if (outer) clip->AddClipBoundaries(*outer);
+    // Clips inside blocks are multiplied like entities.
+    if (outerContext_) addLineCount(clip->loops().size() / 2 + points.size() / 8);
+    if (isDragged_) return clip;
+
+    const KyGeMatrix3d intoBlock = inverseInPlane(placement_);
+    clip->SetClipBoundary(points, intoBlock, filter->isInverted());
+    filter->GetFrontBackClip(clip->isFrontClipOn, clip->isBackClipOn, clip->frontDistance,
+                             clip->backDistance);
+    if (!outer) return clip;
+    // What two inverted clips hide together fits in no rectangle.
+    if (clip->isInverted && outer->isInverted) {
+      clip->hasRectangle = false;
+    } else {
+      clip->IntersectWith(*outer, intoBlock);
+    }
+    clip->MergeFrontBackClip(*outer);
+    return clip;
+  }
+
+  // For an external reference the block of the other drawing.
+  const KyDbBlockTableRecord* contents(const KyDbBlockTableRecord& block) const {
+    if (!block.isFromExternalReference()) return &block;
+    if (isDragged_) return nullptr;
+    const QvStringA name = reference_.getTzBlockName();
+    KyDbBlockTableRecordIterator* iterator = nullptr;
+    block.NewExternalReferenceIterator(iterator, true, true, name.empty() ? nullptr : name.c_str());
+    const std::unique_ptr<KyDbBlockTableRecordIterator> held(iterator);
+    return held ? held->blockTableRecord() : nullptr;
+  }
+
+  void drawBlock(bool isInstance) {
+    constexpr double kSmallestFactor = 0.001;
+    const KyDbBlockTableRecord* block = reference_.block();
+    const KyDbBlockTableRecord* shown = block ? contents(*block) : nullptr;
+    if (!shown) return;
+    const QvDescent descent(*shown);
+    if (!descent) return;
+    if (!canAddLine() || !canAddTextUnit()) return drawFrameOf(*shown);
+    if (isDragged_) return drawDragged(*shown);
+
+    context_.drawOrderFactor =
+        std::max(context_.drawOrderFactor * drawOrderFactorOf(*block), kSmallestFactor);
+    if (traits_.currentClipPoints()) blockClip_ = traits_.CloneClipPoints(inverseInPlane(placement_));
+    if (!isInstance && shown == block && reference_.isSortDrawEntity()) {
+      double order = 1;
+      for (KyDbObjectId id : block->blockImp()->getOrderDrawEntity()) {
+        if (auto* entity = peekAs<KyDbEntity>(id)) drawEntity(*entity, &order);
+      }
+      return;
+    }
+    eachEntity(*shown, true, [&](KyDbEntity& entity) {
+      if (!isInstance || entity.isA() == KyDbBlockReference::desc()) drawEntity(entity, nullptr);
+    });
+  }
+
+  bool isShown(const KyDbEntity& entity) {
+    return entity.isA() != KyDbAttributeDefinition::desc() && entity.visibility() == KyDb::kVisible &&
+           &entity != &reference_ && !traits_.isLayerFrozen(entity.layerId());
+  }
+
+  // The box of a reference leaves out its attributes and layers that are off, so its entities answer for it.
+  // That of a dimension is out of date until it is drawn.
+  bool passesClip(const KyDbEntity& entity, bool& needsClip) {
+    if (!blockClip_ || KyDbBlockReference::cast(&entity) || KyDbDimension::cast(&entity)) return true;
+    traits_.noteRead(entity.textStyle());
+    traits_.noteRead(entity.GetInnerId());
+    return KyGiSubEntityTraitsImp::clipTestEntityExtents(blockClip_.get(), &entity, needsClip);
+  }
+
+  // `order` counts the entities of a block that is drawn from back to front.
+  void drawEntity(KyDbEntity& entity, double* order) {
+    bool needsClip = true;
+    if (!isShown(entity) || !passesClip(entity, needsClip)) return addLineCount(1);
+    std::optional<QvSetClipPoints> unclipped;
+    if (!needsClip) unclipped.emplace(&traits_, nullptr);
+    if (KyDbText::cast(&entity) || KyDbMText::cast(&entity)) countTextUnit();
+    traits_.setFromEntity(&entity, true, !order);
+    if (order) traits_.setBlockDrawOrder(++*order);
+    options_.entityId = entity.objectId();
+    entity.worldDraw(&draw_);
+  }
+
+  void drawDragged(const KyDbBlockTableRecord& block) {
+    using Budget = QvArxTmpGraphUnitCount;
+    if (reference_.ownerId() == block.objectId()) return;
+    eachEntity(block, false, [&](KyDbEntity& entity) {
+      if (!Budget::IsBlockReferenceForDragDisplayEntityNum() || !isShown(entity)) return;
+      if (!traits_.RunFilters(&entity, placement_)) return;
+      traits_.setFromEntity(&entity, true, false);
+      entity.worldDraw(&draw_);
+      Budget::AddBlockReferenceForDragDisplayEntityNum();
+    });
+  }
+
+  void drawFrameOf(const KyDbBlockTableRecord& block) {
+    if (traits_.isFirstOverflow()) {
+      Qv::writeLog(
+          "the blocks of this drawing hold too much to be drawn: further references show their frames",
+          Qv::kLogWarn);
+    }
+    KyDbExtents box;
+    if (block.getGeomExtents(box) != Kyad::eOk) return;
+    const KyGePoint3d min = box.minPoint(), max = box.maxPoint();
+    const KyGePoint3d corners[] = {min, {max.x, min.y, 0}, max, {min.x, max.y, 0}, min};
+    asReference([&] { draw_.geometry().polyline(std::size(corners), corners); });
+  }
+
+  void drawAttribute(KyDbAttribute& attribute) {
+    constexpr double kInFront = 0.01;
+    if (attribute.isInvisible() || attribute.visibility() != KyDb::kVisible) return;
+    if (!isDragged_ && traits_.isLayerFrozen(attribute.layerId())) return;
+    if (outerContext_) {
+      if (!canAddTextUnit()) return;
+      countTextUnit();
+    }
+    const double largest = traits_.largestBlockDrawOrder();
+    traits_.setFromEntity(&attribute, true, false);
+    if (!isDragged_) {
+      traits_.setDrawOrder(attribute.DrawOrder() * context_.drawOrderFactor + kInFront +
+                           (largest > KyGiSubEntityTraitsImp::kNoDrawOrder ? largest : 0));
+      options_.entityId = attribute.objectId();
+    }
+    attribute.worldDraw(&draw_);
+  }
+
+  void drawClipFrame() {
+    if (frame_.empty()) return;
+    asReference([this] {
+      for (size_t index = 1; index < frame_.size(); ++index) {
+        draw_.geometry().lineXCLIPFRAME(frame_[index - 1], frame_[index]);
+      }
+    });
+  }
+
+  // For what is the reference's own and no part of the block.
+  template <class Draw>
+  void asReference(Draw draw) {
+    traits_.SetBlockContext(outerContext_);
+    traits_.setFromEntity(&reference_, true, false);
+    traits_.setDrawOrder(context_.drawOrder);
+    options_.entityId = reference_.objectId();
+    draw();
+    traits_.SetBlockContext(&context_);
+  }
+
+  KyDbBlockReference& reference_;
+  KyGiWorldDrawImp& draw_;
+  KyGiSubEntityTraitsImp& traits_;
+  GraphUnitOpt& options_;
+  const bool isDragged_;
+  CDisplayParam context_;
+  CDisplayParam* const outerContext_;
+  const Scoped<KyDbObjectId> entityId_;
+  const QvSubEntityIdPush inPath_;
+  const QvSetSubEntitys path_;
+
+  KyGeMatrix3d placement_;            // from the block into the drawing
+  QvShared<QvClipPoints> blockClip_;  // in the coordinates of the block
+  std::vector<KyGePoint2d> frame_;
+};
+
+bool KyDbBlockReference::drawsBlockInstances = false;
+
+bool KyDbBlockReference::worldDrawImp(KyGiWorldDraw* draw, const KyGeMatrix3d* transform) {
+  auto* engine = KyGiWorldDrawImp::cast(draw);
+  if (engine) engine->subEntityTraitsImp()->noteRead(block_);
+  if (!block_.isValid() || !engine) return false;
+  if (draw->regenType() == kKyGiForDragging) return worldDrawForDragDisplay(draw);
+  const bool isInstance = draw->regenType() == kKyGiStandardDisplay && isInstanceworldDraw() &&
+                          canHaveInstance(*this, *engine->subEntityTraitsImp());
+  if (isInstance) worldDrawSelectInstance(draw);
+  Drawing(*this, *engine, false).draw(transform ? *transform : blockTransform(false), isInstance);
+  return true;
+}
+
+bool KyDbBlockReference::worldDrawForDragDisplay(KyGiWorldDraw* draw) {
+  if (auto* engine = KyGiWorldDrawImp::cast(draw))
+    Drawing(*this, *engine, true).draw(blockTransform(false), false);
+  return true;
+}
+
+bool KyDbBlockReference::worldDrawSelectInstance(KyGiWorldDraw* draw) {
+  KyDbExtents box;
+  if (getGeomExtents(box, true) != Kyad::eOk) box = KyDbExtents(position_, position_);
+  auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
+  // Inside a turned block two corners would not hold it.
+  if (!geometry || !box.transformBy(geometry->getTransformMatrix())) return true;
+  GraphUnitOpt& options = *geometry->GetGraphUnitOpt();
+  options.displayParam = draw->getSubEntityTraitsImp()->getDisplayParam();
+  options.AddSelectLine(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
+  return true;
+}
+
+bool KyDbBlockReference::isInstanceworldDraw() const {
+  return drawsBlockInstances && block() && block()->isInstanceworldDraw() &&
+         !block()->isFromExternalReference();
+}
+
+std::unique_ptr<QvFilter> KyDbBlockReference::InitFilter(const KyGeMatrix3d& placement) const {
+  const auto* clip = extensionDictionary().isNull() ? nullptr : peekAs<KyDbSpatialFilter>(getSpatialFilter());
+  if (!clip || !clip->isEnabled()) return nullptr;
+  return std::unique_ptr<QvFilter>(
+      clip->getSpatialFilterImp()->buildSpatialClipRecord(inverseInPlane(placement)));
+}
+
+bool KyDbBlockReference::getClipPoints(KyArray<KyGePoint2d>& points) const {
+  const std::unique_ptr<QvFilter> filter = InitFilter(blockTransform(false));
+  return filter && filter->GetClipBoundary(points, false);
+}

@@ -1,0 +1,27 @@
+#include "entities/curves/circular_curve.h"
+
+Kyad::ErrorStatus QvCircularCurve::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                                  const KyGePoint3d& last, const KyGeMatrix3d& view,
+                                                  KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+  if (mode == KyDb::kSnapCenter) points.append(center_);
+  return QvPlanarCurve::getOsnapPoints(mode, marker, pick, last, view, points, geometryIds);
+}
+
+void QvCircularCurve::appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const {
+  int count = 0;
+  KyGePoint2d left, right;
+  if (QvT::IsZero(radius_, 1e-10)) return;
+  wholeCircle().getTangentPoint(from.convertXYPlanar2d(), count, left, right);
+  if (count == 2) points.append(right);
+  if (count >= 1) points.append(left);
+}
+
+double QvCircularCurve::offsetRadius(double distance, bool inwards) const {
+  const double radius = inwards ? radius_ - distance : radius_ + distance;
+  return radius > 0 ? radius : radius_ * 1e-6;
+}
+
+void QvCircularCurve::fields(QvFields& f) {
+  f.Real(radius_);
+  f.Point3d(center_);
+}

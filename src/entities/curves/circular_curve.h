@@ -1,0 +1,39 @@
+#pragma once
+
+#include "entities/curves/planar_curve.h"
+
+// What arcs and circles have in common. Parameters are angles. Center and radius are taken as they come.
+class QvCircularCurve : public QvPlanarCurve<KyGeCircArc2d> {
+ public:
+  KyGePoint3d center() const { return center_; }
+  Kyad::ErrorStatus setCenter(const KyGePoint3d& center) { return store(center_, center); }
+  double radius() const { return radius_; }
+  Kyad::ErrorStatus setRadius(double radius) { return store(radius_, radius); }
+
+  KyGeCircArc2d wholeCircle() const { return {center_.convertXYPlanar2d(), radius_}; }
+
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+
+ protected:
+  QvCircularCurve() = default;
+  QvCircularCurve(const KyGePoint3d& center, double radius) : radius_(radius), center_(center) {}
+
+  // The caller has checked that it may write.
+  void place(const KyGePoint3d& center, double radius) {
+    center_ = center;
+    radius_ = radius;
+  }
+  void fields(QvFields& f) override;
+  // Where lines from a point touch the whole circle.
+  void appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const;
+  // Whether a piece with this included angle is long enough to stand alone.
+  bool isPiece(double sweep) const { return radius_ * sweep > 2 * KyGeContext::gTol.equalPoint(); }
+  // The radius of a parallel curve. Where nothing would be left, a millionth.
+  double offsetRadius(double distance, bool inwards) const;
+
+ private:
+  double radius_ = 1;
+  KyGePoint3d center_;
+};

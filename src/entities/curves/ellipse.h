@@ -1,0 +1,113 @@
+#pragma once
+
+#include "entities/curves/planar_curve.h"
+#include "geometry/curves/ellipse2d.h"
+
+class KyDbEllipseImp;
+
+// An ellipse or an elliptical arc, counter-clockwise from its start to its end angle. The angles are polar
+// ones from the major axis; parameters are eccentric. When the normal points down the angles count the other
+// way round. Numbers are stored as they come.
+class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
+ public:
+  KY_RUNTIME_CLASS(KyDbEllipse)
+  // The unit circle.
+  KyDbEllipse();
+  KyDbEllipse(const KyGePoint3d& center, const KyGeVector3d& unitNormal, const KyGeVector3d& majorAxis,
+              double radiusRatio, double startAngle = 0, double endAngle = kgeTurn);
+  KyDbEllipseImp* getKyDbEllipsemp() const;
+
+  Kyad::ErrorStatus set(const KyGePoint3d& center, const KyGeVector3d& majorAxis, double radiusRatio,
+                        double startAngle, double endAngle);
+  KyGePoint3d center() const;
+  Kyad::ErrorStatus setCenter(const KyGePoint3d& center);
+  // As long as their radii. Setting one turns the other too, but leaves its length.
+  KyGeVector3d majorAxis() const;
+  Kyad::ErrorStatus setMajorAxis(const KyGeVector3d& axis);
+  KyGeVector3d minorAxis() const;
+  Kyad::ErrorStatus setMinorAxis(const KyGeVector3d& axis);
+  // The minor radius over the major one; 1 when that is 0.
+  double radiusRatio() const;
+  Kyad::ErrorStatus setRadiusRatio(double ratio);
+  double startAngle() const;
+  Kyad::ErrorStatus setStartAngle(double angle);
+  double endAngle() const;
+  Kyad::ErrorStatus setEndAngle(double angle);
+  bool isClosed() const;
+  KyGeEllipArc2d planeCurve() const override;
+
+  // Nothing unless it lies flat.
+  bool worldDraw(KyGiWorldDraw* draw) override;
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
+  // That of an arc lies between it and its chord.
+  Kyad::ErrorStatus getArea(double& area) const override;
+  // The angles follow, also when the matrix mirrors or scales unevenly.
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
+  // eOk even without a point; eInvalidInput for itself and for what isn't a line, arc, circle, ellipse,
+  // polyline or spline.
+  using KyDbEntity::intersectWith;
+  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+                                  int64_t thisMarker = 0, int64_t otherMarker = 0,
+                                  int32_t extendFlags = 15) const override;
+
+  // The center; then the ends of an arc, or those of the major and of the minor axis.
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+
+  // These two keep the caller's z.
+  Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
+  // eInvalidInput when the point isn't on the curve.
+  Kyad::ErrorStatus getDistAtPoint(const KyGePoint3d& point, double& distance) const override;
+  // Neither the direction nor `extend` counts.
+  using QvPlanarCurve::getClosestPointTo;
+  Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, const KyGeVector3d& direction,
+                                      KyGePoint3d& closest, bool extend = false) const override;
+  // An ellipse around the same center, both radii changed by the distance: not quite a parallel curve.
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+                                      const KyGePoint3d& sidePoint) const override;
+  using QvPlanarCurve::getSplitCurves;
+  // Parameters beyond the ends count too. A whole ellipse needs one at least.
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
+
+ protected:
+  void fields(QvFields& f) override;
+
+ private:
+  KyDbEllipseImp& change();
+  // With the same shape and normal.
+  KyDbEllipse* newEllipse() const;
+  void appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const;
+};
+
+class KyDbEllipseImp : public KyDbEntityImp {
+ public:
+  struct Angles {
+    double start, end;
+  };
+
+  KyGePoint3d center;
+  KyGeVector3d majorAxisDirection = KyGeVector3d::kXAxis;  // of any length
+  double minorRadius = 1, majorRadius = 1;
+  double startAngle = 0, endAngle = kgeTurn;
+
+  double radiusRatio() const { return QvT::IsZero(majorRadius, 1e-10) ? 1 : minorRadius / majorRadius; }
+  // Of the major axis, counter-clockwise from the X axis.
+  double rotation() const { return majorAxisDirection.angleOnPlane(KyGePlane::kXYPlane); }
+  bool isMirrored() const { return QvT::IsEqual(normal().z, -1, 1e-10); }
+  // The angles as they are seen from above.
+  Angles drawnAngles() const { return seen({startAngle, endAngle}, isMirrored()); }
+  void setDrawnAngles(const Angles& angles);
+  KyGeEllipArc2d getGeEllipArc2d(bool mirrored) const;
+
+  static Angles seen(const Angles& angles, bool mirrored) {
+    return mirrored ? Angles{kgeTurn - angles.end, kgeTurn - angles.start} : angles;
+  }
+};
+
+inline KyDbEllipseImp* KyDbEllipse::getKyDbEllipsemp() const { return static_cast<KyDbEllipseImp*>(imp()); }

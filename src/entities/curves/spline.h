@@ -1,0 +1,99 @@
+#pragma once
+
+#include "display/world/world_draw.h"
+#include "entities/curves/planar_curve.h"
+#include "geometry/curves/nurbs_curve2d.h"
+
+class KyDbSplineImp;
+
+// A NURBS in the XY plane, given by control points or fitted through points. Heights that it is given are
+// dropped. Queries for a point off the curve answer for the nearest one.
+class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
+ public:
+  KY_RUNTIME_CLASS(KyDbSpline)
+  // Empty.
+  KyDbSpline();
+  explicit KyDbSpline(KyGeNurbCurve2d curve);
+  KyDbSplineImp* getKyDbSplineImp() const;
+  const KyGeNurbCurve2d& planeCurve() const override;
+
+  // Appends the points. eKeyNotFound when there are none.
+  Kyad::ErrorStatus getFitData(KyDbPointArray& fitPoints, int32_t& degree, double& fitTolerance,
+                               bool& tangentsExist, KyGeVector3d& startTangent,
+                               KyGeVector3d& endTangent) const;
+  // Always a cubic; a zero tangent counts as none. eOk even when no curve fits: nothing changes then.
+  Kyad::ErrorStatus setFitData(const KyDbPointArray& fitPoints, int32_t degree, double fitTolerance,
+                               const KyGeVector3d& startTangent, const KyGeVector3d& endTangent, bool = false,
+                               bool = false);
+  // Appends to the arrays; `closed` is always false. eUnsupported when there is no control point.
+  Kyad::ErrorStatus getNurbsData(int32_t& degree, bool& rational, bool& closed, bool& periodic,
+                                 KyDbPointArray& controlPoints, KyArray<double>& knots,
+                                 KyArray<double>& weights, double& controlPtTol, double& knotTol) const;
+  // Drops the fit data; `rational`, `closed` and the tolerances don't count. eOk even when the numbers make
+  // no curve: nothing changes then.
+  Kyad::ErrorStatus setNurbsData(int32_t degree, bool rational, bool closed, bool periodic,
+                                 const KyDbPointArray& controlPoints, const KyArray<double>& knots,
+                                 const KyArray<double>& weights, double controlPtTol = 0, double knotTol = 0);
+
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
+  // False with any geometry but the engine's own.
+  bool worldDraw(KyGiWorldDraw* draw) override;
+  // Of five points at even steps of the parameter. eInvalidInput when the spline is empty.
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
+  // eInvalidInput unless it is closed.
+  Kyad::ErrorStatus getArea(double& area) const override;
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
+
+  // The fit points, or else the control points.
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  // eUnsupported for a grip that doesn't exist.
+  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+
+  // A single point keeps the caller's z.
+  Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getPointAtParam(double param, KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getParamAtPoint(const KyGePoint3d& point, double& param) const override;
+  // eInvalidInput beyond the ends.
+  Kyad::ErrorStatus getPointAtDist(double distance, KyGePoint3d& point) const override;
+  Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
+                                    KyArray<double>& params) const override;
+
+  // Never extended. With itself, each crossing twice. One of more than 1,640 control points, or of a degree
+  // above 9, meets nothing.
+  using KyDbEntity::intersectWith;
+  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+                                  int64_t thisMarker = 0, int64_t otherMarker = 0,
+                                  int32_t extendFlags = 15) const override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+  // These two empty `curves` first. Where no spline follows the offset, it is that of a polyline through
+  // samples.
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+                                      const KyGePoint3d& sidePoint) const override;
+  using QvPlanarCurve::getSplitCurves;
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
+
+ private:
+  KyGeNurbCurve2d& change();
+};
+
+class KyDbSplineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, public QvDrawnSpline {
+ public:
+  const KyGeNurbCurve2d& curve() const { return curve_; }
+  // The caller has checked that it may write.
+  KyGeNurbCurve2d& changeCurve() {
+    dropExtents();
+    return curve_;
+  }
+  // As chords that are fine enough for the view.
+  bool drawSpline(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const override;
+
+ private:
+  KyGeNurbCurve2d curve_;
+};
+
+inline KyDbSplineImp* KyDbSpline::getKyDbSplineImp() const { return static_cast<KyDbSplineImp*>(imp()); }

@@ -1,0 +1,41 @@
+#include "entities/curves/straight_curve.h"
+
+#include <map>
+
+#include "entities/curves/line.h"
+
+KyGeLineSeg2d QvStraightCurve::planeCurve() const {
+  KyGePoint3d start, end;
+  getStartPoint(start);
+  getEndPoint(end);
+  return {start, end};
+}
+
+Kyad::ErrorStatus QvStraightCurve::getSplitCurves(const KyArray<double>& params,
+                                                  KyDbVoidPtrArray& curves) const {
+  std::map<double, KyGePoint3d> cuts;
+  for (const double param : params) {
+    KyGePoint3d cut;
+    const Kyad::ErrorStatus status = getPointAtParam(param, cut);
+    if (status != Kyad::eOk) return status;
+    cuts.emplace(param, cut);
+  }
+  KyGePoint3d from, end;
+  getStartPoint(from);
+  getEndPoint(end);
+  for (const auto& [param, cut] : cuts) {
+    curves.append(new KyDbLine(from, cut));
+    from = cut;
+  }
+  curves.append(new KyDbLine(from, end));
+  return Kyad::eOk;
+}
+
+bool QvStraightCurve::findOffset(double distance, const KyGePoint3d& sidePoint, KyGeVector3d& offset) const {
+  const KyGeLineSeg2d line = planeCurve();
+  KyGeVector2d side = (line.endPoint() - line.startPoint()).normal().perpVector();
+  if (side.lengthSqrd() == 0) return false;
+  if ((sidePoint.convertXYPlanar2d() - line.startPoint()).dotProduct(side) < 0) side.negate();
+  offset = side * distance;
+  return true;
+}

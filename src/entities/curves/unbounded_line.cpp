@@ -1,0 +1,81 @@
+#include "entities/curves/unbounded_line.h"
+
+#include <algorithm>
+
+#include "entities/curves/line.h"
+#include "geometry/figures/line_intersection.h"
+
+using Kyad::ErrorStatus;
+
+ErrorStatus QvUnboundedLine::transformBy(const KyGeMatrix3d& transform) {
+  assertWriteEnabled();
+  base_.transformBy(transform);
+  direction_.transformBy(transform);
+  return Kyad::eOk;
+}
+
+ErrorStatus QvUnboundedLine::getGripPoints(KyDbPointArray& points, uint32_t) const {
+  points.append(base_);
+  return Kyad::eOk;
+}
+
+ErrorStatus QvUnboundedLine::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+  assertWriteEnabled();
+  if (!indices.isEmpty() && indices[0] == 0) base_ += offset;
+  return Kyad::eOk;
+}
+
+ErrorStatus QvUnboundedLine::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d& pick,
+                                            const KyGePoint3d& last, const KyGeMatrix3d&,
+                                            KyDbPointArray& points, KyDbIntArray&) const {
+  const KyGeVector3d unit = direction_.normal();
+  if (mode == KyDb::kSnapEnd) {
+    points.append(base_);
+  } else if (mode == KyDb::kSnapNearest) {
+    const double along = (pick - base_).dotProduct(unit);
+    points.append(base_ + unit * (startsAtBase() ? std::max(along, 0.0) : along));
+  } else if (mode == KyDb::kSnapPerpendicular) {
+    const double along = (last - base_).dotProduct(unit);
+    if (!startsAtBase() || along >= -1e-10) points.append(base_ + unit * along);
+  }
+  return Kyad::eOk;
+}
+
+ErrorStatus QvUnboundedLine::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
+                                           KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                           int32_t extendFlags) const {
+  KyGePoint3d start, end;
+  getStartPoint(start);
+  getEndPoint(end);
+  // The line between the ends grows as far as it takes. Only where a ray starts may hold it.
+  const bool isHeld = startsAtBase() && !(type & KyDb::kExtendThis);
+  extendFlags |= CQvGeometry::beyondFirstStart | CQvGeometry::beyondFirstEnd;
+  if (isHeld) extendFlags &= ~CQvGeometry::beyondFirstStart;
+  return KyDbLine(start, end)
+      .intersectWith(other, static_cast<KyDb::Intersect>(type | KyDb::kExtendThis), points, thisMarker,
+                     otherMarker, extendFlags);
+}
+
+ErrorStatus QvUnboundedLine::getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest, bool) const {
+  return QvStraightCurve::getClosestPointTo(given, closest, true);
+}
+
+ErrorStatus QvUnboundedLine::getSamplePoints(double, KyDbPointArray&, KyArray<double>&) const {
+  return Kyad::eUnsupported;
+}
+
+ErrorStatus QvUnboundedLine::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+                                               const KyGePoint3d& sidePoint) const {
+  KyGeVector3d offset;
+  if (!findOffset(distance, sidePoint, offset)) return Kyad::eInvalidInput;
+  auto* moved = static_cast<QvUnboundedLine*>(isA()->create());
+  moved->base_ = base_ + offset;
+  moved->direction_ = direction_.normal();
+  curves.append(moved);
+  return Kyad::eOk;
+}
+
+void QvUnboundedLine::fields(QvFields& f) {
+  f.Point3d(base_);
+  f.Vector3d(direction_);
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "entities/curves/straight_curve.h"
+
+// What rays and construction lines have in common: a base point and a direction of any length. Their far ends
+// lie a million such lengths away; parameters, distances and pieces are those of the line between the ends.
+class QvUnboundedLine : public QvStraightCurve {
+ public:
+  KyGePoint3d basePoint() const { return base_; }
+  void setBasePoint(const KyGePoint3d& point) { store(base_, point); }
+  KyGeVector3d unitDir() const { return direction_; }
+  void setUnitDir(const KyGeVector3d& direction) { store(direction_, direction); }
+
+  // They have no extents.
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+
+  // The base point alone.
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+
+  using KyDbEntity::intersectWith;
+  // Reaches everything on its way, however far. `type` counts for the start of a ray, the flags for nothing.
+  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+                                  int64_t thisMarker = 0, int64_t otherMarker = 0,
+                                  int32_t extendFlags = 15) const override;
+
+  using QvStraightCurve::getClosestPointTo;
+  // Goes on beyond both ends in any case.
+  Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
+                                      bool extend = false) const override;
+  Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
+                                    KyArray<double>& params) const override;
+  // One more of its own kind.
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+                                      const KyGePoint3d& sidePoint) const override;
+
+ protected:
+  static constexpr double kFar = 1e6;
+
+  explicit QvUnboundedLine(const KyGeVector3d& direction) : direction_(direction) {}
+
+  void fields(QvFields& f) override;
+  KyGePoint3d pointAt(double lengths) const { return base_ + direction_ * lengths; }
+
+ private:
+  virtual bool startsAtBase() const = 0;
+
+  KyGePoint3d base_;
+  KyGeVector3d direction_;
+};

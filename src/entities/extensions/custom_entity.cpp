@@ -1,0 +1,67 @@
+#include "entities/extensions/custom_entity.h"
+
+#include "database/drawing/database.h"
+#include "database/drawing/guards.h"
+#include "display/world/world_draw.h"
+
+using Kyad::ErrorStatus;
+
+void KyDbCustomEntity::setTypeName(const char* name) {
+  if (name) typeName_ = name;
+}
+
+void KyDbCustomEntity::assertWrite(bool recordUndo, bool, bool, bool, bool) {
+  const QvIdRecord* record = imp()->record();
+  if (!record || record->has(QvIdRecord::kDirectWrite)) return;
+  const bool isSnapshotDue = recordUndo && isWriteEnabled() &&
+                             imp()->undoNumber() != database()->GetInteriorData()->recorder().mark();
+  if (!record->has(QvIdRecord::kWaitingForDisplay) || isSnapshotDue) assertWriteEnabled();
+}
+
+void KyDbCustomEntity::createPreViewEntity() {
+  if (!database()) return;
+  const QvNoRecording unrecorded(database());
+  preview_.change([](KyDbEntity& entity) { entity.erase(); });
+  preview_.clear();
+}
+
+bool KyDbCustomEntity::worldDraw(KyGiWorldDraw* draw) {
+  preview_.each([draw](KyDbEntity& entity) {
+    draw->subEntityTraits().setFromEntity(&entity);
+    entity.worldDraw(draw);
+  });
+  return true;
+}
+
+ErrorStatus KyDbCustomEntity::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                             const KyGePoint3d& last, const KyGeMatrix3d& view,
+                                             KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+  for (const auto& entity : snapEntities_)
+    entity->getOsnapPoints(mode, marker, pick, last, view, points, geometryIds);
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbCustomEntity::dwgInFields(KyDbDwgFiler* filer) {
+  const ErrorStatus status =
+      filer->filerType() == KyDb::kSkipFiler ? Kyad::eOk : KyDbEntity::dwgInFields(filer);
+  if (status != Kyad::eOk) return status;
+  clearOsnapEntity();
+  return file(*filer, QvFields::kRead);
+}
+
+ErrorStatus KyDbCustomEntity::dwgOutFields(KyDbDwgFiler* filer) const {
+  const ErrorStatus status =
+      filer->filerType() == KyDb::kSkipFiler ? Kyad::eOk : KyDbEntity::dwgOutFields(filer);
+  return status == Kyad::eOk ? const_cast<KyDbCustomEntity*>(this)->file(*filer, QvFields::kWrite) : status;
+}
+
+ErrorStatus KyDbCustomEntity::file(KyDbDwgFiler& filer, QvFields::Direction direction) {
+  QvFields f(filer, direction);
+  int32_t version = 1;
+  f.Int(version);
+  f.String(typeName_);
+  preview_.fields(f);
+  if (f.status() != Kyad::eOk) return f.status();
+  KyDbCustomEntityDwgFiler values(&values_);
+  return f.reading() ? values.dwgInFields(&filer) : values.dwgOutFields(&filer);
+}

@@ -1,0 +1,85 @@
+#include "entities/figures/point.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "display/builders/unit_options.h"
+#include "display/frames/view_data.h"
+#include "display/world/traits.h"
+
+using Kyad::ErrorStatus;
+
+namespace {
+
+// PDMODE is one of the first five, and may have the last two added.
+enum Symbol : int32_t { kDot, kNothing, kPlus, kCross, kTick, kInCircle = 32, kInSquare = 64 };
+
+// PDSIZE counts pixels when it is negative, and 0 stands for ten of them.
+double sizeOf(double pdsize, const GraphUnitOpt* options) {
+  if (QvT::IsZero(pdsize, KyGe::kNoLength)) return options ? options->viewData.getPointSize() : 1;
+  return pdsize > 0 ? pdsize : -pdsize * (options ? options->viewData.getOnePixelLen() : 1);
+}
+
+}  // namespace
+
+void KyDbPointImp::drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d*) const {
+  const KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
+  int32_t mode = draw->subEntityTraits().getPdmode();
+  const auto symbolOf = [](int32_t whole) { return whole & ~(kInCircle | kInSquare); };
+  if (mode < 0 || symbolOf(mode) > kTick || (traits && traits->getLayerName() == "Defpoints")) mode = kDot;
+  const double size = sizeOf(draw->subEntityTraits().getPdsize(), options), half = size / std::numbers::sqrt2;
+
+  KyGiWorldGeometry& geometry = draw->geometry();
+  const auto line = [&](const KyGeVector2d& from, const KyGeVector2d& to) {
+    geometry.line(position + from, position + to);
+  };
+  switch (symbolOf(mode)) {
+    case kDot:
+      geometry.point(position);
+      break;
+    case kPlus:
+    case kCross: {
+      const KyGeVector2d arm = symbolOf(mode) == kPlus ? KyGeVector2d(size, 0) : KyGeVector2d(half, half);
+      line(arm, -arm);
+      line(arm.perpVector(), -arm.perpVector());
+      break;
+    }
+    case kTick:
+      line({0, half}, {});
+  }
+  if (mode & kInSquare) {
+    line({-half, -half}, {-half, half});
+    line({half, half}, {-half, half});
+    line({half, -half}, {half, half});
+    line({-half, -half}, {half, -half});
+  }
+  if (mode & kInCircle) geometry.circle(position, half, KyGeVector3d::kZAxis);
+}
+
+ErrorStatus KyDbPoint::getGeomExtents(KyDbExtents& extents, bool) const {
+  return extents.set(position(), position());
+}
+
+ErrorStatus KyDbPoint::transformBy(const KyGeMatrix3d& transform) {
+  return setPosition(transform * position());
+}
+
+ErrorStatus KyDbPoint::getGripPoints(KyDbPointArray& points, uint32_t) const {
+  points.append(position());
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbPoint::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+  return setPosition(!indices.isEmpty() && indices[0] == 0 ? position() + offset : position());
+}
+
+ErrorStatus KyDbPoint::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
+                                      const KyGeMatrix3d&, KyDbPointArray& points, KyDbIntArray&) const {
+  if (mode == KyDb::kSnapNode) points.append(position());
+  return Kyad::eOk;
+}
+
+void KyDbPoint::fields(QvFields& f) {
+  f.Point3d(getKyDbPointImp()->position);
+  f.Enum<&QvFields::Real>(getKyDbPointImp()->ecsRotation);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "entities/hatches/hatch.h"
+
+// Turns the loops of one hatch into points.
+class HatchSampler {
+ public:
+  using Run = std::span<const KyGePoint2d>;
+
+  // With a step in degrees, or as finely as a view needs it.
+  explicit HatchSampler(double step) : step_(step) {}
+  explicit HatchSampler(const GraphUnitOpt& view) : view_(&view) {}
+
+  // One run, never empty, for each edge or vertex: a vertex without an arc is just its point.
+  void sample(const KyDbHatchLoopRecord& loop, const std::function<void(Run, bool isCurve)>& take);
+  // Curves gave more points than a hatch may be evaluated with, and the sampling has ended.
+  bool isSpent() const { return curvePoints_.left < 0; }
+
+ private:
+  // These fill `points_` and answer whether they sampled a curve.
+  bool sample(const QvBulgeSegment& span);
+  bool sample(const KyGeLineSeg2d& line);
+  bool sample(const KyGeCircArc2d& arc);
+  bool sample(const KyGeEllipArc2d& arc);
+  bool sample(const KyGeNurbCurve2d& spline);
+
+  double step_ = 0;
+  const GraphUnitOpt* view_ = nullptr;
+  QvCodeHatch::HatchBudget::Allowance curvePoints_ = QvCodeHatch::HatchBudget::standard().pieces;
+  KyArray<KyGePoint2d> points_;
+};
+
+class KyDbHatchCalc {
+ public:
+  // In the plane of the hatch: two points or more, and the first not again at the end.
+  struct stuLoopPoints {
+    KyArray<KyGePoint2d> points;
+    int32_t loopType = 0;
+  };
+
+  // Appends a ring for each loop that gives one; they are the caller's. `dispersion` is the step of curves in
+  // degrees. Answers 1 when `rings` is empty afterwards, else 0.
+  static int getKyDbHatchLoopPoints(const KyDbHatch* hatch, std::vector<stuLoopPoints*>& rings,
+                                    double dispersion);
+  // None when the sampler is spent.
+  static std::vector<stuLoopPoints> ringsOf(const KyDbHatchImp& hatch, HatchSampler& sampler);
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "entities/pictures/raster_image.h"
+
+// Hides what lies behind the polygon of its vertices. It has no picture.
+class KyDbWipeout : public KyDbRasterImage {
+ public:
+  KY_RUNTIME_CLASS(KyDbWipeout)
+
+  // With a frame when the drawing's WIPEOUTFRAME is set.
+  bool worldDraw(KyGiWorldDraw* draw) override;
+  // eNoVertices without any.
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
+  // The vertices; none when there are more than 50.
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+
+ private:
+  int32_t gripCount() const;
+};

@@ -1,0 +1,203 @@
+#include <optional>
+
+#include "display/appearance/build_limits.h"
+#include "display/world/world_geometry.h"
+#include "entities/polylines/polyline.h"
+#include "entities/polylines/wide_segments.h"
+
+// How a polyline becomes graph units.
+
+namespace {
+
+// One walk over the segments. Thin straight ones are gathered into runs.
+class PolylineDrawing {
+ public:
+  PolylineDrawing(const KyDbPolylineImp& polyline, GraphUnitOpt& options, const KyGeMatrix3d* matrix,
+                  bool arcsStayArcs, double widthScale, bool keepsHeights)
+      : polyline_(polyline),
+        options_(options),
+        matrix_(matrix),
+        arcsStayArcs_(arcsStayArcs),
+        keepsHeights_(keepsHeights),
+        widthScale_(matrix ? widthScale : 1) {
+    if (matrix) {
+      const KyGeVector3d height(0, 0, polyline.vertices().front().point.z);
+      atHeight_ = kgeMatrixProduct3d(*matrix, KyGeMatrix3d::translation(height));
+      plane_ = atHeight_->convertToLocalXYPlane();
+    }
+    // Texts and shapes of a linetype ask whether there is room left for them.
+    if (keepsHeights || options.displayParam->elements.empty()) return;
+    polyline.forEachSegment([this](const QvPolylineSegment& segment) { remaining_ += lengthOf(segment); });
+  }
+
+  void draw() {
+    // Blocks may repeat a polyline without end, and the walk takes its time even where it makes no unit.
+    constexpr uint32_t kVerticesOfALine = 64;
+    if (!options_.displayParam->subEntityIds.empty()) addLineCount(polyline_.numVerts() / kVerticesOfALine);
+    polyline_.forEachSegment([this](const QvPolylineSegment& segment) {
+      drawSegment(segment);
+      if (remaining_ > 0) remaining_ -= lengthOf(segment);
+    });
+    endRunAt(polyline_.isClosed() ? polyline_.vertices().front() : polyline_.vertices().back());
+  }
+
+ private:
+  // The center of a flatter arc lies so far away that its ends are less exact than its chord.
+  static bool isArc(const QvPolylineSegment& segment) { return std::abs(segment.from.bulge) > 1e-8; }
+  static bool hasNoLength(const QvPolylineSegment& segment) {
+    const KyGeVector2d chord = segment.to.place() - segment.from.place();
+    return QvT::IsZero(chord.x, KyGe::kNoLength) && QvT::IsZero(chord.y, KyGe::kNoLength);
+  }
+  static bool isFinite(const QvPolylineSegment& segment) {
+    const QvPolylineVertex& from = segment.from;
+    return std::isfinite(from.place().distanceTo(segment.to.place()) * (1 + from.bulge * from.bulge) +
+                         from.startWidth + from.endWidth);
+  }
+  static KyGeCircArc2d arcOf(const QvPolylineSegment& segment) {
+    return {segment.from.place(), segment.to.place(), segment.from.bulge};
+  }
+  static double lengthOf(const QvPolylineSegment& segment) {
+    const double chord = segment.from.place().distanceTo(segment.to.place());
+    const double half = 2 * std::atan(segment.from.bulge);
+    return isArc(segment) ? chord * half / std::sin(half) : chord;
+  }
+
+  KyGePoint3d placed(const QvPolylineVertex& vertex) const {
+    return matrix_ ? *matrix_ * vertex.point : vertex.point;
+  }
+  const KyGeMatrix2d* plane() const { return matrix_ ? &plane_ : nullptr; }
+  bool isDashed() const { return options_.IsLinetypePatternVisible(1) && canAddPolylineLinetypeSegments(); }
+
+  void drawSegment(const QvPolylineSegment& segment) {
+    const bool isWide = segment.from.hasWidths() && canAddPolylineLinetypeSegments2();
+    if (!isWide && !isArc(segment)) return addToRun(segment.from);
+    endRunAt(segment.from);
+    if (isWide) addPolylineLinetypeCount2(1);
+    if (!isFinite(segment)) return;
+    if (!isArc(segment)) {
+      if (!drawWideLine(segment) && segment.from.point == segment.to.point) drawDot(segment.from);
+    } else if (hasNoLength(segment)) {
+      drawDot(segment.from);
+    } else if (const KyGeCircArc2d arc = arcOf(segment); !isWide || drawWideArc(segment, arc)) {
+      drawThinArc(arc);
+    }
+  }
+
+  void addToRun(const QvPolylineVertex& vertex) {
+    if (keepsHeights_) {
+      runInSpace_.push_back(placed(vertex));
+    } else {
+      if (run_.capacity() == 0) run_.reserve(polyline_.numVerts() + 1);
+      run_.push_back(placed(vertex).convertXYPlanar2d());
+    }
+  }
+
+  void endRunAt(const QvPolylineVertex& vertex) {
+    if (run_.empty() && runInSpace_.empty()) return;
+    addToRun(vertex);
+    if (run_.size() == 2) options_.AddLine2d(run_[0], run_[1]);
+    if (run_.size() > 2) options_.AddLines(run_, true, false);
+    if (runInSpace_.size() == 2) options_.AddLine(runInSpace_[0], runInSpace_[1]);
+    if (runInSpace_.size() > 2) options_.AddPolylinePoints(runInSpace_);
+    run_.clear();
+    runInSpace_.clear();
+  }
+
+  void drawDot(const QvPolylineVertex& vertex) { options_.AddLine(placed(vertex), placed(vertex)); }
+
+  void drawThinArc(const KyGeCircArc2d& arc) {
+    double start, end;
+    arc.getAbsoluteAngles(start, end);
+    KyGiWorldGeometryImp::ImpArc(arc.center(), arc.radius(), start, end, &options_,
+                                 atHeight_ ? &*atHeight_ : nullptr, arcsStayArcs_, widthScale_, remaining_);
+  }
+
+  // Whether its center line is still to be drawn.
+  bool drawWideArc(const QvPolylineSegment& segment, KyGeCircArc2d arc) {
+    const double diameter = 2 * arc.radius(), tolerance = options_.CalcDisperseApproxEps(arc.radius());
+    const double startWidth = std::min(segment.from.startWidth, diameter);
+    const double endWidth = std::min(segment.from.endWidth, diameter);
+    const double width = std::max(startWidth, endWidth) * widthScale_;
+    if (isDashed()) {
+      QvWideDashes dashes;
+      if (buildDashedWideArc(arc, startWidth, endWidth, tolerance, *options_.displayParam, plane(),
+                             remaining_, dashes)) {
+        addDashes(dashes, width);
+      }
+      return false;
+    }
+    if (!buildWideArcOutline(arc, startWidth, endWidth, tolerance, plane(), outline_)) return true;
+    if (matrix_) arc.transformBy(plane_);
+    double start, end;
+    arc.getAbsoluteAngles(start, end);
+    options_.AddWideArcSegment(arc.center(), arc.radius(), start, end, outline_.points, width,
+                               outline_.box.min(), outline_.box.max(), false);
+    return true;
+  }
+
+  bool drawWideLine(const QvPolylineSegment& segment) {
+    const QvPolylineVertex &from = segment.from, &to = segment.to;
+    const double width = std::max(from.startWidth, from.endWidth) * widthScale_;
+    if (isDashed()) {
+      QvWideDashes dashes;
+      return buildDashedWideLine(from.place(), to.place(), from.startWidth, from.endWidth,
+                                 *options_.displayParam, plane(), dashes) &&
+             addDashes(dashes, width);
+    }
+    const std::span<const QvPolylineVertex> all = polyline_.vertices();
+    const QvPolylineVertex* previous =
+        segment.isFirst ? nullptr : &all[(segment.index + all.size() - 1) % all.size()];
+    const QvPolylineVertex* next = segment.isLast ? nullptr : &all[(segment.index + 2) % all.size()];
+    if (!buildWideLineOutline(from, to, previous, next, plane(), outline_)) return false;
+    options_.AddWideQuad(outline_.points, width, plane_ * from.place(), plane_ * to.place(),
+                         outline_.box.min(), outline_.box.max(), true);
+    return true;
+  }
+
+  bool addDashes(QvWideDashes& dashes, double width) {
+    options_.AddWideLineSegment(dashes.quads, dashes.box.min(), dashes.box.max(), width,
+                                std::move(dashes.strokes));
+    addPolylineLinetypeCount(dashes.quads.size());
+    return true;
+  }
+
+  const KyDbPolylineImp& polyline_;
+  GraphUnitOpt& options_;
+  const KyGeMatrix3d* const matrix_;
+  const bool arcsStayArcs_, keepsHeights_;
+  const double widthScale_;
+  // Arcs and widths lie in the plane of the first vertex.
+  std::optional<KyGeMatrix3d> atHeight_;
+  KyGeMatrix2d plane_;
+
+  double remaining_ = 0;
+  std::vector<KyGePoint2d> run_;
+  std::vector<KyGePoint3d> runInSpace_;
+  QvWideOutline outline_;
+};
+
+}  // namespace
+
+bool KyDbPolyline::worldDraw(KyGiWorldDraw* draw) {
+  draw->geometry().pline(*getKyDbPolylineImp(), 0, 0, false);
+  return true;
+}
+
+void KyDbPolylineImp::drawPline(KyGiWorldDraw* draw, GraphUnitOpt* options, bool flag,
+                                const KyGeMatrix3d* ecs, bool arcsStayArcs, double widthScale) const {
+  if (numVerts() < 2) return;
+  std::optional<KyGeMatrix3d> tilted;
+  if (normal() != KyGeVector3d::kZAxis) {
+    const KyGeMatrix3d plane = KyGeMatrix3d::planeToWorld(normal());
+    ecs = &tilted.emplace(ecs ? kgeMatrixProduct3d(*ecs, plane) : plane);
+  }
+  if (unitInsertionMode == QvUnitInsertion::kStaticOnly) {
+    return drawPline3d(draw, options, flag, ecs, arcsStayArcs, widthScale);
+  }
+  PolylineDrawing(*this, *options, ecs, arcsStayArcs, widthScale, false).draw();
+}
+
+void KyDbPolylineImp::drawPline3d(KyGiWorldDraw*, GraphUnitOpt* options, bool, const KyGeMatrix3d* matrix,
+                                  bool arcsStayArcs, double widthScale) const {
+  if (numVerts() >= 2) PolylineDrawing(*this, *options, matrix, arcsStayArcs, widthScale, true).draw();
+}

@@ -1,0 +1,296 @@
+#include "entities/polylines/polyline_intersection.h"
+
+#include <numbers>
+#include <optional>
+
+#include "curvekernel/bridge/bridge.h"
+#include "entities/curves/line.h"
+#include "entities/polylines/polyline_cache.h"
+#include "foundation/constants.h"
+#include "geometry/figures/line_intersection.h"
+#include "geometry/figures/segments.h"
+
+using CQvGeometry::Intersect;
+using Kyad::ErrorStatus;
+
+namespace {
+
+// As an angle. On a flat arc the tolerance itself would be a long way.
+double wideningOf(double sweep) { return kIntersectionTolerance * std::min(1.0, std::abs(sweep)); }
+
+KyGeLineSeg2d lengthened(const KyGePoint2d& start, const KyGePoint2d& end) {
+  const KyGeVector2d beyond = (end - start).normal() * kIntersectionTolerance;
+  return {start - beyond, end + beyond};
+}
+
+KyGeCircArc2d wholeCircle(const KyGeCircArc2d& arc) { return {arc.center(), arc.radius()}; }
+
+// The box of a segment, with its widening and with what rounding makes of its circle.
+KgeBox2d reachOf(const QvBulgeSegment& segment) {
+  if (!segment.isArc()) return segment.box();
+  const double radius = 1 / std::abs(segment.curvature());
+  return grownBy(segment.box(), radius * wideningOf(segment.sweep()) + 2 * roundingAt({{radius, 0}}));
+}
+
+// Straight curves meet when each ends ten tolerances before the other.
+KgeBox2d withTolerance(const KgeBox2d& box) {
+  return grownBy(box, 22 * std::max(KyGeContext::gTol.equalPoint(), kIntersectionTolerance) +
+                          2 * roundingAt({box.min, box.max}));
+}
+
+const QvCurveBoxes& segmentBoxes(const KyDbPolylineImp& polyline) {
+  std::optional<QvCurveBoxes>& boxes = polyline.cache().segmentBoxes;
+  if (!boxes) {
+    std::vector<KgeBox2d> reaches;
+    reaches.reserve(polyline.numSegments());
+    polyline.forEachSegment([&](const QvPolylineSegment& segment) { reaches.push_back(reachOf(segment)); });
+    boxes.emplace(std::move(reaches), QvCurveBoxes::kChain);
+  }
+  return *boxes;
+}
+
+bool canMeet(const KyDbPolylineImp& polyline) {
+  return polyline.numSegments() > 0 && (polyline.cache().segmentBoxes || polyline.isFinite());
+}
+
+// A bulge between equal ends makes neither an arc nor a line.
+bool isSkipped(const QvPolylineSegment& segment) { return segment.from.hasBulge() && !segment.isArc(); }
+ErrorStatus statusOf(const KyDbPointArray& points) {
+  return points.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
+}
+
+// What a polyline is met with.
+struct Argument {
+  KyGePoint2d start, end;
+  std::optional<KyGeCircArc2d> arc;  // none for a line
+  KgeBox2d box;
+  bool startMayExtend, endMayExtend;
+};
+
+// The common points of two curves, two at most.
+struct Candidates {
+  int count = 0;
+  KyGePoint2d points[2];
+
+  Candidates() = default;
+  template <class Curve>
+  Candidates(const KyGeCircArc2d& arc, const Curve& other) {
+    arc.intersectWith(other, count, points[0], points[1]);
+  }
+  void add(const KyGePoint2d& point) { points[count++] = point; }
+};
+
+// Where the usual way finds nothing between a line and an arc, it may have lost its digits.
+Candidates secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc, const Argument& line) {
+  Candidates found;
+  KyGePoint2d crossing;
+  if (std::abs(segment.sweep()) < std::numbers::pi / 180) {
+    if (CQvGeometry::intersecLineAndLine(line.start, line.end, segment.start, segment.end, Intersect::neither,
+                                         crossing, CQvGeometry::beyondAllEnds))
+      found.add(crossing);
+    return found;
+  }
+  KyDbPointArray onCircle;
+  if (segment.bulge < 0.01)
+    intersectLineSegWithCircle(line.start, line.end, arc.center(), arc.radius(), onCircle);
+  for (const KyGePoint3d& point : onCircle) {
+    const KyGePoint2d onArc = arc.closestPointTo(point.convertXYPlanar2d());
+    if (point.distanceTo(onArc) <= 1e-6) found.add(onArc);
+  }
+  return found;
+}
+
+// The segments of one polyline, in the role of this entity, against one argument after the other.
+class Meeting {
+ public:
+  Meeting(const KyDbPolylineImp& polyline, int32_t type, KyDbPointArray& points, bool skipSharedEnds,
+          int32_t extendFlags)
+      : polyline_(polyline),
+        type_(type),
+        points_(points),
+        skipSharedEnds_(skipSharedEnds),
+        flags_(extendFlags) {}
+
+  void with(const Argument& argument) {
+    if (type_ < KyDb::kOnBothOperands || type_ > KyDb::kExtendBoth) return;
+    if (extends(argument)) {
+      polyline_.forEachSegment([&](const QvPolylineSegment& segment) { meet(segment, argument); });
+      return;
+    }
+    // The ends of the polyline may reach anywhere.
+    const bool extendsEnds = (type_ & KyDb::kExtendThis) && !polyline_.isClosed();
+    const uint32_t last = polyline_.numSegments() - 1;
+    if (extendsEnds) meet(polyline_.segmentAt(0), argument);
+    segmentBoxes(polyline_).visitOverlapping(withTolerance(argument.box), [&](uint32_t index) {
+      if (!extendsEnds || (index != 0 && index != last)) meet(polyline_.segmentAt(index), argument);
+    });
+    if (extendsEnds && last > 0) meet(polyline_.segmentAt(last), argument);
+  }
+
+ private:
+  bool extends(const Argument& argument) const {
+    return (type_ & KyDb::kExtendArg) && (argument.startMayExtend || argument.endMayExtend);
+  }
+  // An arc becomes its whole circle, so the flags must be asked first.
+  bool extends(const QvPolylineSegment& segment) const {
+    const int32_t flags = segment.isArc() ? flags_ : CQvGeometry::beyondAllEnds;
+    return (type_ & KyDb::kExtendThis) && ((segment.isFirst && (flags & CQvGeometry::beyondFirstStart)) ||
+                                           (segment.isLast && (flags & CQvGeometry::beyondFirstEnd)));
+  }
+  // Both for a point on the whole line.
+  bool reaches(const QvPolylineSegment& segment, const KyGePoint2d& point) const {
+    return !extends(segment) || onSegmentWithExtend(segment.isFirst, segment.isLast, point, segment.start,
+                                                    segment.end, flags_, true);
+  }
+  bool reaches(const Argument& line, const KyGePoint2d& point) const {
+    return !extends(line) || onSegmentWithExtend(line.startMayExtend, line.endMayExtend, point, line.start,
+                                                 line.end, flags_, false);
+  }
+
+  void meet(const QvPolylineSegment& segment, const Argument& argument) {
+    if (isSkipped(segment)) return;
+    if (!segment.isArc() && !argument.arc) return meetLines(segment, argument);
+    const Candidates found = argument.arc ? withArc(segment, argument) : arcWithLine(segment, argument);
+    for (int i = 0; i < found.count; ++i) {
+      const KyGePoint2d& point = found.points[i];
+      if ((!segment.isArc() && !reaches(segment, point)) || (!argument.arc && !reaches(argument, point)))
+        continue;
+      const bool isKnown = skipSharedEnds_
+                               ? isAtSharedEnd(segment, argument, point)
+                               : !points_.isEmpty() && points_[points_.length() - 1] == point.Point3d();
+      if (!isKnown) points_.append(point);
+    }
+  }
+
+  void meetLines(const QvPolylineSegment& segment, const Argument& line) {
+    const KyGePoint2d &a = segment.start, &b = segment.end;
+    if (skipSharedEnds_ && (isEndPointOf(a, b, line.start) || isEndPointOf(a, b, line.end))) return;
+    constexpr int32_t kAll = CQvGeometry::beyondAllEnds;
+    const Intersect mode = !extends(line)     ? Intersect::neither
+                           : extends(segment) ? Intersect::both
+                                              : Intersect::first;
+    KyGePoint2d point;
+    const bool isFound =
+        extends(segment) && !extends(line)
+            ? CQvGeometry::intersecLineAndLine(a, b, line.start, line.end, Intersect::first, point, kAll)
+            : CQvGeometry::intersecLineAndLine(line.start, line.end, a, b, mode, point, kAll);
+    if (isFound && reaches(segment, point) && reaches(line, point)) points_.append(point);
+  }
+
+  Candidates arcWithLine(const QvPolylineSegment& segment, const Argument& line) const {
+    const KyGeCircArc2d arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
+    const KyGeCircArc2d reach = extends(segment) ? wholeCircle(arc) : arc;
+    if (extends(line)) return {reach, KyGeLine2d(line.start, line.end)};
+    const Candidates found(reach, lengthened(line.start, line.end));
+    return found.count > 0 || extends(segment) ? found : secondTry(segment, arc, line);
+  }
+
+  Candidates withArc(const QvPolylineSegment& segment, const Argument& argument) const {
+    const KyGePoint2d &a = segment.start, &b = segment.end;
+    const KyGeCircArc2d other = extends(argument) ? wholeCircle(*argument.arc) : *argument.arc;
+    if (!segment.isArc())
+      return extends(segment) ? Candidates(other, KyGeLine2d(a, b)) : Candidates(other, lengthened(a, b));
+    if (skipSharedEnds_ && isEndPointOf(argument.start, argument.end, a) &&
+        isEndPointOf(argument.start, argument.end, b))
+      return {};
+    const KyGeCircArc2d arc = makeWidenedBulgeArc(a, b, segment.bulge);
+    return extends(segment) ? Candidates(wholeCircle(arc), other) : Candidates(other, arc);
+  }
+
+  // Where an arc goes on smoothly, the common point is uncertain by far more than a coordinate.
+  static bool isAtSharedEnd(const QvBulgeSegment& segment, const Argument& argument,
+                            const KyGePoint2d& point) {
+    const double own = segment.isArc() ? 1 / std::abs(segment.curvature()) : 0;
+    const double radius = std::max(own, argument.arc ? argument.arc->radius() : 0);
+    const double uncertain =
+        radius * kIntersectionTolerance + 2 * std::sqrt(radius * roundingAt({point, {radius, 0}}));
+    const double reach = KyGeContext::gTol.equalPoint() + uncertain;
+    for (const KyGePoint2d& end : {segment.start, segment.end}) {
+      if (isEndPointOf(argument.start, argument.end, end) && end.distanceTo(point) <= reach) return true;
+    }
+    return false;
+  }
+
+  const KyDbPolylineImp& polyline_;
+  const int32_t type_;
+  KyDbPointArray& points_;
+  const bool skipSharedEnds_;
+  const int32_t flags_;
+};
+
+}  // namespace
+
+KyGeCircArc2d makeWidenedBulgeArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge,
+                                  bool isHeight) {
+  const KyGeCircArc2d arc(start, end, bulge, isHeight);
+  double from = 0, to = 0;
+  arc.getAbsoluteAngles(from, to);
+  const double widening = wideningOf(to - from);
+  return {arc.center(), arc.radius(), from - widening, to + widening};
+}
+
+bool onSegmentWithExtend(bool startMayExtend, bool endMayExtend, const KyGePoint2d& point,
+                         const KyGePoint2d& a, const KyGePoint2d& b, int32_t extendFlags, bool isThisEntity) {
+  const int32_t own = isThisEntity ? extendFlags : Qv::ReverseExtendDirection(extendFlags);
+  const double toStart = point.distanceTo(a), toEnd = point.distanceTo(b);
+  if (std::max(toStart, toEnd) <= a.distanceTo(b) + std::max(1e-10, roundingAt({a, b}))) return true;
+  return toEnd > toStart ? startMayExtend && (own & CQvGeometry::beyondFirstStart)
+                         : endMayExtend && (own & CQvGeometry::beyondFirstEnd);
+}
+
+ErrorStatus intersectLineWithEntity(const KyDbPolylineImp& polyline, const KyDbLine& line, int32_t type,
+                                    KyDbPointArray& points, int64_t, int64_t, bool skipSharedEnds,
+                                    bool startMayExtend, bool endMayExtend, int32_t extendFlags) {
+  if (!canMeet(polyline)) return Kyad::eInvalidInput;
+  const QvBulgeSegment shape{line.startPoint().convertXYPlanar2d(), line.endPoint().convertXYPlanar2d()};
+  Meeting(polyline, type, points, skipSharedEnds, extendFlags)
+      .with({shape.start, shape.end, {}, shape.box(), startMayExtend, endMayExtend});
+  return statusOf(points);
+}
+
+ErrorStatus intersectArcWithEntity(const KyDbPolylineImp& polyline, const KyGeCircArc2d& arc, int32_t type,
+                                   KyDbPointArray& points, int64_t, int64_t, bool skipSharedEnds,
+                                   bool arcMayExtend, int32_t extendFlags) {
+  if (!canMeet(polyline)) return Kyad::eInvalidInput;
+  const KgeBox2d box = grownBy(arc.kernelCurve().boundBlock(), 2 * roundingAt({{arc.radius(), 0}}));
+  Meeting(polyline, type, points, skipSharedEnds, extendFlags)
+      .with({arc.startPoint(), arc.endPoint(), arc, box, arcMayExtend, arcMayExtend});
+  return statusOf(points);
+}
+
+ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, const KyDbPolylineImp& other,
+                                        int32_t type, KyDbPointArray& points, int64_t, int64_t,
+                                        int32_t extendFlags) {
+  if (!canMeet(polyline) || !canMeet(other)) return Kyad::eInvalidInput;
+  Meeting meeting(other, Qv::ReverseIntersectType(static_cast<KyDb::Intersect>(type)), points,
+                  &polyline == &other, Qv::ReverseExtendDirection(extendFlags));
+  polyline.forEachSegment([&meeting](const QvPolylineSegment& segment) {
+    if (isSkipped(segment)) return;
+    Argument argument{segment.start, segment.end, {}, reachOf(segment), segment.isFirst, segment.isLast};
+    if (segment.isArc()) argument.arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
+    meeting.with(argument);
+  });
+  return statusOf(points);
+}
+
+ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const KyDbEntity* other,
+                                   KyDbPointArray& points, const QvMeetSegment& meet, int32_t extendFlags,
+                                   const KgeBox2d* near) {
+  if (!canMeet(polyline)) return Kyad::eInvalidInput;
+  const int32_t flags = Qv::ReverseExtendDirection(extendFlags);
+  const auto visit = [&](const QvPolylineSegment& segment) {
+    if (segment.isArc()) {
+      meet(makeWidenedBulgeArc(segment.start, segment.end, segment.bulge), other, points, segment.isFirst,
+           segment.isLast, flags);
+    } else if (!isSkipped(segment)) {
+      meet(KyGeLineSeg2d(segment.start, segment.end), other, points, segment.isFirst, segment.isLast, flags);
+    }
+  };
+  if (near) {
+    segmentBoxes(polyline).visitOverlapping(withTolerance(*near),
+                                            [&](uint32_t index) { visit(polyline.segmentAt(index)); });
+  } else {
+    polyline.forEachSegment(visit);
+  }
+  return statusOf(points);
+}

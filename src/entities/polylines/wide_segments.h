@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "display/builders/unit_options.h"
+#include "entities/polylines/polyline_vertices.h"
+#include "geometry/curves/arc2d.h"
+
+// The areas that segments of a polyline cover when they have widths. They are made in the polyline's plane,
+// and then go through the matrix, which may be null. All answer false when there is nothing to draw.
+
+struct QvWideOutline {
+  std::vector<KyGePoint2d> points;  // in order around it, the first one only once
+  QvRect box;
+};
+
+// Its ends are mitred to a wide straight neighbour, lie on the radius of a wide arc, and are square
+// otherwise. `previous` is the vertex before `from`, and `next` the one after `to`, or null.
+bool buildWideLineOutline(const QvPolylineVertex& from, const QvPolylineVertex& to,
+                          const QvPolylineVertex* previous, const QvPolylineVertex* next,
+                          const KyGeMatrix2d* matrix, QvWideOutline& outline);
+// No width is above the diameter, and no chord further from the arc than `tolerance`.
+bool buildWideArcOutline(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance,
+                         const KyGeMatrix2d* matrix, QvWideOutline& outline);
+
+// The same cut into the dashes of a linetype, with the strokes of its texts and shapes.
+struct QvWideDashes {
+  std::vector<WideDashQuad> quads;
+  StrokeRuns strokes;
+  QvRect box = QvRect::nothing();
+};
+
+// The pattern begins anew with each segment.
+bool buildDashedWideLine(KyGePoint2d start, KyGePoint2d end, double startWidth, double endWidth,
+                         const CDisplayParam& pattern, const KyGeMatrix2d* matrix, QvWideDashes& dashes);
+// `remaining` is the length of the polyline from the arc's start on, or 0.
+bool buildDashedWideArc(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance,
+                        const CDisplayParam& pattern, const KyGeMatrix2d* matrix, double remaining,
+                        QvWideDashes& dashes);

@@ -1,0 +1,248 @@
+// Where a single-line text stands: its anchor, its box, its realignment and its drawing.
+#include <cmath>
+
+#include "database/drawing/database.h"
+#include "database/objects/object_pointer.h"
+#include "database/runtime/globals.h"
+#include "database/tables/text_style_record.h"
+#include "display/lettering/text_measuring.h"
+#include "display/lettering/text_style.h"
+#include "display/world/world_geometry.h"
+#include "entities/texts/text.h"
+#include "entities/texts/text_mirror.h"
+#include "foundation/code_page.h"
+#include "foundation/text.h"
+
+using Kyad::ErrorStatus;
+using Style = KyDbTextStyleTableRecordImp;
+
+namespace {
+
+constexpr double kNoLength = 1e-11;
+
+// Which point of the drawn letters lies where.
+struct Anchor {
+  KyGePoint2d point;
+  KyDb::TextHorzMode horizontal;
+  KyDb::TextVertMode vertical;
+};
+
+Anchor anchorOf(const KyDbTextImp& text) {
+  const KyGePoint2d position = text.position.convertXYPlanar2d(),
+                    aligned = text.alignmentPoint.convertXYPlanar2d();
+  const auto horizontal = static_cast<KyDb::TextHorzMode>(text.horizontalMode);
+  if (text.verticalMode != KyDb::kTextBase || horizontal > KyDb::kTextFit) {
+    return {aligned, horizontal, static_cast<KyDb::TextVertMode>(text.verticalMode)};
+  }
+  const Anchor onBaseLine[] = {{position, KyDb::kTextLeft, KyDb::kTextBottom},
+                               {aligned, KyDb::kTextCenter, KyDb::kTextBottom},
+                               {aligned, KyDb::kTextRight, KyDb::kTextBottom},
+                               {aligned, KyDb::kTextRight, KyDb::kTextBottom},
+                               {aligned, KyDb::kTextCenter, KyDb::kTextVertMid},
+                               {position + (aligned - position) / 2, KyDb::kTextCenter, KyDb::kTextBottom}};
+  return onBaseLine[horizontal];
+}
+
+bool isBackward(const KyDbTextImp& text, const Style& style) {
+  return text.is(KyDbTextImp::kBackward) || style.flagBits & 2;
+}
+bool isUpsideDown(const KyDbTextImp& text, const Style& style) {
+  return text.is(KyDbTextImp::kUpsideDown) || style.flagBits & 4;
+}
+
+// In text heights.
+struct FontSizes {
+  double descent = 0, space = 0.5;
+};
+
+FontSizes fontSizesOf(const Style* style, std::string_view fromFirstLetter) {
+  if (!style) return {};
+  if (!style->typeface.empty()) return {0, 1};
+  double above, below, space;
+  QvShxFilesManage& fonts = Qv::ShxFilesManager();
+  fonts.GetShxFileParam(fonts.findOrLoad(style->fileName, false, true), above, below, space);
+  const bool isWide = !fromFirstLetter.empty() && drawingCharacterLength(fromFirstLetter, 0) == 2;
+  space *= 1.2;
+  return {above > 0 ? below / above : 0, isWide && space >= 0.01 && space <= 100 ? space : 1};
+}
+
+// From the position to the alignment point, along the text and upwards.
+KyGeVector2d alignmentOffset(const KyDbTextImp& text, const KyGeVector2d& size, double descent,
+                             bool isVertical) {
+  const bool isBackward = text.is(KyDbTextImp::kBackward);
+  const int horizontal = text.horizontalMode, vertical = text.verticalMode;
+  const bool isMiddle = horizontal == KyDb::kTextMid && vertical == KyDb::kTextBase;
+  KyGeVector2d offset(isBackward ? size.x : 0, 0);
+  if (isVertical) {
+    offset.y = horizontal == KyDb::kTextRight                ? -size.y
+               : horizontal == KyDb::kTextCenter || isMiddle ? -size.y / 2
+                                                             : 0;
+  } else {
+    const bool isCentered = horizontal == KyDb::kTextCenter || horizontal == KyDb::kTextMid;
+    if (horizontal != KyDb::kTextLeft) offset.x = isCentered ? size.x / 2 : size.x - offset.x;
+    const double rises[] = {isMiddle ? size.y / 2 : 0, -descent * text.height, text.height / 2.0,
+                            text.height};
+    offset.y = vertical <= KyDb::kTextTop ? rises[vertical] : 0;
+  }
+  if (text.is(KyDbTextImp::kUpsideDown) && !isMiddle) offset.y = -offset.y;
+  return offset;
+}
+
+void fitBetweenPoints(KyDbTextImp& text, double width) {
+  const KyGeVector2d way = text.alignmentPoint.convertXYPlanar2d() - text.position.convertXYPlanar2d();
+  if (!(way.length() > kNoLength)) return;
+  text.rotation = static_cast<float>((text.is(KyDbTextImp::kBackward) ? -way : way).angle());
+  text.alignmentPoint.z = text.position.z;
+  const double ratio = QvT::IsZero(width, kNoLength) ? 0 : way.length() / width;
+  float& stretched = text.horizontalMode == KyDb::kTextAlign ? text.height : text.widthFactor;
+  if (ratio > 1e-10 && ratio < 1e10) stretched = static_cast<float>(stretched * ratio);
+}
+
+}  // namespace
+
+const Style* textStyleOf(KyDbObjectId id) {
+  const auto* record = id.isObjectEraseSataus() ? nullptr : peekAs<KyDbTextStyleTableRecord>(id);
+  return record ? record->getTextStyleTableRecordImp() : nullptr;
+}
+
+ErrorStatus squareAround(const KyGePoint2d& anchor, double height, KyDbExtents& extents) {
+  if (!std::isfinite(anchor.x + anchor.y + height)) return Kyad::eUnsupported;
+  return extents.set(anchor - KyGeVector2d(height, height), anchor + KyGeVector2d(height, height));
+}
+
+ErrorStatus KyDbTextImp::calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int32_t mode,
+                                     int32_t trim) const {
+  if (QvT::IsZero(height, 1e-8) || (mode == kBlankFails && isBlankText(text))) return Kyad::eUnsupported;
+  if (mode == kBlankIsPoint && isBlankText(text)) return box.set(position, position);
+  const Style* style = textStyleOf(styleId);
+  if (!style) return Kyad::eUnsupported;
+
+  const Anchor anchor = anchorOf(*this);
+  TextDrawParams params{anchor.horizontal,
+                        anchor.vertical,
+                        nullptr,
+                        nullptr,
+                        height,
+                        rotation,
+                        KyGiTextStyle::usableXScale(widthFactor),
+                        oblique,
+                        isUpsideDown(*this, *style),
+                        isBackward(*this, *style),
+                        style->isVertical,
+                        CodePage::kDefault};
+  if (style->typeface.empty()) {
+    std::tie(params.font, params.bigFont) =
+        Qv::ShxFilesManager().fontsOfStyle(style->fileName, style->bigFontFileName);
+  }
+  QvExtents measured;
+  const bool trims = trim == -1 ? mode == kBlankFails : trim == 1;
+  if (!computeTextGeomExtents(measured, anchor.point, text, params, style->typeface, trims))
+    return Kyad::eUnsupported;
+  return box.set(measured.minPoint(), measured.maxPoint());
+}
+
+void KyDbTextImp::layoutText(KyDbObjectId styleId, const KyDbDatabase*) {
+  if (text.empty()) return;
+  if (QvT::IsZero(height, kNoLength)) height = 1;
+  if (standsAtPosition()) {
+    alignmentPoint = {0, 0, position.z};
+    return;
+  }
+
+  constexpr const char* kWhiteSpace = " \t\n\v\f\r";
+  const std::string_view bytes = text.bytes();
+  const size_t first = std::min(bytes.find_first_not_of(kWhiteSpace), bytes.size());
+  const size_t end = std::max(bytes.find_last_not_of(kWhiteSpace) + 1, first);
+  const Style* style = textStyleOf(styleId);
+  const FontSizes font = fontSizesOf(style, bytes.substr(first));
+  KyDbExtents box;
+  {
+    // The box of a turned text says little of its size.
+    const Scoped<float> unturned(rotation, 0);
+    calcTextBox(box, styleId, kBlankIsPoint);
+  }
+  const double spaces = static_cast<double>(bytes.size() - (end - first)) * font.space * height * widthFactor;
+  const KyGeVector2d size(box.maxPoint().x - box.minPoint().x + spaces, box.maxPoint().y - box.minPoint().y);
+
+  if (verticalMode == KyDb::kTextBase &&
+      (horizontalMode == KyDb::kTextAlign || horizontalMode == KyDb::kTextFit)) {
+    return fitBetweenPoints(*this, size.x);
+  }
+  const KyGeVector2d offset =
+      alignmentOffset(*this, size, font.descent, style && style->isVertical).rotateBy(rotation);
+  if (std::isfinite(offset.x + offset.y)) position = alignmentPoint - offset;
+}
+
+ErrorStatus KyDbText::realign(const KyDbDatabase* database) {
+  getKyDbTextImp()->mark(KyDbTextImp::kRealign, false);
+  if (textStyle().isNull() && !database) return Kyad::eInvalidInput;
+  getKyDbTextImp()->layoutText(textStyle().isNull() ? database->textstyle() : textStyle(), database);
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbText::adjustAlignment(const KyDbDatabase* database) {
+  assertWriteEnabled();
+  return realign(database ? database : this->database());
+}
+
+void KyDbText::realignIfAsked() {
+  if (getArxData().alignTexts && getKyDbTextImp()->is(KyDbTextImp::kRealign)) realign(database());
+  getKyDbTextImp()->mark(KyDbTextImp::kRealign, false);
+}
+
+// The display hears of the close first, and must find the text where it will stay.
+void KyDbText::OnObjectCloseEvent() {
+  realignIfAsked();
+  KyDbEntity::OnObjectCloseEvent();
+}
+
+void KyDbText::objectClose(const KyDbObject* object) {
+  realignIfAsked();
+  KyDbEntity::objectClose(object);
+}
+
+ErrorStatus KyDbText::getGeomExtents(KyDbExtents& extents, bool quick) const {
+  const KyDbTextImp& data = *getKyDbTextImp();
+  if (!quick) return data.calcTextBox(extents, textStyle(), KyDbTextImp::kBlankFails);
+  if (textStyle().isNull() || isBlankText(data.text) || !std::isfinite(data.rotation))
+    return Kyad::eUnsupported;
+  return squareAround(anchorOf(data).point, data.height, extents);
+}
+
+ErrorStatus KyDbText::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
+  assertWriteEnabled();
+  if (first == second) return Kyad::eInvalidInput;
+  mirrorTextImp(first, second, this);
+  return Kyad::eOk;
+}
+
+bool KyDbText::worldDraw(KyGiWorldDraw* draw) { return worldDrawString(draw, getKyDbTextImp()->text); }
+
+bool KyDbText::worldDrawString(KyGiWorldDraw* draw, const QvStringA& words) const {
+  const double size = draw->geometry().getScaleValue() * height();
+  if (worldDrawForODDrawingEntity(draw, 1, size)) return true;
+  if (textStyle().isNull()) {
+    QvT::Bug("Qv: KyDbText::worldDraw text style is null");
+    return false;
+  }
+  if (words.empty()) return true;
+  const Style* record = textStyleOf(textStyle());
+  if (!record) return false;
+
+  const KyDbTextImp& data = *getKyDbTextImp();
+  KyGiTextStyle style(record->fileName.c_str(), record->bigFontFileName.c_str(), height(), widthFactor(),
+                      oblique(), 1, isBackward(data, *record), isUpsideDown(data, *record),
+                      record->isVertical, false, false);
+  style.setFont(record->typeface.c_str(), record->isBold, record->isItalic, record->charset,
+                record->pitchAndFamily);
+  Anchor anchor = anchorOf(data);
+  if (verticalMode() == KyDb::kTextBottom && horizontalMode() == KyDb::kTextCenter) {
+    // Such a text stands on the base line of its position, unless that is far away.
+    const KyGeVector2d up(-std::sin(rotation()), std::cos(rotation()));
+    const double rise = (anchor.point - position().convertXYPlanar2d()).dotProduct(up);
+    if (std::abs(rise) < 2 * height()) anchor.point -= up * rise;
+  }
+  const QvWorldDrawInitOCS inPlane(normal(), draw, anchor.point);
+  return draw->geometry().text(anchor.point, KyGeVector3d::kZAxis, rotation(), words.c_str(), -1, true, style,
+                               anchor.horizontal, anchor.vertical, size);
+}

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "files/file_state.h"
-
-// The entities of all blocks of a drawing, newest first and model space in front. Where the file orders
-// by handle, model space is last.
-Kyad::ErrorStatus writeEntities(QvFileWrite& file);
-// The blocks themselves have been read with their table.
-Kyad::ErrorStatus readEntities(QvFileRead& file);

@@ -1,0 +1,76 @@
+#include "files/facade/ole_replacement.h"
+
+#include <optional>
+#include <vector>
+
+#include "database/objects/image_definition.h"
+#include "database/objects/writable.h"
+#include "database/tables/block_record.h"
+#include "entities/pictures/ole_frame.h"
+#include "entities/pictures/raster_image.h"
+#include "foundation/base64.h"
+#include "foundation/configuration.h"
+#include "foundation/file_type.h"
+#include "services/undo.h"
+
+namespace {
+
+// The current space first.
+std::vector<KyDbOle2Frame*> framesOf(const KyDbDatabase& database) {
+  std::vector<KyDbObjectId> blocks{database.currentSpaceId()};
+  for (const auto& [name, id] :
+       peekAs<KyDbSymbolTable>(database.blockTableId())->getbSymbolTableImp()->entries()) {
+    if (id != blocks.front()) blocks.push_back(id);
+  }
+  std::vector<KyDbOle2Frame*> frames;
+  for (const KyDbObjectId id : blocks) {
+    const auto* block = peekLive<KyDbBlockTableRecord>(id);
+    if (!block) continue;
+    for (const KyDbObjectId entity : block->blockImp()->entityIds()) {
+      if (auto* frame = peekAs<KyDbOle2Frame>(entity)) frames.push_back(frame);
+    }
+  }
+  return frames;
+}
+
+KyDbObjectId define(QvImageDefinitions& definitions, const std::string& path) {
+  const std::string file = qvNamedFile(utf8ToAnsi(path)), key = QvT::getFileNameFromPath(file, false);
+  if (key.empty()) return {};
+  auto definition = std::make_unique<KyDbRasterImageDef>();
+  definition->setSourceFileName(utf8ToAnsi(file).c_str());
+  if (QvInIData::Instance()->ole_base64)
+    definition->setBase64String(QvStringA::fromBytes(readFileAsDataUrlPng(path)));
+  return definitions.findOrAdd(utf8ToAnsi(key), std::move(definition));
+}
+
+// False when the frame's block doesn't take it.
+bool createOleRasterImage(const KyDbOle2Frame& frame, KyDbObjectId definition) {
+  KyRectangle3d at;
+  frame.position(at);
+  const KyDbObjectPointerBase<KyDbRasterImage> image(new KyDbRasterImage);
+  image->setOrientation(at.lowLeft, at.lowRight - at.lowLeft, at.upLeft - at.lowLeft);
+  image->setImageDefId(definition);
+  image->setDisplayOpt(KyDbRasterImage::kShowUnAligned, true);
+  image->setDisplayOpt(KyDbRasterImage::kClip, true);
+  image->setLayer(frame.layerId());
+  image->setVisibility(frame.visibility());
+  image->entityImp()->SetDrawOrderDouble(frame.entityImp()->DrawOrderFloat());
+  const QvWritable<KyDbBlockTableRecord> block(frame.ownerId());
+  return block && block->appendAcDbEntity(image.object()) == Kyad::eOk;
+}
+
+}  // namespace
+
+void replaceOleFrames(KyDbDatabase& database, const std::map<uint64_t, std::string>& pictures) {
+  const CNoRecordUndoManager unrecorded(database.undoController(), true);
+  std::optional<QvImageDefinitions> definitions;
+  for (const KyDbOle2Frame* frame : framesOf(database)) {
+    const auto picture = pictures.find(frame->objectId().asOldId());
+    if (picture == pictures.end() || picture->second.empty()) continue;
+    if (!definitions) definitions.emplace(database);
+    const KyDbObjectId definition = define(*definitions, picture->second);
+    if (!definition.isNull() && createOleRasterImage(*frame, definition)) {
+      QvWritable<KyDbObject>(frame->objectId())->erase();
+    }
+  }
+}

@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <cmath>
+
+#include "database/layouts/viewport_record.h"
+#include "files/facade/draw_mode.h"
+#include "files/facade/engine.h"
+#include "files/facade/ole_replacement.h"
+#include "files/modules/module_interfaces.h"
+#include "foundation/code_page.h"
+#include "foundation/configuration.h"
+#include "foundation/file.h"
+#include "foundation/log.h"
+#include "services/zoom.h"
+#include "view/document_manager.h"
+#include "view/regeneration.h"
+#include "view/viewport_edit.h"
+
+// Opening a drawing in a document.
+
+namespace {
+
+bool isDrawing(Qv::FileType type) {
+  using enum Qv::FileType;
+  return type == dwg || type == dxf || type == dwf || type == qvweb || type == qvdwg || type == qvbuf;
+}
+
+// Beside the file, and named after its digest. Empty when there is none.
+std::string cacheFolderOf(const std::string& path) {
+  const std::string digest = getFileMd5Cached(fileDigestCache(), path);
+  if (digest.empty()) return {};
+  std::string folder, name, extension;
+  QvT::splitPath(path, folder, name, extension);
+  if (folder.empty() && !path.starts_with('/')) folder = ".";
+  return folder + "/" + digest;
+}
+
+Kyad::ErrorStatus read(KyDbDatabase& database, const std::string& path, Qv::FileType type, int32_t content,
+                       stuReadFileParam* options, bool replaceOle, bool clearFirst) {
+  Qv::stuReadDwgParam param;
+  const bool isForModule = type == Qv::FileType::dwg || type == Qv::FileType::dxf;
+  if (isForModule && options && options->cacheImages) param.cacheFolder = cacheFolderOf(path);
+  param.hasCacheFolder = !param.cacheFolder.empty();
+  const Kyad::ErrorStatus status =
+      database.readFile(path, content, clearFirst, param.hasCacheFolder ? &param : nullptr);
+  if (status == Kyad::eOk && isForModule && replaceOle) {
+    replaceOleFrames(database, param.images);
+    if (options) options->extractedImages = static_cast<int32_t>(param.images.size());
+  }
+  return status;
+}
+
+// What a renderer keeps, and what the user is in the middle of, belongs to the drawing that was open.
+void leaveDrawing(COcxDoc& document) {
+  document.GetView()->renderers().Clear();
+  document.endBlockEdit(true);
+  if (!hasNoViewPortEdit()) document.endViewPortEdit(true);
+}
+
+// As the drawing was last seen.
+void zoomToSavedView(QvDocArx& document) {
+  const auto* view = peekAs<KyDbViewportTableRecord>(document.DataBase()->getCurrentViewportId());
+  const KyGePoint2d center = view ? view->centerPoint() : KyGePoint2d();
+  if (!view || std::isnan(center.x) || std::isnan(center.y)) {
+    Qv::ZoomE(document.KyApDoc());
+    return;
+  }
+  constexpr double kLeast = 1e-6;
+  if (QvDisplayHandle* display = document.DisplayHandle()) display->viewData.SetViewAng(view->viewTwist());
+  const KyGeVector3d half(std::max(kLeast, view->width() / 2), std::max(kLeast, view->height() / 2), 0);
+  const KyGePoint3d middle(center.x, center.y, 0);
+  Qv::ZoomW(middle - half, middle + half, document.KyApDoc());
+}
+
+void show(QvDocArx& document, const stuReadFileParam* options) {
+  constexpr double kSmallestWindow = 0.0001;
+  const KyDbDatabase& database = *document.DataBase();
+  selectDrawModeFromDrawing(database);
+  setDefaultCodePage(database.getCodePage());
+  const auto window = options ? options->window : std::nullopt;
+  if (window && window->first.distanceTo(window->second) > kSmallestWindow) {
+    Qv::ZoomW(window->first, window->second, document.KyApDoc());
+  } else {
+    zoomToSavedView(document);
+  }
+}
+
+}  // namespace
+
+bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, int32_t readContent, bool regen,
+                      stuReadFileParam* options, bool replaceOle, bool clearFirst) {
+  if (!control) control = getActiveOcxObject();
+  if (!control) return false;
+  QvDocArx& document = control->document();
+  KyDbDatabase& database = control->database();
+  KyDbDatabaseImp& data = *database.GetInteriorData();
+  selectDrawMode(false);
+  leaveDrawing(control->document());
+  if (path.empty()) {
+    Qv::writeLog("QvDraw::ReadFile FileName Emtpy", Qv::kLogError);
+    database.readDwgFile(path);
+    Qv::Regen(document.KyApDoc());
+    data.ClearObjectModifiedData();
+    return false;
+  }
+
+  const Qv::FileType type = QvInIData::Instance()->getFileType(path);
+  const bool isRead = isDrawing(type) &&
+                      read(database, path, type, readContent, options, replaceOle, clearFirst) == Kyad::eOk;
+  // Files of other kinds too: no drawing may take the place of a picture.
+  if (!isRead) data.setUnreadFile(path);
+  if (type == Qv::FileType::bmp) return false;
+  document.KyApDoc()->setFileName(path.c_str());
+  if (isRead) {
+    data.recorder().Clear();
+    show(document, options);
+    if (regen) Qv::Regen(document.KyApDoc());
+  } else {
+    Qv::writeLog("ReadFile failed", Qv::kLogError);
+    Qv::writeLog(path, Qv::kLogError);
+  }
+  data.ClearObjectModifiedData();
+  return isRead;
+}

@@ -1,0 +1,274 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "database/drawing/database.h"
+#include "database/drawing/guards.h"
+#include "database/drawing/system_variables.h"
+#include "database/drawing/variable_access.h"
+#include "database/runtime/globals.h"
+#include "database/runtime/status.h"
+#include "database/values/result_buffer.h"
+#include "geometry/basics/values.h"
+
+class KyDbExtents;
+struct stuWriteTgbFileParam;  // each module knows its own
+
+// How drawings reach the code that reads and writes them. Whoever does such work derives from one of these
+// interfaces and registers an object, which stays its own. What an operation answers by itself is the answer
+// of an engine where nothing is registered. Paths are UTF-8.
+//
+// A module for DWG or DXF drawings is a library beside the engine: "QvDwg.so", "QvDxf.so" or "QvLibredwg.so".
+// It links to the engine library and exports two functions with C names: `bool Init()`, which registers its
+// object, and, if it likes, `void Uninit()`.
+
+namespace Qv {
+
+struct stuExportSVG;
+
+// What goes to and fro when a DWG drawing is read.
+struct stuReadDwgParam {
+  bool hasCacheFolder = false;
+  // Embedded documents by the ids of their frames, with the image files that the module made of them.
+  std::map<uint64_t, std::string> images;
+  std::string cacheFolder;
+};
+
+}  // namespace Qv
+
+// The engine's own format.
+class IQvFile {
+ public:
+  static void Init(IQvFile* file) { getArxData().file = file; }
+  virtual ~IQvFile() = default;
+
+  virtual Kyad::ErrorStatus Read(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
+                                 void* /*param*/) {
+    return Kyad::eInvalidInput;
+  }
+  virtual Kyad::ErrorStatus saveAs(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
+                                   int32_t /*rabinHash*/, const KyDbExtents*, bool, void* /*data*/,
+                                   const sutWriteFileParam*) {
+    return Kyad::eInvalidInput;
+  }
+  // See `Qv::decode_encode_bin_data`.
+  virtual bool decode_encode_bin_data(const char* /*data*/, uint32_t /*size*/, char*& /*out*/,
+                                      uint32_t& /*outSize*/, int /*mode*/) {
+    return false;
+  }
+  // Drawings in several files.
+  virtual Kyad::ErrorStatus writeQvCoFile(const std::string& /*path*/, KyDbDatabase&,
+                                          const sutWriteFileParam*) {
+    return Kyad::eInvalidInput;
+  }
+  virtual Kyad::ErrorStatus readQvCoFile(const std::string& /*path*/, KyDbDatabase&, void* /*param*/) {
+    return Kyad::eInvalidInput;
+  }
+};
+
+// An exchange format that a program around the engine may bring. The engine itself never asks for it.
+class IQvTgbFile {
+ public:
+  static void Init(IQvTgbFile* file) { getArxData().tgbFile = file; }
+  virtual ~IQvTgbFile() = default;
+
+  virtual Kyad::ErrorStatus Read(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
+                                 void* /*param*/) {
+    return Kyad::eInvalidInput;
+  }
+  virtual Kyad::ErrorStatus saveAs(KyDbDatabase&, const std::string& /*path*/, const stuWriteTgbFileParam*) {
+    return Kyad::eInvalidInput;
+  }
+};
+
+// The main module for DWG and DXF drawings.
+class IQvDwg {
+ public:
+  struct stuPrintPdf;
+  struct stuClipData;
+  using Options = std::map<std::string, std::string>;
+  using MapName = KyDb::MapName;
+
+  static void Init(IQvDwg* module) { getArxData().dwg = module; }
+  static void Uinit() { Init(nullptr); }
+  // Loads the module, which may register itself then. True when it is loaded already. The log says why a
+  // module that is there can't be used.
+  static bool AtuoLoadOdbd();
+  static void UnLoadOdbd();
+
+  virtual ~IQvDwg() = default;
+
+  // Adds to a drawing what the file has. `content` says which parts of it.
+  virtual Kyad::ErrorStatus readDwgFile(KyDbDatabase*, const char* /*path*/, int32_t, bool,
+                                        const char* /*text*/, int32_t /*content*/, const MapName&,
+                                        Qv::stuReadDwgParam*) {
+    return Kyad::eInvalidInput;
+  }
+  virtual Kyad::ErrorStatus saveAs(KyDbDatabase*, const char* /*path*/, const void* /*data*/,
+                                   const char* /*text*/, KyDb::KyDbDwgVersion, KyDb::SaveType) {
+    return Kyad::eInvalidInput;
+  }
+  virtual bool ImportDWF(KyDbDatabase*, const char* /*path*/, uint32_t*) { return false; }
+  virtual int32_t PrintPdf(const stuPrintPdf*) { return kNoModule; }
+  virtual int32_t CutDwg(KyDbDatabase*, const stuClipData*) { return kNoModule; }
+  virtual bool ExportPdf(KyDbDatabase*, const char*, const char*, const char*, const char*, const char*,
+                         const char*, double, double, bool, Options*) {
+    return false;
+  }
+  virtual bool DwgToPdf(const char* /*source*/, const char* /*target*/, const char*, double, double, bool,
+                        Options*) {
+    return false;
+  }
+  virtual bool DwgDxfInterconvert(const char* /*source*/, const char* /*target*/) { return false; }
+  virtual KyGeMatrix3d GetOCSToWCSMatrix(const KyGeVector3d& /*normal*/) { return {}; }
+  virtual bool ProcTzFile(const char* /*path*/, bool& /*changed*/) { return false; }
+  virtual bool IsHaveTzTentity(const char* /*path*/) { return false; }
+  virtual bool DwgToSVG(const Qv::stuExportSVG*) { return false; }
+
+ private:
+  static constexpr int32_t kNoModule = -2;
+};
+
+namespace Qv {
+
+inline bool LoadDynamicModule() { return IQvDwg::AtuoLoadOdbd(); }
+
+}  // namespace Qv
+
+// The module for DXF drawings, with what the engine does for it.
+class IQvDxf {
+ public:
+  static void Init(IQvDxf* module) { getArxData().dxf = module; }
+  static void Uinit() { Init(nullptr); }
+
+  static int32_t DXFToType(int32_t code) { return Qv::DXFToType(code); }
+  static void GetAllSysVarName(std::vector<QvStringA>& names, const KyDbDatabase* database);
+  static int32_t GetSysVar(const char* name, resbuf* value, KyDbDatabase* database) {
+    return Qv::kyedGetVar(name, value, database);
+  }
+  static int32_t SetSysVar(const char* name, const resbuf* value, KyDbDatabase* database) {
+    return Qv::kyedSetVar(name, value, database);
+  }
+
+  virtual ~IQvDxf() = default;
+  virtual Kyad::ErrorStatus read(KyDbDatabase*, const char* /*path*/) { return Kyad::eInvalidInput; }
+  virtual Kyad::ErrorStatus write(KyDbDatabase*, const char* /*path*/) { return Kyad::eInvalidInput; }
+};
+
+// The second module for DWG and DXF drawings.
+class IKdDwg {
+ public:
+  static void Init(IKdDwg* module) { getArxData().kdDwg = module; }
+  static void Uinit() { Init(nullptr); }
+
+  virtual ~IKdDwg() = default;
+  virtual Kyad::ErrorStatus read(KyDbDatabase*, const char* /*path*/) { return Kyad::eInvalidInput; }
+  virtual Kyad::ErrorStatus write(KyDbDatabase*, const char* /*path*/) { return Kyad::eInvalidInput; }
+};
+
+// The bridges below are made for one call, as in `CQvDwgOpt().readDwgFile(...)`, and lead to the object that
+// is registered then. Their reads hold the guards that a drawing needs while it is filled.
+template <class Interface, Interface* ArxData::*Registered>
+class QvBridge {
+ protected:
+  QvBridge() : module_(getArxData().*Registered) {
+    static Interface nothing;
+    if (!module_) module_ = &nothing;
+  }
+
+  struct Reading {
+    QvSetCallReadOpt reading;
+    CDisableCutsomEntityRelation unrelated;
+  };
+  struct ReadingByModule {
+    QvInteriorAssert interior;
+    Reading reading;
+  };
+
+  Interface* module_;
+};
+
+// The module's operation of the same name and arguments.
+#define QV_FORWARD(operation)                                         \
+  template <class... Arguments>                                       \
+  auto operation(Arguments&&... arguments) {                          \
+    return module_->operation(std::forward<Arguments>(arguments)...); \
+  }
+
+struct CQvArxFileImp : QvBridge<IQvFile, &ArxData::file> {
+  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path, const char* text = nullptr,
+                         void* param = nullptr) {
+    const Reading guards;
+    return module_->Read(database, path, text, param);
+  }
+  Kyad::ErrorStatus readQvCoFile(const std::string& path, KyDbDatabase& database, void* param = nullptr) {
+    const Reading guards;
+    return module_->readQvCoFile(path, database, param);
+  }
+  QV_FORWARD(saveAs)
+  QV_FORWARD(decode_encode_bin_data)
+  QV_FORWARD(writeQvCoFile)
+};
+
+struct CQvTgbFileImp : QvBridge<IQvTgbFile, &ArxData::tgbFile> {
+  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path, const char* text = nullptr,
+                         void* param = nullptr) {
+    const Reading guards;
+    return module_->Read(database, path, text, param);
+  }
+  QV_FORWARD(saveAs)
+};
+
+struct CQvDwgOpt : QvBridge<IQvDwg, &ArxData::dwg> {
+  Kyad::ErrorStatus readDwgFile(KyDbDatabase* database, const char* path, int32_t mode, bool flag,
+                                const char* text, int32_t content, const KyDb::MapName& mapName,
+                                Qv::stuReadDwgParam* param) {
+    const ReadingByModule guards;
+    return module_->readDwgFile(database, path, mode, flag, text, content, mapName, param);
+  }
+  bool ImportDWF(KyDbDatabase* database, const char* path, uint32_t* out) {
+    const QvInteriorAssert interior;
+    const QvSetCallReadOpt reading;
+    return module_->ImportDWF(database, path, out);
+  }
+  KyGeMatrix3d GetOCSToWCSMatrix(const KyGeVector3d& normal) { return module_->GetOCSToWCSMatrix(normal); }
+  QV_FORWARD(saveAs)
+  QV_FORWARD(PrintPdf)
+  QV_FORWARD(CutDwg)
+  QV_FORWARD(ExportPdf)
+  QV_FORWARD(DwgToPdf)
+  QV_FORWARD(DwgDxfInterconvert)
+  QV_FORWARD(ProcTzFile)
+  QV_FORWARD(IsHaveTzTentity)
+  QV_FORWARD(DwgToSVG)
+};
+#undef QV_FORWARD
+
+// For a program that brings these modules: the engine loads only the main one by itself. See `IQvDwg`.
+struct QvDxfOpt : QvBridge<IQvDxf, &ArxData::dxf> {
+  static bool AtuoLoad();
+  static void UnLoad();
+  Kyad::ErrorStatus readDxfFile(KyDbDatabase* database, const char* path) {
+    const ReadingByModule guards;
+    return module_->read(database, path);
+  }
+  Kyad::ErrorStatus writeDxfFile(KyDbDatabase* database, const char* path) {
+    return module_->write(database, path);
+  }
+};
+
+struct KdDwgOpt : QvBridge<IKdDwg, &ArxData::kdDwg> {
+  static bool AtuoLoad();
+  static void UnLoad();
+  Kyad::ErrorStatus readDwgFile(KyDbDatabase* database, const char* path) {
+    const ReadingByModule guards;
+    return module_->read(database, path);
+  }
+  Kyad::ErrorStatus writeDwgFile(KyDbDatabase* database, const char* path) {
+    return module_->write(database, path);
+  }
+};

@@ -1,0 +1,135 @@
+#include <snappy.h>
+
+#include <algorithm>
+
+#include "database/objects/entity.h"
+#include "database/runtime/globals.h"
+#include "files/bytes/container.h"
+#include "files/parts/part_set.h"
+#include "files/records/body.h"
+#include "files/records/index.h"
+#include "files/records/object_record.h"
+#include "foundation/log.h"
+
+namespace {
+
+// Handles have gaps where objects were erased or came from elsewhere.
+uint32_t roomForHandles(const QvFileReadStream& index) {
+  return static_cast<uint32_t>(std::min<uint64_t>(UINT32_MAX, uint64_t{4} * index.size()));
+}
+
+// Reads the body of a set, of which one part at a time stands in `part`.
+class QvCoFileRead final : public QvFileRead {
+ public:
+  QvCoFileRead(KyDbDatabase& database, QvCoFileReadStreamControls& parts, QvFileReadStream& part,
+               QvFileReadStream& index, const QvFileHead& head)
+      : QvFileRead(database, part, head, roomForHandles(index)), parts_(parts), part_(part) {
+    readIndex = [&index] { return QvFileEnd::readIndex(index); };
+    record_.realsAsFloat = part.realsAsFloat;
+    record_.pointsAs2d = part.pointsAs2d;
+  }
+
+  // For the log. Inside a chunk the places count from the start of its record.
+  std::string place() const {
+    return chunk_ ? "chunk at byte " + std::to_string(*chunk_) + ", " + failure() : failure();
+  }
+
+  void beginSection() override {
+    if (status() != Kyad::eOk || parts_.openPart(QvCoFileParts::kNext, part_)) return;
+    part_.attach({});
+    fail(Kyad::eInvalidInput, parts_.reason());
+  }
+
+  void beginItem() override {
+    if (part_.left() == 0) beginSection();
+  }
+
+  Kyad::ErrorStatus readEntity(const QvFilePlace& place) override {
+    beginItem();
+    if (status() != Kyad::eOk) return status();
+    chunk_ = part_.tell();
+    const std::string_view bytes = takeChunk();
+    if (bytes.empty()) return fail(Kyad::eInvalidInput, "the chunk is damaged");
+    record_.attach(bytes);
+    const Scoped<QvStream*> inChunk(stream, &record_);
+    if (readNewObject(*this, KyDbEntity::desc(), place) != Kyad::eOk) {
+      return fail(status(), "the chunk ends too early");
+    }
+    chunk_.reset();
+    return Kyad::eOk;
+  }
+
+ private:
+  // The record of an entity, until the next is asked for. Empty when the chunk gives none.
+  std::string_view takeChunk() {
+    const bool isPacked = part_.take<uint8_t>() == QvCoFileParts::kPackedChunk;
+    const std::string_view payload = take(part_.take<uint32_t>());
+    if (!isPacked || payload.empty()) return payload;
+    size_t length = 0;
+    if (!snappy::GetUncompressedLength(payload.data(), payload.size(), &length)) return {};
+    if (length == 0 || length > QvFileZip::longestFromSnappy(payload.size())) return {};
+    if (unpacked_.size() < length) unpacked_.resize(length);
+    if (!snappy::RawUncompress(payload.data(), payload.size(), unpacked_.data())) return {};
+    return {unpacked_.data(), length};
+  }
+
+  // Copies only what doesn't lie in memory in one piece.
+  std::string_view take(uint32_t length) {
+    if (length > part_.left()) return {};
+    const std::string_view window = part_.peek();
+    if (length <= window.size()) {
+      part_.skip(length);
+      return window.substr(0, length);
+    }
+    payload_.resize(length);
+    return part_.read(payload_.data(), length) == Kyad::eOk ? std::string_view(payload_) : std::string_view();
+  }
+
+  QvCoFileReadStreamControls& parts_;
+  QvFileReadStream& part_;
+  QvFileReadStream record_;
+  std::string payload_, unpacked_;
+  std::optional<uint32_t> chunk_;  // where the one at hand begins
+};
+
+struct Outcome {
+  Kyad::ErrorStatus status;
+  std::string failure;
+};
+
+Outcome readParts(QvCoFileReadStreamControls& parts, KyDbDatabase& database) {
+  QvFileReadStream part, index;
+  if (!parts.openPart(QvCoFileParts::kNext, part)) return {Kyad::eInvalidInput, "head: " + parts.reason()};
+  QvFileHead head;
+  head.isOfPartSet = true;
+  Kyad::ErrorStatus status = head.read(part);
+  if (status != Kyad::eOk) return {status, "head, byte " + std::to_string(part.tell()) + ": damaged"};
+  status = head.checkFormat();
+  if (status != Kyad::eOk) return {status, "head: another program made it"};
+  part.attach({});  // a picture that is cut short is no failure
+
+  if (!parts.openPart(QvCoFileParts::kIndex, index)) return {Kyad::eInvalidInput, "index: " + parts.reason()};
+  status = QvFileEnd::check(index);
+  if (status != Kyad::eOk) return {status, "index: its end is missing"};
+
+  QvCoFileRead file(database, parts, part, index, head);
+  readBody(file, head);
+  return {file.status(), file.place()};
+}
+
+}  // namespace
+
+Kyad::ErrorStatus QvCoFileOpt::readFile(const std::string& path, KyDbDatabase& database, void*) {
+  QvCoFileReadStreamControls parts;
+  Outcome outcome{Kyad::eNoTemporaryFile, "that is no path"};
+  if (parts.setPath(path)) {
+    outcome = readParts(parts, database);
+    if (parts.wasReplaced()) outcome = {Kyad::eInvalidInput, "the set was replaced while it was read"};
+  }
+  if (outcome.status != Kyad::eOk) {
+    Qv::writeLog("QvCoFileOpt::readFile read.Do error,code:" + std::to_string(outcome.status) + ", \"" +
+                     path + "\", part " + std::to_string(parts.number()) + ", " + outcome.failure,
+                 Qv::kLogError);
+  }
+  return outcome.status;
+}

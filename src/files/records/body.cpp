@@ -1,0 +1,135 @@
+#include "files/records/body.h"
+
+#include <algorithm>
+
+#include "database/drawing/guards.h"
+#include "database/ids/handle_table.h"
+#include "database/layouts/layout.h"
+#include "database/layouts/view_record.h"
+#include "database/objects/dictionary.h"
+#include "database/tables/block_record.h"
+#include "files/records/active_view.h"
+#include "files/records/dictionary_section.h"
+#include "files/records/entity_section.h"
+#include "files/records/table_section.h"
+#include "files/records/value_chain.h"
+
+namespace {
+
+struct Section {
+  const char* name;
+  Kyad::ErrorStatus (*write)(QvFileWrite&);
+  Kyad::ErrorStatus (*read)(QvFileRead&);
+};
+
+template <QvFileTable table>
+constexpr Section tableSection(const char* name) {
+  return {name, [](QvFileWrite& file) { return writeTable(file, table); },
+          [](QvFileRead& file) { return readTable(file, table); }};
+}
+
+// A new drawing has these already, and a file is read into one.
+Kyad::ErrorStatus checkFixedEntries(QvFileWrite& file, const KyDbDictionary& named) {
+  const auto* layouts = peekAs<KyDbDictionary>(file.database.layoutDictionaryId());
+  const struct {
+    const KyDbDictionary* dictionary;
+    const char* key;
+    const KyRxClass* itsClass;
+  } entries[] = {{&named, "ACAD_LAYOUT", KyDbDictionary::desc()},
+                 {&named, "ACAD_GROUP", KyDbDictionary::desc()},
+                 {&named, "ACAD_MLINESTYLE", KyDbDictionary::desc()},
+                 {layouts, "Model", KyDbLayout::desc()}};
+  for (const auto& entry : entries) {
+    KyDbObjectId id;
+    if (!entry.dictionary || entry.dictionary->getAt(entry.key, id) != Kyad::eOk) continue;
+    if (id.peek()->isA() == entry.itsClass) continue;
+    return file.fail(Kyad::eOtherEntryClass, std::string(entry.key) + " is no " + entry.itsClass->name());
+  }
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus writeNamedObjects(QvFileWrite& file) {
+  const auto* named = peekAs<KyDbDictionary>(file.database.namedObjectsDictionaryId());
+  if (!named) return file.fail(Kyad::eNoNamedObjects, "the drawing has none");
+  const Kyad::ErrorStatus status = checkFixedEntries(file, *named);
+  return status == Kyad::eOk ? writeDictionary(file, *named) : status;
+}
+
+Kyad::ErrorStatus readNamedObjects(QvFileRead& file) {
+  const KyDbObjectPointer<KyDbDictionary> named(file.database.namedObjectsDictionaryId(), KyDb::kForWrite);
+  return named ? readDictionary(file, *named)
+               : file.fail(Kyad::eNoNamedObjects, "the drawing's own can't be opened");
+}
+
+Kyad::ErrorStatus writeViewports(QvFileWrite& file) {
+  syncActiveView(file.database);
+  return writeTable(file, QvFileTable::kViewports);
+}
+
+constexpr Section kSections[] = {
+    tableSection<QvFileTable::kApplications>("applications"),
+    tableSection<QvFileTable::kTextStyles>("text styles"),
+    tableSection<QvFileTable::kLinetypes>("linetypes"),
+    tableSection<QvFileTable::kLayers>("layers"),
+    tableSection<QvFileTable::kBlocks>("blocks"),
+    tableSection<QvFileTable::kDimStyles>("dimension styles"),
+    {"viewports", &writeViewports, tableSection<QvFileTable::kViewports>("").read},
+    {"named objects", &writeNamedObjects, &readNamedObjects},
+    {"entities", &writeEntities, &readEntities},
+    {"variables", &writeSystemVariables, &readSystemVariables},
+};
+
+bool hasEntities(const KyDbDatabase& database) {
+  const auto* table = peekAs<KyDbBlockTable>(database.blockTableId());
+  if (!table) return false;
+  const auto& entries = table->getbSymbolTableImp()->entries();
+  return std::any_of(entries.begin(), entries.end(), [](const auto& entry) {
+    const auto* block = peekAs<KyDbBlockTableRecord>(entry.second);
+    return block && block->blockImp()->firstEntity();
+  });
+}
+
+}  // namespace
+
+Kyad::ErrorStatus writeBody(QvFileWrite& file) {
+  const CDisableAssertRead readAnyway;
+  const CDisableAssertWrite unchecked;
+  const CDisableCloseOption unannounced;
+  for (const Section& section : kSections) {
+    file.section = section.name;
+    file.beginSection();
+    const Kyad::ErrorStatus status = file.status() == Kyad::eOk ? section.write(file) : file.status();
+    if (status != Kyad::eOk) return status;
+  }
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus readBody(QvFileRead& file, const QvFileHead& head) {
+  KyDbDatabaseImp& drawing = *file.database.GetInteriorData();
+  drawing.recorder().Clear();
+  KyDbHandleTable& handles = *drawing.getHandleTable();
+  handles.setCurrentMaxHandle(std::max(head.maxHandle, handles.getCurrentMaxHandle()));
+  // The file's extents say nothing of what stands here already.
+  const bool isAllFromFile = !hasEntities(file.database);
+
+  const CNoAutoUpdateGraphicsManager undrawn(&file.database);
+  const QvNoRecording unrecorded(&file.database);
+  const CTempDisableKyDbAbstractViewTableRecordCloseEvent unshown;
+  const CDisableAssertRead readAnyway;
+  const CDisableAssertWrite unchecked;
+  const CDisableCloseOption unannounced;
+  const CDisableSetDefValForAddObject asItIs;
+  for (const Section& section : kSections) {
+    file.section = section.name;
+    file.beginSection();
+    const Kyad::ErrorStatus status = file.status() == Kyad::eOk ? section.read(file) : file.status();
+    if (status != Kyad::eOk) return file.fail(status, "the file ends too early");
+  }
+  file.finish();
+  drawing.noteEdit();
+  takeActiveView(file.database);
+  if (const auto* space = peekAs<KyDbBlockTableRecord>(file.database.currentSpaceId())) {
+    space->blockImp()->setExtents(isAllFromFile && head.extents ? &*head.extents : nullptr);
+  }
+  return Kyad::eOk;
+}

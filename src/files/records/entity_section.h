@@ -1,0 +1,9 @@
+#pragma once
+
+#include "files/records/file_state.h"
+
+// The entities of all blocks of a drawing, newest first and model space in front. Where the file orders
+// by handle, model space is last.
+Kyad::ErrorStatus writeEntities(QvFileWrite& file);
+// The blocks themselves have been read with their table.
+Kyad::ErrorStatus readEntities(QvFileRead& file);

@@ -1,0 +1,505 @@
+#include "files/records/object_record.h"
+
+#include <algorithm>
+#include <limits>
+#include <memory>
+
+#include "database/objects/dictionary.h"
+#include "database/runtime/class_list.h"
+#include "database/runtime/globals.h"
+#include "database/tables/block_record.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/text_style_record.h"
+#include "entities/extensions/proxy_entity.h"
+#include "files/records/dictionary_section.h"
+#include "files/records/filer.h"
+#include "files/records/value_chain.h"
+
+namespace {
+
+enum Flag : uint8_t {
+  kHasDictionary = 0x02,
+  kIsExtension = 0x08,  // what a program needs that doesn't know the class stands in front of the fields
+  kIsEntity = 0x10,
+  kIsUpgradable = 0x20,  // later versions may append fields
+  kHasInnerId = 0x40,
+};
+
+constexpr int16_t kNamedClass = -2;  // it has no number
+
+using ItsClass = KyDbProxyEntityImp::ItsClass;
+using Record = KyDbProxyEntityImp::Record;
+
+constexpr int32_t kFirstRevisionWithDictionaries = 3, kFirstRevisionWithAllExtendedData = 4;
+
+Kyad::ErrorStatus writeRecord(QvFileWrite& file, const KyDbObject& object, bool isPart);
+
+class ObjectWriter {
+ public:
+  // A part only shows what another object looks like, and goes without its dictionary.
+  ObjectWriter(QvFileWrite& file, const KyDbObject& object, bool isPart)
+      : file_(file),
+        stream_(*file.stream),
+        object_(object),
+        class_(*object.isA()),
+        entity_(KyDbEntity::cast(&object)) {
+    if (const auto* proxy = KyDbProxyEntity::cast(entity_)) {
+      proxy_ = proxy->getProxyEntityImp();
+      kept_ = proxy_->GetQvCustomEntityData();
+      if (kept_ && !proxy_->GetProxyClass().isEntity) entity_ = nullptr;
+    }
+    if (entity_) innerId_ = entity_->GetInnerId();
+    const KyDbObjectId dictionary = object.extensionDictionary();
+    if (!isPart && !dictionary.isObjectEraseSataus()) dictionary_ = peekAs<KyDbDictionary>(dictionary);
+  }
+
+  void write() {
+    if (proxy_ && proxy_->GetProxyType() == KyDbProxyEntityImp::kUnknownObject) {
+      file_.fail(Kyad::eProxyOfUnknownClass, "nothing is known of the object");
+      return;
+    }
+    writeHead();
+    if (kept_) {
+      writeKeptRecord();
+    } else {
+      if (!class_.IsSystemEntity()) writePreview();
+      writeFields();
+    }
+    writeInnerData();
+    if (entity_) writeEntityPart();
+    writeExtendedData(file_, object_);
+    if (!dictionary_ || file_.status() != Kyad::eOk) return;
+    stream_.put(handleOf(*dictionary_));
+    writeDictionary(file_, *dictionary_);
+  }
+
+ private:
+  static uint64_t handleOf(const KyDbObject& object) { return object.imp()->handle().value(); }
+
+  void writeHead() {
+    // An extension that isn't there gets its record back as it came.
+    const ItsClass* kept = kept_ ? &proxy_->GetProxyClass() : nullptr;
+    const int16_t number = kept ? kept->number : class_.GetFileId();
+    stream_.put(number);
+    if (number == kNamedClass) writeText(file_, kept ? kept->name : class_.name());
+    stream_.put(kept ? kept->version : class_.getEntityVersion());
+    file_.writeId(object_.objectId());
+    uint8_t flags = 0;
+    if (dictionary_) flags |= kHasDictionary;
+    if (kept_ || !class_.IsSystemEntity()) flags |= kIsExtension;
+    if (entity_) flags |= kIsEntity;
+    if (class_.isUpgrade()) flags |= kIsUpgradable;
+    if (!innerId_.isNull()) flags |= kHasInnerId;
+    stream_.put(flags);
+    stream_.put(handleOf(object_));
+  }
+
+  // Counts, as wide as files have them. A drawing that has more can't be saved.
+  template <class Count>
+  bool writeCount(size_t count, const char* what) {
+    if (count > std::numeric_limits<Count>::max()) {
+      file_.fail(Kyad::eInvalidInput, std::to_string(count) + ' ' + what);
+      return false;
+    }
+    return stream_.put(static_cast<Count>(count)) == Kyad::eOk;
+  }
+  template <class Bytes>
+  void writeBytes(const Bytes& bytes) {
+    stream_.put(static_cast<uint32_t>(bytes.size()));
+    stream_.write(bytes.data(), static_cast<uint32_t>(bytes.size()));
+  }
+
+  // How long the fields will be, and which objects they refer to.
+  uint32_t measure(const KyDbObject& object, std::vector<uint64_t>* handles = nullptr) {
+    QvFileWriteStreamMemorySize size;
+    size.realsAsFloat = stream_.realsAsFloat;
+    size.pointsAs2d = stream_.pointsAs2d;
+    QvFileWrite counting(file_.database, size, QvFileWords::kHandles);
+    QvFileFiler filer(counting, object.isA()->getEntityVersion(), handles);
+    object.dwgOut(&filer);
+    return size.tell();
+  }
+
+  void writePart(const KyDbObject& part) {
+    if (!part.isA()->IsSystemEntity()) {
+      file_.fail(Kyad::ePartOfExtension, std::string("a part is a ") + part.isA()->name());
+      return;
+    }
+    stream_.put(measure(part));
+    writeRecord(file_, part, true);
+  }
+
+  // Programs without the extension show the entities that this one explodes into.
+  void writePreview() {
+    std::vector<uint64_t> handles;
+    const uint32_t length = measure(object_, &handles);
+    std::erase(handles, 0);
+    stream_.put(static_cast<uint32_t>(handles.size()));
+    stream_.write(handles.data(), static_cast<uint32_t>(handles.size() * sizeof(uint64_t)));
+
+    KyDbVoidPtrArray exploded;
+    if (entity_ && !entity_->getPreViewEntity()) entity_->explode(exploded);
+    std::vector<std::unique_ptr<KyDbEntity>> parts;
+    for (void* part : exploded) parts.emplace_back(static_cast<KyDbEntity*>(part));
+    parts.resize(std::min<size_t>(parts.size(), UINT16_MAX));
+    stream_.put(static_cast<uint16_t>(parts.size()));
+    for (const auto& part : parts) {
+      if (file_.status() == Kyad::eOk) writePart(*part);
+    }
+    stream_.put(length);
+  }
+
+  void writeFields() {
+    const uint32_t start = stream_.tell();
+    QvFileFiler filer(file_, class_.getEntityVersion());
+    const Kyad::ErrorStatus status = object_.dwgOut(&filer);
+    if (status != Kyad::eOk) file_.fail(status, "its fields can't be written");
+    const uint64_t word = file_.wordOf(object_.objectId());
+    if (word != 0) file_.index.push_back({.length = stream_.tell() - start, .word = word});
+  }
+
+  void writeKeptRecord() {
+    stream_.put(static_cast<uint32_t>(kept_->handles.size()));
+    for (const KyDbHandle handle : kept_->handles) stream_.put(handle.value());
+    writeOwned(proxy_->GetEnttityIds(), [this](const KyDbObject& part) { writePart(part); });
+    writeBytes(kept_->fields);
+  }
+
+  template <class Write>
+  void writeOwned(std::vector<KyDbObjectId> ids, Write write) {
+    std::erase_if(ids, [](KyDbObjectId id) { return id.isObjectEraseSataus(); });
+    if (!writeCount<uint16_t>(ids.size(), "owned objects")) return;
+    for (const KyDbObjectId id : ids) {
+      if (file_.status() == Kyad::eOk) write(*id.peek());
+    }
+  }
+
+  void writeInnerData() {
+    const std::vector<kds_binary> items = object_.GetInnerAryBinData();
+    if (!writeCount<uint16_t>(items.size(), "documents")) return;
+    for (const kds_binary& item : items) writeBytes(item);
+  }
+
+  void writeEntityPart() {
+    file_.writeId(entity_->layerId());
+    file_.writeId(entity_->linetypeId());
+    file_.writeId(entity_->textStyle());
+    if (!innerId_.isNull()) file_.writeId(innerId_);
+    const std::vector<KyDbObjectId> referred = entity_->GetInnerFileListId();
+    if (!writeCount<uint8_t>(referred.size(), "further references")) return;
+    for (const KyDbObjectId id : referred) file_.writeId(id);
+    writeOwned(kept_ ? proxy_->ownedByRecord().ids() : entity_->GetInnerListId(),
+               [this](const KyDbObject& owned) { writeObject(file_, owned); });
+  }
+
+  QvFileWrite& file_;
+  QvStream& stream_;
+  const KyDbObject& object_;
+  const KyRxClass& class_;
+  const KyDbEntity* entity_;  // null for an object without an entity part
+  const KyDbProxyEntityImp* proxy_ = nullptr;
+  const Record* kept_ = nullptr;  // of an extension that isn't there
+  const KyDbDictionary* dictionary_ = nullptr;
+  KyDbObjectId innerId_;
+};
+
+Kyad::ErrorStatus writeRecord(QvFileWrite& file, const KyDbObject& object, bool isPart) {
+  const QvFileNesting nesting(file);
+  if (nesting.status() != Kyad::eOk) return nesting.status();
+  const Scoped<const KyDbObject*> current(file.object, &object);
+  ObjectWriter(file, object, isPart).write();
+  return file.status();
+}
+
+// What stands in front of every record.
+struct Head {
+  explicit Head(QvFileRead& file) : number(file.stream->take<int16_t>()) {
+    if (number == kNamedClass) name = readText(file);
+    version = file.stream->take<int16_t>();
+    word = file.stream->take<uint64_t>();
+    flags = file.stream->take<uint8_t>();
+    handle.setValue(file.stream->take<uint64_t>());
+  }
+
+  bool has(Flag flag) const { return (flags & flag) != 0; }
+  const KyRxClass* findClass() const {
+    return number == kNamedClass ? Qv::ClassDictionaryAt(name) : Qv::ClassDictionaryAt(number);
+  }
+
+  int16_t number, version;
+  QvStringA name;
+  uint64_t word;
+  uint8_t flags;
+  KyDbHandle handle;
+};
+
+Kyad::ErrorStatus readRecord(QvFileRead& file, KyDbObject* preset, const KyRxClass* base,
+                             const QvFilePlace& place, uint32_t length);
+
+// Reads what stands behind the head into an object, or into a proxy for it.
+class ObjectReader {
+ public:
+  // `length` is that of the fields, or 0.
+  ObjectReader(QvFileRead& file, const Head& head, KyDbObject& object, const QvFilePlace& place,
+               uint32_t length)
+      : file_(file),
+        stream_(*file.stream),
+        head_(head),
+        object_(object),
+        entity_(head.has(kIsEntity) ? static_cast<KyDbEntity*>(&object) : nullptr),
+        place_(place),
+        length_(length) {}
+
+  // The first three say whether all is well so far.
+  bool readKnown() {
+    if (head_.has(kIsExtension)) readPreview(nullptr);
+    return isFine() && readFields();
+  }
+  bool readUnknown(KyDbProxyEntityImp& proxy) {
+    proxy.SetProxyClass({head_.name, head_.number, head_.version, head_.has(kIsEntity)});
+    proxy_ = &proxy;
+    if (!head_.has(kIsExtension)) {
+      proxy.SetQvSystemEntityData();
+      return skipFields();
+    }
+    readPreview(place_ ? toDrawing(shown_) : nullptr);
+    if (length_ > stream_.left()) return refuseLength("the record of an unknown class");
+    kept_.fields.resize(length_);
+    stream_.read(kept_.fields.data(), length_);
+    return isFine();
+  }
+
+  bool putInPlace() {
+    if (object_.isNewObject() && place_) {
+      object_.imp()->setAcDbHandle(head_.handle);
+      const Kyad::ErrorStatus status = place_(object_);
+      if (status != Kyad::eOk) return fail(status, "the drawing doesn't take the object");
+    }
+    if (object_.isNewObject()) return true;
+    const KyDbObjectId id = object_.objectId();
+    if (proxy_ && !head_.has(kIsExtension)) {
+      file_.addErase(id);
+      return true;
+    }
+    file_.add(head_.word, head_.handle, id);
+    if (proxy_) proxy_->SetQvCustomEntityData(std::move(kept_), std::move(shown_));
+    if (std::any_of(words_.begin(), words_.end(), [](uint64_t word) { return word != 0; })) {
+      file_.keepReferences(head_.has(kIsExtension) ? QvFileRead::kFieldsByHandle : QvFileRead::kFieldsByWord,
+                           id, words_);
+    }
+    return true;
+  }
+
+  void readRest() {
+    readInnerData();
+    if (entity_) readEntityPart();
+    if (isFine() && (entity_ || file_.formatRevision >= kFirstRevisionWithAllExtendedData)) {
+      readExtendedData(file_, object_);
+    }
+    if (isFine() && head_.has(kHasDictionary) && file_.formatRevision >= kFirstRevisionWithDictionaries) {
+      readExtensionDictionary();
+    }
+  }
+
+ private:
+  bool isFine() const { return file_.status() == Kyad::eOk; }
+  bool fail(Kyad::ErrorStatus status, const std::string& reason) {
+    file_.fail(status, reason);
+    return false;
+  }
+  bool refuseLength(const char* what) {
+    return fail(Kyad::eDataShort, std::string(what) + " would be longer than the rest of the file");
+  }
+
+  QvFilePlace toDrawing(std::vector<KyDbObjectId>& ids) {
+    return [this, &ids](KyDbObject& object) {
+      return file_.database.addKyDbObject(ids.emplace_back(), &object);
+    };
+  }
+
+  // The handles that the fields refer to, and entities that show the object without its class.
+  void readPreview(const QvFilePlace& place) {
+    const auto handles = stream_.take<uint32_t>();
+    if (handles > stream_.left() / sizeof(uint64_t)) {
+      refuseLength("a list of handles");
+      return;
+    }
+    kept_.handles.resize(handles);
+    for (KyDbHandle& handle : kept_.handles) handle.setValue(stream_.take<uint64_t>());
+    for (auto parts = stream_.take<uint16_t>(); parts > 0 && isFine(); --parts) {
+      const auto length = stream_.take<uint32_t>();
+      readRecord(file_, nullptr, KyDbObject::desc(), place, length);
+    }
+    length_ = stream_.take<uint32_t>();
+  }
+
+  // Of the fields; 0 when the file doesn't say.
+  uint32_t knownLength() const { return length_ != 0 ? length_ : file_.indexSize(head_.word); }
+
+  bool skipFields() {
+    const uint32_t length = knownLength();
+    if (length == 0)
+      return fail(Kyad::eNoSuchClass, "nothing says how long an object of an unknown class is");
+    return stream_.skip(length) == Kyad::eOk;
+  }
+
+  bool readFields() {
+    const uint32_t start = stream_.tell();
+    QvFileFiler filer(file_, head_.version, &words_);
+    const Kyad::ErrorStatus status = object_.dwgIn(&filer);
+    if (status != Kyad::eOk) return fail(status, "its fields are damaged");
+    if (!isFine()) return fail(file_.status(), "its fields end too early");
+    const bool isExtension = head_.has(kIsExtension);
+    if (isExtension) applyIdsByHandles();
+    const bool isNewer = file_.entityFileVersion > KyDb::kCurrentEntityFileVersion;
+    return (!isExtension && !(isNewer && head_.has(kIsUpgradable))) || checkLength(stream_.tell() - start);
+  }
+
+  // Only references that lead somewhere have a handle.
+  void applyIdsByHandles() {
+    auto handle = kept_.handles.begin();
+    for (uint64_t& word : words_) {
+      if (word != 0) word = handle != kept_.handles.end() ? (handle++)->value() : 0;
+    }
+  }
+
+  bool checkLength(uint32_t read) {
+    const uint32_t length = knownLength();
+    if (length == 0 || length == read) return true;
+    const bool isExtension = head_.has(kIsExtension);
+    if (isExtension || read > length) {
+      return fail(isExtension ? Kyad::eOtherRecordLength : Kyad::eRecordTooShort,
+                  "its fields take " + std::to_string(read) + " bytes of " + std::to_string(length));
+    }
+    return stream_.skip(length - read) == Kyad::eOk;
+  }
+
+  void readInnerData() {
+    const auto count = stream_.take<uint16_t>();
+    if (count == 0) return;
+    std::vector<kds_binary> items(count);
+    for (kds_binary& item : items) {
+      const auto length = stream_.take<uint32_t>();
+      if (length > stream_.left()) {
+        refuseLength("a document");
+        return;
+      }
+      item.resize(length);
+      stream_.read(item.data(), length);
+    }
+    object_.SetInnerAryBinData(std::move(items));
+  }
+
+  // An entity keeps what it has where the file names nothing that is there.
+  void readEntityPart() {
+    const KyDbObjectId layer = file_.readId<KyDbLayerTableRecord>();
+    if (!layer.isNull()) entity_->setLayer(layer);
+    const KyDbObjectId linetype = file_.readId<KyDbLinetypeTableRecord>();
+    if (!linetype.isNull()) entity_->setLinetype(linetype);
+    const KyDbObjectId textStyle = file_.readId<KyDbTextStyleTableRecord>();
+    if (!textStyle.isNull()) entity_->setTextStyle(textStyle);
+    if (head_.has(kHasInnerId)) entity_->SetInnerId(file_.readId<KyDbBlockTableRecord>());
+
+    if (const auto count = stream_.take<uint8_t>()) {
+      words_.resize(count);
+      for (uint64_t& word : words_) word = stream_.take<uint64_t>();
+      if (!entity_->isNewObject()) {
+        file_.keepReferences(QvFileRead::kFileList, entity_->objectId(), words_);
+      }
+    }
+    if (const auto count = stream_.take<uint16_t>()) readOwned(count);
+  }
+
+  void readOwned(uint16_t count) {
+    std::vector<KyDbObjectId> owned;
+    const QvFilePlace place = entity_->isNewObject() ? nullptr : toDrawing(owned);
+    for (; count > 0 && isFine(); --count) readRecord(file_, nullptr, KyDbObject::desc(), place, 0);
+    if (proxy_) {
+      proxy_->ownedByRecord().assign(std::move(owned));
+    } else {
+      entity_->SetInnerListId(std::move(owned));
+    }
+  }
+
+  void readExtensionDictionary() {
+    if (object_.isNewObject()) {
+      file_.fail(Kyad::eImpossibleFile, "an object outside the drawing has a dictionary");
+      return;
+    }
+    object_.imp()->createExtensionDictionary(KyDbHandle(stream_.take<uint64_t>()));
+    const KyDbObjectPointer<KyDbDictionary> dictionary(object_.extensionDictionary(), KyDb::kForWrite);
+    if (!dictionary) {
+      file_.fail(Kyad::eNoExtensionDictionary, "the extension dictionary can't be opened");
+      return;
+    }
+    readDictionary(file_, *dictionary);
+  }
+
+  QvFileRead& file_;
+  QvStream& stream_;
+  const Head& head_;
+  KyDbObject& object_;
+  KyDbEntity* entity_;
+  const QvFilePlace& place_;
+  uint32_t length_;
+  std::vector<uint64_t> words_;
+  KyDbProxyEntityImp* proxy_ = nullptr;
+  Record kept_;
+  std::vector<KyDbObjectId> shown_;
+};
+
+// What makes the record impossible to read into an object of the class.
+Kyad::ErrorStatus checkClass(const Head& head, const KyRxClass& itsClass, const KyDbObject* preset,
+                             const KyRxClass* base) {
+  if (preset) {
+    if (head.number != kNamedClass && head.number != itsClass.GetFileId()) return Kyad::eOtherClassNumber;
+    if (head.number == kNamedClass && head.name != itsClass.name()) return Kyad::eOtherClassName;
+  } else {
+    if (!itsClass.isDerivedFrom(KyDbObject::desc()) || itsClass.isDerivedFrom(KyDbDatabase::desc())) {
+      return Kyad::eNoSuchClass;
+    }
+    if (!itsClass.isDerivedFrom(base)) return Kyad::eOtherClassNumber;
+  }
+  const bool isRight = !head.has(kIsEntity) || itsClass.isDerivedFrom(KyDbEntity::desc());
+  return isRight ? Kyad::eOk : Kyad::eOtherClassNumber;
+}
+
+Kyad::ErrorStatus readRecord(QvFileRead& file, KyDbObject* preset, const KyRxClass* base,
+                             const QvFilePlace& place, uint32_t length) {
+  const QvFileNesting nesting(file);
+  if (nesting.status() != Kyad::eOk) return nesting.status();
+  const Head head(file);
+  if (file.status() != Kyad::eOk) return file.fail(Kyad::eDataShort, "an object is missing");
+
+  const KyRxClass* known = preset ? preset->isA() : head.findClass();
+  const KyRxClass& itsClass = known ? *known : *KyDbProxyEntity::desc();
+  const Kyad::ErrorStatus status = checkClass(head, itsClass, preset, base);
+  if (status != Kyad::eOk) return file.fail(status, std::string("an object of the class ") + itsClass.name());
+
+  KyDbObjectPointerBase<KyDbObject> made;
+  if (!preset) made = KyDbObjectPointerBase<KyDbObject>(static_cast<KyDbObject*>(itsClass.create()));
+  KyDbObject* object = preset ? preset : made.object();
+  if (!object) return file.fail(Kyad::eNoSuchClass, std::string("nothing can be a ") + itsClass.name());
+
+  const Scoped<const KyDbObject*> current(file.object, object);
+  ObjectReader reader(file, head, *object, place, length);
+  const bool isRead = known ? reader.readKnown()
+                            : reader.readUnknown(*static_cast<KyDbProxyEntity*>(object)->getProxyEntityImp());
+  if (isRead && reader.putInPlace()) reader.readRest();
+  return file.status();
+}
+
+}  // namespace
+
+Kyad::ErrorStatus writeObject(QvFileWrite& file, const KyDbObject& object) {
+  return writeRecord(file, object, false);
+}
+
+Kyad::ErrorStatus readObject(QvFileRead& file, KyDbObject& object, const QvFilePlace& place) {
+  return readRecord(file, &object, nullptr, place, 0);
+}
+
+Kyad::ErrorStatus readNewObject(QvFileRead& file, const KyRxClass* base, const QvFilePlace& place) {
+  return readRecord(file, nullptr, base, place, 0);
+}

@@ -1,0 +1,125 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "geometry/basics/array.h"
+#include "geometry/basics/kernel_box.h"
+#include "geometry/basics/values.h"
+
+// The curve kernel: what a public curve holds and asks. Nothing here throws or reports; a failure is an
+// answer.
+
+// The kinds of kernel curves. A pair of curves is put in order by these numbers.
+enum class KgeType : int32_t {
+  line = 3,
+  line3d = 4,
+  lineSeg = 7,
+  circArc = 9,
+  circArc3d = 10,
+  ellipArc = 13,
+  ellipArc3d = 14,
+  ray = 17,
+  nurbCurve = 20,
+  nurbCurve3d = 21,
+};
+
+// What the kernel takes for equal, whatever `KyGeContext::gTol` says.
+inline constexpr KyGeTol kgeTol{1e-10};
+
+// The parameters from `lower` to `upper`.
+constexpr KyGeInterval kgeRange(double lower, double upper) { return {upper, lower, 1e-12, true, true}; }
+// The range of a curve without ends: no bound counts, and both read 0.
+inline constexpr KyGeInterval kgeNoRange{0, 0, 1e-12, false, false};
+
+class KgeObjectBase {
+ public:
+  virtual ~KgeObjectBase() = default;
+  virtual KgeType type() const = 0;
+
+ protected:
+  KgeObjectBase() = default;
+  KgeObjectBase(const KgeObjectBase&) = default;
+  KgeObjectBase& operator=(const KgeObjectBase&) = default;
+};
+
+// What curves in the plane and in space have in common. A curve goes on beyond its range: any parameter can
+// be evaluated. No operation but `getSamplePoints` takes memory, unless the curve is a NURBS.
+template <class PointType, class VectorType, class MatrixType>
+class KgeCurveOf : public KgeObjectBase {
+ public:
+  using Point = PointType;
+  using Vector = VectorType;
+  using Matrix = MatrixType;
+
+  virtual void transformBy(const Matrix& matrix) = 0;
+  // Over the range.
+  virtual KgeBox<Point> boundBlock() const = 0;
+
+  virtual Point evalPoint(double param) const = 0;
+  // Entry 0 becomes the point, entry k the derivative of order k.
+  virtual void evalPointAndDerivatives(double param, std::span<Vector> out) const = 0;
+  // Orders above 3 give the third derivative, orders below 1 the point.
+  Vector evalDerivative(double param, int32_t order) const {
+    std::array<Vector, 4> values;
+    const size_t entry = std::clamp(order, 0, 3);
+    evalPointAndDerivatives(param, std::span(values).first(entry + 1));
+    return values[entry];
+  }
+
+  // The parameter of `point`, seen as a point of the curve: of its projection. False, with 0, where every
+  // point of the curve would do, as for the center of a circle.
+  virtual bool paramOf(const Point& point, double& param) const = 0;
+  // The parameter of the nearest point within `range`, or within the curve's own range when null. False as
+  // above, but `param` is a nearest one all the same.
+  virtual bool closestParam(const Point& point, double& param, const KyGeInterval* range) const = 0;
+
+  virtual KyGeInterval getInterval() const { return kgeNoRange; }
+  // Leaves the interval's tolerance alone, and all of it when the curve has no ends.
+  void writeInterval(KyGeInterval& interval) const {
+    const KyGeInterval range = getInterval();
+    if (!range.isLowerBounded || !range.isUpperBounded) return;
+    interval.set(range.lower, range.upper);
+    interval.isLowerBounded = interval.isUpperBounded = true;
+  }
+  // False, with nothing changed, when the curve can't have this range.
+  virtual bool setInterval(const KyGeInterval&) { return false; }
+  // The range that a new curve of the kind has; nothing changes for curves without one.
+  virtual KgeCurveOf& setFullInterval() { return *this; }
+  virtual bool isClosed(const KyGeTol&) const { return false; }
+  // Of the same kind, with equal data.
+  virtual bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const = 0;
+
+  // Along the curve.
+  virtual double length(double from, double to) const = 0;
+  // Over the range; 0 for a curve without ends.
+  double length() const {
+    const KyGeInterval range = getInterval();
+    return length(range.lower, range.upper);
+  }
+  // Where one arrives by going `length` along the curve, towards larger parameters when `forward`.
+  virtual double paramAtLength(double param, double length, bool forward) const = 0;
+
+  // Appends points from `from` to `to`, both included, and their parameters unless `params` is null. No chord
+  // deviates by more than `approximation`; 0 and values out of proportion leave the density to the curve.
+  virtual void getSamplePoints(double from, double to, double approximation, KyArray<Point>& points,
+                               KyArray<double>* params) const = 0;
+};
+
+class KgeCurve : public KgeCurveOf<KyGePoint2d, KyGeVector2d, KyGeMatrix2d> {
+ public:
+  KyGePoint2d closestPointTo(const KyGePoint2d& point) const;
+  // Between the curve and the chord of the piece. False where it can't be told, as for every straight curve.
+  virtual bool area(double /*from*/, double /*to*/, double& /*area*/, const KyGeTol&) const { return false; }
+
+  using KgeCurveOf::getSamplePoints;
+  // `count` points at even steps of the parameter, in place of what was in the array. One fewer when the
+  // curve is closed, none when it has no ends.
+  void getSamplePoints(int32_t count, KyArray<KyGePoint2d>& points) const;
+  // 0 is the start of the range, 1 its end.
+  KyGePoint2d pointAtFraction(double fraction) const;
+};
+
+using KgeCurve3d = KgeCurveOf<KyGePoint3d, KyGeVector3d, KyGeMatrix3d>;

@@ -1,0 +1,285 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "geometry/basics/intervals.h"
+#include "geometry/basics/kernel_vectors.h"
+#include "geometry/basics/root.h"
+#include "geometry/kernel/nurbs_curve3d.h"
+#include "geometry/nurbs/bezier.h"
+#include "geometry/nurbs/nearest_point.h"
+#include "geometry/nurbs/nurbs_evaluation.h"
+#include "geometry/nurbs/nurbs_refinement.h"
+
+namespace {
+
+// How far the chords between samples may deviate.
+double sampleTolerance(const KgeNurbsArrays& curve, double approximation) {
+  const double size = KgeBox3d(curve.points).longestSide(), least = std::max(5e-10, size * 1e-14);
+  if (approximation < 0) return std::max(least, -approximation);
+  return std::max(least, approximation == 0 ? size / 1000 : std::max(size * 1e-8, approximation));
+}
+
+// Puts points on a curve until no chord deviates by more than the tolerance.
+class Sampler {
+ public:
+  Sampler(KgeNurbsArrays curve, double tolerance, const KgeNurbCurve3d::VisitSample& visit)
+      : curve_(std::move(curve)), evaluator_(curve_), tolerance_(tolerance), visit_(visit) {
+    // Far from the origin numbers are too coarse for the tolerance: there the samples are taken beside it.
+    constexpr double kFar = 1e5;
+    if (curve_.points[0].asVector().length() <= kFar) return;
+    place_ = curve_.points[0].asVector();
+    for (KyGePoint3d& point : curve_.points) point -= place_;
+  }
+
+  // From now on `visit` gets parameters that are larger by this.
+  void setTurns(double turns) { turns_ = turns; }
+  void visitPoint(double param) { visit(sampleAt(param)); }
+  // What lies behind `from`, up to and with `to`.
+  void visitPiece(double from, double to) {
+    const Sample end = sampleAt(to);
+    divide(sampleAt(from), end, 0);
+    visit(end);
+  }
+
+ private:
+  struct Sample {
+    double param;
+    KyGePoint3d point;
+  };
+  static constexpr int kMaxDepth = 20;
+
+  Sample sampleAt(double param) { return {param, evaluator_.pointAt(param)}; }
+  void visit(const Sample& sample) { visit_(sample.point + place_, sample.param + turns_); }
+
+  void divide(const Sample& from, const Sample& to, int depth) {
+    if (depth > kMaxDepth || isFlat(from, to)) return;
+    const Sample middle = sampleAt((from.param + to.param) / 2);
+    divide(from, middle, depth + 1);
+    visit(middle);
+    divide(middle, to, depth + 1);
+  }
+
+  bool isFlat(const Sample& from, const Sample& to) {
+    const auto [start, end] = std::minmax(from.param, to.param);
+    if (!isOnChord(from, to, start, end)) return false;
+    // A short bend in a long straight curve shows only in the spans where it is.
+    const std::vector<double>& knots = curve_.knots;
+    const auto last = std::lower_bound(knots.begin(), knots.end(), end);
+    double done = start;
+    for (auto knot = std::upper_bound(knots.begin(), last, start); knot != last; done = *knot++) {
+      if (*knot != done && !isOnChord(from, to, done, *knot)) return false;
+    }
+    return done == start || isOnChord(from, to, done, end);
+  }
+
+  // Whether the curve between two parameters follows the chord from one sample to another.
+  bool isOnChord(const Sample& from, const Sample& to, double start, double end) {
+    constexpr double kAside = 0.3102637;
+    for (const double part : {0.5, kAside, 1 - kAside}) {
+      const double param = start * part + end * (1 - part);
+      const KyGePoint3d point =
+          from.point + (to.point - from.point) * ((param - from.param) / (to.param - from.param));
+      const double deviation = (evaluator_.pointAt(param) - point).length();
+      if (deviation > tolerance_ && std::isfinite(deviation)) return false;
+    }
+    return true;
+  }
+
+  KgeNurbsArrays curve_;
+  KyGeVector3d place_;
+  KgeNurbsEvaluator evaluator_;
+  const double tolerance_;
+  const KgeNurbCurve3d::VisitSample& visit_;
+  double turns_ = 0;
+};
+
+}  // namespace
+
+double KgeNurbCurve3d::startParam() const { return isDefined() ? definition_.knots.front() : 0; }
+double KgeNurbCurve3d::endParam() const { return isDefined() ? definition_.knots.back() : 0; }
+
+bool KgeNurbCurve3d::isClosedByPoints(const KyGeTol& tol) const {
+  if (!isDefined()) return false;
+  const bool isWholeTurn = isPeriodic_ && interval_.lower == startParam() && interval_.upper == endParam();
+  return isWholeTurn || kgePointEqual3d(definition_.points.front(), definition_.points.back(), tol);
+}
+
+double KgeNurbCurve3d::wrapParam(double param) const {
+  const double start = startParam(), end = endParam(), turn = end - start;
+  if (param >= start && param <= end) return param;
+  if (isClosedByPoints(fit_.tolerance)) param += std::ceil((start - param) / turn) * turn;
+  // What isn't a number becomes the start.
+  return std::min(end, std::max(start, param));
+}
+
+KyGePoint3d KgeNurbCurve3d::evalPoint(double param) const {
+  return isDefined() ? KgeNurbsEvaluator(definition_).pointAt(wrapParam(param)) : KyGePoint3d::kOrigin;
+}
+
+void KgeNurbCurve3d::evalPointAndDerivatives(double param, std::span<KyGeVector3d> out) const {
+  if (isDefined()) {
+    KgeNurbsEvaluator(definition_).derivativesAt(param, out);
+  } else {
+    std::fill(out.begin(), out.end(), KyGeVector3d());
+  }
+}
+
+bool KgeNurbCurve3d::setInterval(const KyGeInterval& range) {
+  const bool isFinite = std::isfinite(range.lower) && std::isfinite(range.upper);
+  if (!isDefined() || !range.isLowerBounded || !range.isUpperBounded || !isFinite) return false;
+  const bool isWithin =
+      startParam() <= range.lower && range.lower <= range.upper && range.upper <= endParam();
+  if (!isWithin && !isClosedByPoints(fit_.tolerance)) return false;
+  interval_ = range;
+  return true;
+}
+
+bool KgeNurbCurve3d::isClosed(const KyGeTol& tol) const {
+  return isDefined() && kgePointEqual3d(startPoint(), endPoint(), tol);
+}
+
+bool KgeNurbCurve3d::isOnInRange(const KyGePoint3d& point, double& param, const KyGeInterval* range,
+                                 const KyGeTol& tol) const {
+  const double start = startParam(), end = endParam(), turn = end - start;
+  const KyGeInterval within = range ? *range : kgeRange(start, end);
+  if (!within.isLowerBounded || !within.isUpperBounded) return false;
+  param = start;
+  if (!isDefined()) return false;
+
+  const auto search = [&](double from, double to) {
+    return kgeClosestPointSearch(definition_, from, to, point, tol.equalPoint());
+  };
+  const bool isWhole = within.upper - within.lower >= turn;
+  const double from = isWhole ? start : wrapParam(within.lower), to = isWhole ? end : wrapParam(within.upper);
+  KgeNearestPoint nearest = search(from <= to ? from : start, to);
+  if (from > to) {
+    // The range crosses the seam.
+    const KgeNearestPoint before = search(from, end);
+    if (before.distance < nearest.distance) nearest = before;
+  }
+  param = nearest.param;
+  if (isClosedByPoints(fit_.tolerance)) {
+    if (param < within.lower) param += std::ceil((within.lower - param) / turn) * turn;
+    if (param > within.upper) param -= std::ceil((param - within.upper) / turn) * turn;
+  }
+  return nearest.distance < tol.equalPoint();
+}
+
+bool KgeNurbCurve3d::paramOf(const KyGePoint3d& point, double& param) const {
+  isOnInRange(point, param, nullptr, kgeTol);
+  return isDefined();
+}
+
+bool KgeNurbCurve3d::closestParam(const KyGePoint3d& point, double& param, const KyGeInterval* range) const {
+  const bool hasEnds = range && range->isLowerBounded && range->isUpperBounded;
+  isOnInRange(point, param, hasEnds ? range : &interval_, kgeTol);
+  return isDefined();
+}
+
+KgeBox3d KgeNurbCurve3d::boundBlockInRange(const KyGeInterval& range, const KyGeMatrix3d* frame) const {
+  KyGeInterval common = interval_;
+  if (!isDefined() || !intersectIntervals(interval_, range, common)) return {};
+  std::vector<KgeNurbsArrays> pieces;
+  if (common.lower > startParam() || common.upper < endParam())
+    pieces = piecesBetween(definition_, {common.lower, common.upper});
+  // The box of the whole curve also holds a piece too short to be one.
+  const std::vector<KyGePoint3d>& points = pieces.empty() ? definition_.points : pieces[0].points;
+  if (!frame) return KgeBox3d(points);
+  const KyGeMatrix3d toFrame = frame->inverse();
+  KgeBox3d box;
+  for (const KyGePoint3d& point : points) box.add(kgeTransformPointProjective3d(point, toFrame));
+  return box;
+}
+
+void KgeNurbCurve3d::split(double param, std::unique_ptr<KgeNurbCurve3d>& left,
+                           std::unique_ptr<KgeNurbCurve3d>& right) const {
+  left = nullptr;
+  right = nullptr;
+  if (!isDefined() || !(param >= startParam() - kgeKnotTol && param <= endParam() + kgeKnotTol)) return;
+  KgeNurbCurve3d whole = *this;
+  whole.interval_ = kgeRange(startParam(), endParam());
+  std::vector<KgeNurbCurve3d> pieces = whole.splitAtParams({&param, 1});
+  const bool isAtStart = param - startParam() < endParam() - param;
+  if (pieces.size() == 2 || !isAtStart) left = std::make_unique<KgeNurbCurve3d>(std::move(pieces.front()));
+  if (pieces.size() == 2 || isAtStart) right = std::make_unique<KgeNurbCurve3d>(std::move(pieces.back()));
+}
+
+std::vector<KgeNurbCurve3d> KgeNurbCurve3d::splitAtParams(std::span<const double> params) const {
+  if (!isDefined()) return {*this};
+  std::vector<double> cuts{interval_.lower, interval_.upper};
+  for (const double param : params)
+    cuts.push_back(std::min(interval_.upper, std::max(interval_.lower, param)));
+  std::vector<KgeNurbsArrays> pieces = piecesBetween(definition_, std::move(cuts));
+  if (pieces.size() < 2) return {*this};
+  std::vector<KgeNurbCurve3d> curves;
+  for (KgeNurbsArrays& piece : pieces) curves.emplace_back().setDefinition(degree_, std::move(piece), false);
+  return curves;
+}
+
+double KgeNurbCurve3d::length(double from, double to) const {
+  if (!isDefined()) return 0;
+  double sum = 0;
+  const auto add = [&sum](const KgePiece& piece) {
+    sum += lengthOf(piece);
+    return true;
+  };
+  visitEvenPieces(definition_, std::min(from, to), std::max(from, to), definition_.points[0], add);
+  return sum;
+}
+
+double KgeNurbCurve3d::paramAtLength(double param, double length, bool forward) const {
+  const double lower = interval_.lower, upper = interval_.upper;
+  if (!isDefined()) return lower;
+  param = std::clamp(param, lower, upper);
+  double rest = this->length(lower, param) + (forward ? length : -length);
+  if (!(rest > 0)) return lower;
+  double found = upper;
+  visitEvenPieces(definition_, lower, upper, definition_.points[0], [&](const KgePiece& piece) {
+    const double whole = lengthOf(piece);
+    if (whole < rest) {
+      rest -= whole;
+      return true;
+    }
+    const auto beyond = [&](double reached) {
+      return std::pair(lengthOf(piece, 0, reached) - rest, evalBezier(piece.points, reached)[1].length());
+    };
+    found = piece.from + (piece.to - piece.from) * findRoot(0, 1, 1e-14, beyond);
+    return false;
+  });
+  return found;
+}
+
+void KgeNurbCurve3d::visitSamples(double from, double to, double approximation,
+                                  const VisitSample& visit) const {
+  if (!isDefined() || !std::isfinite(from) || !std::isfinite(to)) return;
+  const double tolerance = sampleTolerance(definition_, approximation);
+  Sampler sampler(definition_, tolerance, visit);
+  const double start = startParam(), end = endParam(), turn = end - start;
+  const bool isWithin = start - kgeKnotTol <= from && from <= to && to <= end + kgeKnotTol;
+  if (isWithin || !isClosedByPoints(KyGeTol(tolerance))) {
+    from = std::clamp(from, start, end);
+    sampler.visitPoint(from);
+    sampler.visitPiece(from, std::clamp(to, start, end));
+    return;
+  }
+  // Round a closed curve, from one turn into the next: once at most.
+  if (to < from) to += std::ceil((from - to) / turn) * turn;
+  const double turns = std::floor((from - start) / turn) * turn;
+  from -= turns;
+  to = std::min(to - turns, from + turn);
+  sampler.setTurns(turns);
+  sampler.visitPoint(from);
+  sampler.visitPiece(from, std::min(to, end));
+  if (to <= end) return;
+  sampler.setTurns(turns + turn);
+  sampler.visitPiece(start, to - turn);
+}
+
+void KgeNurbCurve3d::getSamplePoints(double from, double to, double approximation,
+                                     KyArray<KyGePoint3d>& points, KyArray<double>* params) const {
+  visitSamples(from, to, approximation, [&](const KyGePoint3d& point, double param) {
+    points.append(point);
+    if (params) params->append(param);
+  });
+}
