@@ -14,8 +14,7 @@ outline.slice(1).forEach((corner, i) => part.addLine(outline[i], corner));
 part.addArc3([10, 50], [0, 40], Math.PI / 2);
 part.addCircle([35, 25], 9);
 
-const length = objectOf(
-part.addDimRotated([0, 0], [100, 0], [50, -10], 0));
+const length = objectOf(part.addDimRotated([0, 0], [100, 0], [50, -10], 0));
 
 // Variables go by their group codes: in a style for all dimensions, on one dimension for that one alone.
 const [DIMSCALE, DIMTP, DIMTM, DIMTOL, DIMDEC, DIMTDEC, DIMDSEP] = [40, 47, 48, 71, 271, 272, 278];

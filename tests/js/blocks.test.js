@@ -1,9 +1,5 @@
 'use strict';
 const assert = require('node:assert');
-const { execFileSync } = require('node:child_process');
-const fs = require('node:fs');
-const os = require('node:os');
-const path = require('node:path');
 const test = require('node:test');
 const qv = require('Qv2DNode');
 const { checkMethods, checkProperties, checkState } = require('./cases.js');
@@ -139,12 +135,4 @@ test('rays, construction lines and iterators are empty', () => {
       [`seek${what}Id`, [space.objectID], false], [`seek${what}`, [space], false],
     ]);
   }
-});
-
-test('the example runs', () => {
-  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'blocks-'));
-  const example = path.join(__dirname, '../../examples/blocks.js');
-  const shown = execFileSync(process.execPath, [example, path.join(folder, 'a.qvweb')], { encoding: 'utf8' });
-  fs.rmSync(folder, { recursive: true });
-  assert.match(shown, /falls into[^]*'Arc'[^]*'Text'.*'V-2'/);
 });

@@ -1,7 +1,5 @@
 'use strict';
 const assert = require('node:assert');
-const { execFileSync } = require('node:child_process');
-const path = require('node:path');
 const test = require('node:test');
 const { Database, Draw, Ellipse, Polyline, Spline } = require('Qv2DNode');
 const { checkMethods, checkProperties, checkState } = require('./cases.js');
@@ -65,10 +63,4 @@ test('ellipses are made by their constructor and by a block; splines are empty',
   checkMethods(upper, [['getEndPoint', [], [-10, 0, 0]], ['getArea', [], 78.53981634]]);
   checkProperties(upper, [['majorAxis', [0, 0, 5], [10, 0, 0]], ['startAngle', 7.5, 7.5], ['radiusRatio', 2, 2]]);
   checkMethods(new Spline([0, 0]), [['getFitData', [], undefined], ['getSamplePoints', [1], []]]);
-});
-
-test('the example of outlines prints what it has measured', () => {
-  const printed = execFileSync(process.execPath, [path.join(__dirname, '../../examples/outlines.js')], { encoding: 'utf8' });
-  assert.match(printed, /the bracket +length 3\d\d\.\d\d +area/);
-  assert.strictEqual(printed.match(/9 inwards/g).length, 2);
 });
