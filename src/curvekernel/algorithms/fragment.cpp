@@ -203,8 +203,10 @@ class RegionSearch {
              along.dotProduct(toMiddle) >= -spread.dotProduct(half);
     };
     Crossings crossings;
-    outlines_[region]->any(isInTheWay,
-                           [&](int32_t i) { return cross(*pieces[i].curve, ray, crossings), false; });
+    outlines_[region]->any(isInTheWay, [&](int32_t i) {
+      cross(*pieces[i].curve, ray, crossings);
+      return false;
+    });
     return crossings;
   }
 
@@ -272,7 +274,10 @@ int QvBaseExGeoFragment::fragment(int mode) {
   if (const int status = intersectAll(mode)) return status;
   QvBaseExGeoPathArray parts;
   for (auto path = paths_.rbegin(); path != paths_.rend(); ++path) {
-    if (const int status = cutPath(*path, parts)) return paths_.clear(), status;
+    if (const int status = cutPath(*path, parts)) {
+      paths_.clear();
+      return status;
+    }
   }
   paths_.insert(paths_.end(), std::make_move_iterator(parts.begin()), std::make_move_iterator(parts.end()));
   return kQvOk;

@@ -107,6 +107,9 @@ class QvBaseDoubleArray : public QvBaseArray<double> {
   QvBaseDoubleArray(std::initializer_list<double> values) { entries_ = values; }
   // All 0.
   QvBaseDoubleArray(int size, int* status);
+  QvBaseDoubleArray(const QvBaseDoubleArray& other, int* status) : QvBaseDoubleArray(other) {
+    qvBaseReport(status, kQvOk);
+  }
 
   void sort();
   bool contains(double value, double tol) const;
@@ -127,6 +130,9 @@ class QvBasePointArray : public QvBaseArray<KyGePoint3d> {
   QvBasePointArray(std::initializer_list<KyGePoint3d> points) { entries_ = points; }
   // All at the origin.
   QvBasePointArray(int count, int* status);
+  QvBasePointArray(const QvBasePointArray& other, int* status) : QvBasePointArray(other) {
+    qvBaseReport(status, kQvOk);
+  }
 
   int writeBinary(unsigned char** cursor) const;
   int binarySize() const { return 4 + count() * qvBasePointBinarySize(); }

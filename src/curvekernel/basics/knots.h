@@ -14,6 +14,9 @@ class QvBaseGeoKnots : public QvBaseDoubleArray {
   QvBaseGeoKnots() = default;
   // All 0. `kQvBadKnots`, with no knots, beyond the limits.
   QvBaseGeoKnots(int degree, int count, int* status);
+  QvBaseGeoKnots(const QvBaseGeoKnots& other, int* status) : QvBaseGeoKnots(other) {
+    qvBaseReport(status, kQvOk);
+  }
 
   int degree() const { return degree_; }
   // Any index.
@@ -75,7 +78,8 @@ class QvBaseGeoKnots : public QvBaseDoubleArray {
 class QvBaseGeoControlPoint : public QvBasePointArray {
  public:
   using QvBasePointArray::QvBasePointArray;
-  explicit QvBaseGeoControlPoint(const QvBasePointArray& points) : QvBasePointArray(points) {}
+  explicit QvBaseGeoControlPoint(const QvBasePointArray& points, int* status = nullptr)
+      : QvBasePointArray(points, status) {}
 
   const KyGePoint3d& pointAt(int index) const { return entries_[wrappedIndex(index)]; }
   void setAt(int index, const KyGePoint3d& p) { entries_[wrappedIndex(index)] = p; }

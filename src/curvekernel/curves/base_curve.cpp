@@ -327,7 +327,9 @@ bool qvBaseReaches(const QvBaseCurve& curve, double& t, double slack) {
   for (const double end : {curve.startParam(), curve.endParam()}) {
     double near = t;
     if (qvBaseAsArc(&curve)) qvBaseWrapAngleNear(end, &near);
-    if (qvBaseCurveCollapseShortSpan(&curve, end, slack, &near)) return t = end, true;
+    if (!qvBaseCurveCollapseShortSpan(&curve, end, slack, &near)) continue;
+    t = end;
+    return true;
   }
   return false;
 }

@@ -56,6 +56,12 @@ QvBaseNurbsCurve::QvBaseNurbsCurve(QvBaseGeoKnots knots, QvBaseGeoControlPoint c
   finishConstruction(validateMembers(), status);
 }
 
+QvBaseNurbsCurve::QvBaseNurbsCurve(const QvBaseNurbsCurve& other, int* status) : QvBaseNurbsCurve(other) {
+  projected = false;
+  tag = 0;
+  qvBaseReport(status, kQvOk);
+}
+
 QvBaseNurbsCurve::QvBaseNurbsCurve(const KgeNurbsArrays& arrays, int* status) {
   finishConstruction(takeArrays(arrays), status);
 }
@@ -94,6 +100,7 @@ int QvBaseNurbsCurve::validateMembers() {
   }
   isPlanar_ = drawn.isPlanar();
   knots_.periodRange(&start_, &end_);
+  arrays_.reset();
   return kQvOk;
 }
 
@@ -106,6 +113,7 @@ void QvBaseNurbsCurve::releaseMembers() {
   knots_ = {};
   points_.freeStorage();
   weights_.freeStorage();
+  arrays_.reset();
 }
 
 void QvBaseNurbsCurve::detachAll() {

@@ -22,6 +22,8 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   QvBaseNurbsCurve(QvBaseGeoKnots knots, QvBaseGeoControlPoint controlPoints, QvBaseDoubleArray weights,
                    double /*start*/, double /*end*/, double /*period*/, int* status)
       : QvBaseNurbsCurve(std::move(knots), std::move(controlPoints), std::move(weights), status) {}
+  // Without `projected` and `tag`.
+  QvBaseNurbsCurve(const QvBaseNurbsCurve& other, int* status);
   // From the numbers of the first kernel. Knots that aren't clamped get so.
   QvBaseNurbsCurve(const KgeNurbsArrays& arrays, int* status);
   // A cubic that follows a bounded curve within `tol`, with the same parameters.
@@ -48,10 +50,14 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   // As `QvBaseGeoKnots::insertKnot`, keeping the shape.
   int insertKnotRefit(double* t, int continuity, int* index, int* inserted);
   void swapWith(QvBaseNurbsCurve* other);
-  // Leaves the curve empty.
+  // Checks knots, points and weights against each other, drops weights that are all equal, and takes the
+  // range from the knots.
+  int validateMembers();
+  // Both leave the curve empty; the second one its range too.
+  void releaseMembers();
   void detachAll();
 
-  QvCurvePtr clone() const override { return std::make_unique<QvBaseNurbsCurve>(*this); }
+  QvCurvePtr clone() const override { return std::make_unique<QvBaseNurbsCurve>(*this, nullptr); }
   QvCurveType curveType() const override { return kQvNurbs; }
   int costEstimate() const override { return controlPointCount() * degree() * degree() * 12; }
   bool isPlanar() const override { return isPlanar_; }
@@ -122,10 +128,8 @@ class QvBaseNurbsCurve : public QvBaseCurve {
  private:
   friend int interpolateAtGreville(QvBaseNurbsCurve&, const QvBaseCurve&, int, int);
 
-  int validateMembers();
   // Empties the curve unless the status is good.
   void finishConstruction(int status, int* out);
-  void releaseMembers();
   int takeArrays(const KgeNurbsArrays& arrays);
   int approximate(const QvBaseCurve& source, double tol);
   int fitControlPoints(const QvBaseCurve& source);

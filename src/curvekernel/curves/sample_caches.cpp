@@ -25,7 +25,10 @@ int qvBaseSamplePointsToBlock(const QvBaseCurve* curve, double tolerance, int* c
   if (!status) {
     *count = cache.points.count();
     *block = static_cast<KyGePoint3d*>(std::calloc(std::max(*count, 1), sizeof(KyGePoint3d)));
-    if (*block) return std::copy(cache.points.begin(), cache.points.end(), *block), kQvOk;
+    if (*block) {
+      std::ranges::copy(cache.points, *block);
+      return kQvOk;
+    }
     status = kQvNoMemory;
   }
   if (block) std::free(std::exchange(*block, nullptr));
