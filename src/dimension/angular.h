@@ -16,6 +16,10 @@ struct KyDb2LineAngularDimensionImp : QvAngularDimensionImp {
   std::vector<KyGePoint3d*> points() override {
     return {&xLine1Start, &xLine1End, &xLine2Start, &xLine2End, &arcPoint};
   }
+  Points snapPoints() const override { return {arcPoint, xLine1Start, xLine1End, xLine2Start, xLine2End}; }
+  Points grips() const override { return withTextAndLine({}, arcPoint); }
+  // The arc point takes the text along.
+  void moveGrip(int32_t grip, const KyGeVector3d& offset) override;
 };
 
 struct KyDb3PointAngularDimensionImp : QvAngularDimensionImp {
@@ -36,19 +40,12 @@ class KyDb2LineAngularDimension : public KyDbDimension {
                             const KyGePoint3d& arcPoint, const char* dimText = nullptr,
                             KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine1Start, setXLine1Start)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine1End, setXLine1End)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine2Start, setXLine2Start)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine2End, setXLine2End)
-  KY_DIMENSION_FIELD(KyGePoint3d, arcPoint, setArcPoint)
-  KY_DIMENSION_FIELD(bool, extArcOn, setExtArcOn)
-
-  // The text if it may move by itself, and the arc point unless the text's grip lies there.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
-  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+  KY_PLAIN_FIELD(KyGePoint3d, xLine1Start, setXLine1Start)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine1End, setXLine1End)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine2Start, setXLine2Start)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine2End, setXLine2End)
+  KY_PLAIN_FIELD(KyGePoint3d, arcPoint, setArcPoint)
+  KY_PLAIN_FIELD(bool, extArcOn, setExtArcOn)
 
  private:
   KyDb2LineAngularDimensionImp& data() const { return static_cast<KyDb2LineAngularDimensionImp&>(*imp()); }
@@ -63,11 +60,11 @@ class KyDb3PointAngularDimension : public KyDbDimension {
                              const KyGePoint3d& xLine2Point, const KyGePoint3d& arcPoint,
                              const char* dimText = nullptr, KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, centerPoint, setCenterPoint)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine1Point, setXLine1Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine2Point, setXLine2Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, arcPoint, setArcPoint)
-  KY_DIMENSION_FIELD(bool, extArcOn, setExtArcOn)
+  KY_PLAIN_FIELD(KyGePoint3d, centerPoint, setCenterPoint)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine1Point, setXLine1Point)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine2Point, setXLine2Point)
+  KY_PLAIN_FIELD(KyGePoint3d, arcPoint, setArcPoint)
+  KY_PLAIN_FIELD(bool, extArcOn, setExtArcOn)
 
  private:
   KyDb3PointAngularDimensionImp& data() const { return static_cast<KyDb3PointAngularDimensionImp&>(*imp()); }

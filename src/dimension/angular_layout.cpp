@@ -56,8 +56,8 @@ std::optional<Sector> findSector(const DimDrawData& data, const EffectiveVariabl
         pointAngle2d(vertex, vertex + (data.point1 - vertex).normal() + (data.defPoint - vertex).normal());
   }
   Sector sector = isTwoLine ? twoLineSector(data, vertex, toArcPoint) : threePointSector(data, toArcPoint);
-  const bool followsText = data.dimDragMode == kTextDragsLine &&
-                           (data.dimDragTextWithLine || v.dimtmove == 0) && v.dimjust != 3 && v.dimjust != 4;
+  const bool followsText =
+      data.dimDragMode == kTextDragsLine && data.textFollowsLine(v) && !v.isTextOverExtensionLine();
   sector.arc.radius = pointDistance3d(vertex, followsText ? data.textPosition : arcPoint);
   return sector;
 }
@@ -106,6 +106,8 @@ class AngularLayouter {
     return angle > kQuarterTurn + kNothing ? angle - kHalfTurn : angle;
   }
 
+  bool isTextRaised() const { return kAboveLine <= v_.dimtad && v_.dimtad <= kClearAboveLine; }
+
   // Half a turn for one that the circle is too small for.
   double turnOfChord(double length) const {
     return std::abs(length) < 2 * arc_.radius ? 2 * std::asin(std::abs(length) / (2 * arc_.radius))
@@ -123,7 +125,8 @@ class AngularLayouter {
   }
 
   void placeArcAndText(bool isDragged) {
-    const bool arrowsFit = layout_.sector.sweep() > 2 * nearTurn_, mayLeave = v_.dimtmove == 0 && !isDragged;
+    const bool arrowsFit = layout_.sector.sweep() > 2 * nearTurn_,
+               mayLeave = v_.dimtmove == kTakesLineAlong && !isDragged;
     const Arc free = inner(nearTurn_);
     const double freeChord = free.pointAt(free.start).distanceTo(free.pointAt(free.end));
     const bool textFits = isDragged || (v_.dimtih ? size_.height : size_.width) <= freeChord;
@@ -134,7 +137,7 @@ class AngularLayouter {
     }
     const size_t cuts = textFits ? cutsIn(inner(farTurn_)).size() : 0;
     if (cuts == 2) return splitDimensionArcAtText(free, offsetAngularTextForTad());
-    if (isDragged && v_.dimtmove != 0 && cuts == 0) return splitDimensionArcAtText(free, false);
+    if (isDragged && v_.dimtmove != kTakesLineAlong && cuts == 0) return splitDimensionArcAtText(free, false);
     if (textFits && (isDragged || cutsIn(free).size() == 2)) {
       flipArrowheads();
       if (offsetAngularTextForTad()) layout_.pieces.push_back(inner(-nearTurn_));
@@ -186,32 +189,32 @@ class AngularLayouter {
     const double level = foldAngle(arc_.start + nearTurn_) > kHalfTurn ? kHalfTurn : 0;
     const double direction = v_.dimtoh ? level : foldAngle(arc_.start - nearTurn_ / 2 - kQuarterTurn);
     const KyGePoint3d textStart = polarPoint(foot, direction, v_.dimtoh ? arrow_ : 0);
-    const bool isUnderlined = 1 <= v_.dimtad && v_.dimtad <= 3;
+    const bool isUnderlined = isTextRaised();
     layout_.leader = {foot, polarPoint(textStart, direction, isUnderlined ? size_.width : 0)};
     layout_.textAngle = readable(direction);
     text_ = polarPoint(textStart, direction, size_.width / 2);
     if (!isUnderlined) return;
-    const bool goesLeft = v_.dimtad == 2 || (direction < kHalfTurn) == v_.dimtoh;
+    const bool goesLeft = v_.dimtad == kAwayFromOrigins || (direction < kHalfTurn) == v_.dimtoh;
     text_ = polarPoint(text_, direction + (goesLeft ? kQuarterTurn : -kQuarterTurn), v_.textLineOffset());
   }
 
   // False when the text stays on the arc.
   bool offsetAngularTextForTad() {
-    if (v_.dimtad < 1 || v_.dimtad > 3) return false;
+    if (!isTextRaised()) return false;
     if (v_.dimtih) return offsetHorizontalText();
-    const bool goesInwards = v_.dimtad != 2 && toText_ > kHalfTurn + kNothing;
+    const bool goesInwards = v_.dimtad != kAwayFromOrigins && toText_ > kHalfTurn + kNothing;
     text_ = polarPoint(text_, toText_, goesInwards ? -v_.textLineOffset() : v_.textLineOffset());
     return !isZero(v_.textLineOffset());
   }
 
   bool offsetHorizontalText() {
     const KyGeVector3d out = directionOf(toText_);
-    const bool goesInwards = v_.dimtad != 2 && out.y < 0;
+    const bool goesInwards = v_.dimtad != kAwayFromOrigins && out.y < 0;
     if (isZero(out.x)) {
       text_.y += out.y < 0 && !goesInwards ? -v_.textLineOffset() : v_.textLineOffset();
       return true;
     }
-    if (v_.dimtad == 1) return false;
+    if (v_.dimtad == kAboveLine) return false;
     if (isZero(out.y)) {
       text_.x -= v_.textLineOffset();
       return true;

@@ -23,17 +23,17 @@ class KyDbArcDimension : public KyDbDimension {
                    const KyGePoint3d& xLine2Point, const KyGePoint3d& arcPoint, const char* dimText = nullptr,
                    KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, arcPoint, setArcPoint)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine1Point, setXLine1Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine2Point, setXLine2Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, centerPoint, setCenterPoint)
-  KY_DIMENSION_FIELD(KyGePoint3d, leader1Point, setLeader1Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, leader2Point, setLeader2Point)
-  KY_DIMENSION_FIELD(double, arcStartParam, setArcStartParam)
-  KY_DIMENSION_FIELD(double, arcEndParam, setArcEndParam)
-  KY_DIMENSION_FIELD(bool, isPartial, setIsPartial)
-  KY_DIMENSION_FIELD(bool, hasLeader, setHasLeader)
-  KY_DIMENSION_FIELD(int32_t, arcSymbolType, setArcSymbolType)
+  KY_PLAIN_FIELD(KyGePoint3d, arcPoint, setArcPoint)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine1Point, setXLine1Point)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine2Point, setXLine2Point)
+  KY_PLAIN_FIELD(KyGePoint3d, centerPoint, setCenterPoint)
+  KY_PLAIN_FIELD(KyGePoint3d, leader1Point, setLeader1Point)
+  KY_PLAIN_FIELD(KyGePoint3d, leader2Point, setLeader2Point)
+  KY_PLAIN_FIELD(double, arcStartParam, setArcStartParam)
+  KY_PLAIN_FIELD(double, arcEndParam, setArcEndParam)
+  KY_PLAIN_FIELD(bool, isPartial, setIsPartial)
+  KY_PLAIN_FIELD(bool, hasLeader, setHasLeader)
+  KY_PLAIN_FIELD(int32_t, arcSymbolType, setArcSymbolType)
 
  private:
   KyDbArcDimensionImp& data() const { return static_cast<KyDbArcDimensionImp&>(*imp()); }

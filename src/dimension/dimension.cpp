@@ -84,28 +84,41 @@ void KyDbDimension::setTextAndStyle(const char* text, KyDbObjectId style) {
   data().dimensionStyle = QvKeptId(style);
 }
 
-int32_t KyDbDimension::beginGripMove(const KyDbIntArray& indices) {
-  assertWriteEnabled();
-  return indices.isEmpty() ? -1 : indices[0];
+// Grips and snaps.
+
+bool KyDbDimensionImp::IsMoveText() const {
+  const auto* style = peekLive<KyDbDimStyleTableRecord>(dimensionStyle.id());
+  return style && style->dimtmove() != 0;
 }
 
-ErrorStatus KyDbDimension::offer(std::initializer_list<KyGePoint3d> offered, KyDbPointArray& points) {
-  for (const KyGePoint3d& point : offered) points.append(point);
+KyDbDimensionImp::Points KyDbDimensionImp::withTextAndLine(Points grips, const KyGePoint3d& linePoint) const {
+  const bool hasTextGrip = IsMoveText();
+  if (hasTextGrip) grips.push_back(textPosition);
+  if (!hasTextGrip || linePoint != textPosition) grips.push_back(linePoint);
+  return grips;
+}
+
+ErrorStatus KyDbDimension::getGripPoints(KyDbPointArray& points, uint32_t) const {
+  for (const KyGePoint3d& grip : data().grips()) points.append(grip);
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbDimension::offerTextAndLine(const KyGePoint3d& linePoint, KyDbPointArray& points) const {
-  if (IsMoveText()) points.append(textPosition());
-  if (!IsMoveText() || linePoint != textPosition()) points.append(linePoint);
+ErrorStatus KyDbDimension::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+  assertWriteEnabled();
+  if (!indices.isEmpty()) data().moveGrip(indices[0], offset);
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbDimension::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
+                                          const KyGeMatrix3d&, KyDbPointArray& points, KyDbIntArray&) const {
+  const KyDbDimensionImp::Points ends = data().snapPoints();
+  if (ends.empty()) return Kyad::eInvalidInput;
+  if (mode != KyDb::kSnapEnd) return Kyad::eOk;
+  for (const KyGePoint3d& end : ends) points.append(end);
   return Kyad::eOk;
 }
 
 // Variables.
-
-bool KyDbDimension::IsMoveText() const {
-  const auto* style = peekLive<KyDbDimStyleTableRecord>(dimensionStyle());
-  return style && style->dimtmove() != 0;
-}
 
 double KyDbDimension::GetDimVarDouble(int code) const {
   const resbuf* value = QvDim::findOverride(*this, code, RTREAL);
@@ -173,11 +186,9 @@ KyDbObjectId KyDbDimension::findArrowBlock(QvStringA name, QvStringA QvDimension
 
 void KyDbDimension::resolvePendingNames() {
   const Scoped asItIs(data().isPending, data().isPending);
-#define KY_NO_VARIABLE(name, code, Type, initial, fromDrawing)
 #define KY_BLOCK_NAME(name) \
   if (*getDim##name()) setDim##name(getDim##name());
   KY_DIMENSION_VARIABLES(KY_NO_VARIABLE, KY_BLOCK_NAME)
-#undef KY_NO_VARIABLE
 #undef KY_BLOCK_NAME
 }
 

@@ -14,6 +14,8 @@ class KyDbDimension;
 // What all kinds of dimension keep. Most numbers have single precision.
 class KyDbDimensionImp : public KyDbEntityImp {
  public:
+  using Points = std::vector<KyGePoint3d>;
+
   KyDbDimensionImp();
   ~KyDbDimensionImp() override;
 
@@ -49,6 +51,14 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // False while the text position is a mere zero that stands for none.
   virtual bool hasTextPosition() const { return true; }
 
+  // What the end-point mode snaps to. A kind that offers none can't be snapped to at all.
+  virtual Points snapPoints() const { return {}; }
+  virtual Points grips() const { return snapPoints(); }
+  // Any index will do.
+  virtual void moveGrip(int32_t, const KyGeVector3d&) {}
+  // See `KyDbDimension::IsMoveText`.
+  bool IsMoveText() const;
+
   // Whether `updateDimBlock` has something to do without being forced. The drawing may be null.
   bool needsBlock(const KyDbDatabase* database) const;
   // Makes the picture anew, in the dimension's own block or in a new one; others' blocks are left alone, and
@@ -62,15 +72,10 @@ class KyDbDimensionImp : public KyDbEntityImp {
   static double turned(double angle, const KyGeMatrix3d& transform);
   static bool mirrors(const KyGeMatrix3d& transform);
   static void singleField(QvFields& f, float& value);
+  // Adds the text if it may move by itself, and the point unless the text's grip lies there.
+  Points withTextAndLine(Points grips, const KyGePoint3d& linePoint) const;
   friend class KyDbDimension;
 };
-
-// Getter and setter of the member of `data()` that is named like the getter, and may be narrower.
-#define KY_DIMENSION_FIELD(Type, getter, setter)                              \
-  Type getter() const { return data().getter; }                               \
-  Kyad::ErrorStatus setter(const Type& value) {                               \
-    return store(data().getter, static_cast<decltype(data().getter)>(value)); \
-  }
 
 // A measurement with its lines, arrowheads and text. These stand in an anonymous block, through which the
 // dimension is drawn, measured and exploded. Every change leaves the block out of date; it is built anew when
@@ -80,7 +85,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KY_RUNTIME_CLASS(KyDbDimension)
   KyDbDimension() : KyDbDimension(std::make_unique<KyDbDimensionImp>()) {}
 
-  KY_DIMENSION_FIELD(KyGePoint3d, textPosition, setTextPosition)
+  KY_PLAIN_FIELD(KyGePoint3d, textPosition, setTextPosition)
   bool isUsingDefaultTextPosition() const { return data().usesDefaultTextPosition; }
   Kyad::ErrorStatus useDefaultTextPosition() { return store(data().usesDefaultTextPosition, true); }
   Kyad::ErrorStatus useSetTextPosition() { return store(data().usesDefaultTextPosition, false); }
@@ -92,10 +97,10 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus setDimensionStyle(KyDbObjectId style) {
     return store(data().dimensionStyle, QvKeptId(style));
   }
-  KY_DIMENSION_FIELD(double, elevation, setElevation)
-  KY_DIMENSION_FIELD(double, textRotation, setTextRotation)
-  KY_DIMENSION_FIELD(double, horizontalRotation, setHorizontalRotation)
-  KY_DIMENSION_FIELD(double, textLineSpacingFactor, setTextLineSpacingFactor)
+  KY_PLAIN_FIELD(double, elevation, setElevation)
+  KY_PLAIN_FIELD(double, textRotation, setTextRotation)
+  KY_PLAIN_FIELD(double, horizontalRotation, setHorizontalRotation)
+  KY_PLAIN_FIELD(double, textLineSpacingFactor, setTextLineSpacingFactor)
   KyDbMText::AttachmentPoint textAttachment() const {
     return KyDbMText::AttachmentPoint{data().textAttachment};
   }
@@ -109,7 +114,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
     return store(data().textLineSpacingStyle, static_cast<int8_t>(style));
   }
   // Whether the style, whatever the dimension overrides, lets the text move without the line.
-  bool IsMoveText() const;
+  bool IsMoveText() const { return data().IsMoveText(); }
 
   // The block, and where it stands: turned first, then scaled. A rebuild puts it back to the origin.
   KyDbObjectId dimBlockId() const { return data().dimBlockId.id(); }
@@ -160,6 +165,14 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // For one that leaves an exploded block: it goes on showing what it showed there.
   Kyad::ErrorStatus transformByExplode(const KyGeMatrix3d& transform);
+  // Three-point angular, arc, large radial and ordinate dimensions have no grips, and answer eInvalidInput
+  // when they are snapped to. Of several grips only the first moves.
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
+                                   KyDbIntArray& geometryIds) const override;
+
   bool worldDraw(KyGiWorldDraw* draw) override;
   // These two go by the block as it is. Without one there are no pieces, and eInvalidInput for the box.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
@@ -183,15 +196,6 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
 
   // The last step of the kinds' constructors.
   void setTextAndStyle(const char* text, KyDbObjectId style);
-  // Checks that the dimension may change. Only the first grip counts; -1 when there is none.
-  int32_t beginGripMove(const KyDbIntArray& indices);
-  static Kyad::ErrorStatus offer(std::initializer_list<KyGePoint3d> offered, KyDbPointArray& points);
-  // The text if it may move by itself, and the point unless the text lies there.
-  Kyad::ErrorStatus offerTextAndLine(const KyGePoint3d& linePoint, KyDbPointArray& points) const;
-  static Kyad::ErrorStatus offerEnds(int32_t snapMode, std::initializer_list<KyGePoint3d> ends,
-                                     KyDbPointArray& points) {
-    return snapMode == KyDb::kSnapEnd ? offer(ends, points) : Kyad::eOk;
-  }
 
  private:
   KyDbDimensionImp& data() const { return *getKyDbDimensionImp(); }

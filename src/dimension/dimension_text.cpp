@@ -15,9 +15,10 @@ namespace {
 constexpr const char* kCentered = "\\A1;";
 constexpr size_t kNowhere = std::string_view::npos;
 
-// What is longer than this counts as nothing.
-std::string_view limited(const QvStringA& text) {
-  return text.length() <= 2048 ? std::string_view(text.bytes()) : std::string_view();
+// A text of the user or of a style as it goes into the dimension's: one that is too long counts as nothing.
+std::string_view copyToTextBuffer(const QvStringA& text) {
+  constexpr size_t kLongest = 2048;
+  return static_cast<size_t>(text.length()) <= kLongest ? std::string_view(text.bytes()) : std::string_view();
 }
 
 size_t findMark(std::string_view text, std::string_view mark, size_t from = 0) {
@@ -32,7 +33,8 @@ struct Affixes {
   std::string_view prefix, suffix;
   bool isUnclosed = false;
 
-  Affixes(const QvStringA& pattern, const char* opening, const char* closing) : suffix(limited(pattern)) {
+  Affixes(const QvStringA& pattern, const char* opening, const char* closing)
+      : suffix(copyToTextBuffer(pattern)) {
     const size_t begin = findMark(suffix, opening);
     if (begin == kNowhere) return;
     const size_t end = findMark(suffix, closing, begin);
@@ -180,7 +182,7 @@ class Formatter {
 
 QvStringA formatDimensionText(double measurement, Measured what, const QvStringA& userText,
                               const EffectiveVariables& variables, const KyDbDatabase* drawing) {
-  const std::string_view user = limited(userText);
+  const std::string_view user = copyToTextBuffer(userText);
   const size_t mark = findMark(user, "<>");
   if (!user.empty() && mark == kNowhere) return userText;
 

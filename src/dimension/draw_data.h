@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/drawing_text.h"
+#include "dimension/effective_variables.h"
 #include "geometry/basics/values.h"
 
 namespace QvDim {
@@ -34,6 +34,10 @@ struct DimDrawData {
 
   int32_t dimDragMode = 0;
   bool dimDragTextWithLine = true;
+
+  bool textFollowsLine(const EffectiveVariables& v) const {
+    return dimDragTextWithLine || v.dimtmove == kTakesLineAlong;
+  }
 };
 
 }  // namespace QvDim

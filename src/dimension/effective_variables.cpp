@@ -9,6 +9,7 @@
 #include "database/tables/dimension_style.h"
 #include "database/tables/text_style_record.h"
 #include "dimension/dimension.h"
+#include "dimension/length_text.h"
 #include "dimension/overrides.h"
 #include "dimension/plane_geometry.h"
 
@@ -28,9 +29,6 @@ struct Arrowhead {
   KyDbObjectId Variables::*id;
   QvStringA Variables::*name;
 };
-
-#define KY_NO_VARIABLE(name, code, Type, initial, fromDrawing)
-#define KY_NO_BLOCK_NAME(name)
 
 #define KY_BLOCK_NAME(name) {&Variables::dim##name, &Variables::dim##name##Name},
 constexpr Arrowhead kArrowheads[] = {KY_DIMENSION_VARIABLES(KY_NO_VARIABLE, KY_BLOCK_NAME)};
@@ -112,12 +110,23 @@ void takePendingNames(EffectiveVariables& variables, const Variables& pending) {
   }
 }
 
-void derive(EffectiveVariables& v) {
+int32_t fitOf(const Variables& v) {
+  if (v.dimtmove == kGetsLeader) return kTextLeavesOnLeader;
+  return v.dimtmove == kMovesFreely ? kTextLeavesFreely : v.dimatfit;
+}
+
+// DIMLUNIT leaves stacking to DIMFRAC, and has a number of its own for the desktop's format.
+int32_t unitOf(const Variables& v) {
   constexpr int32_t kNotStacked = 2, kDesktop = 6;
+  if (v.dimlunit == kArchitectural && v.dimfrac == kNotStacked) return kArchitecturalUnstacked;
+  if (v.dimlunit == kFractional && v.dimfrac == kNotStacked) return kFractionalUnstacked;
+  return v.dimlunit == kDesktop ? kDesktopDecimal : v.dimlunit;
+}
+
+void derive(EffectiveVariables& v) {
   if (isZero(v.dimscale)) v.dimscale = 1;
-  v.dimfit = v.dimtmove == 1 ? 4 : v.dimtmove == 2 ? 5 : v.dimatfit;
-  const bool hasFractions = v.dimlunit == 4 || v.dimlunit == 5;
-  v.dimunit = v.dimlunit + ((hasFractions && v.dimfrac == kNotStacked) || v.dimlunit == kDesktop ? 2 : 0);
+  v.dimfit = fitOf(v);
+  v.dimunit = unitOf(v);
 }
 
 template <class T>

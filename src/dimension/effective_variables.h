@@ -7,12 +7,31 @@ class KyDbDimension;
 
 namespace QvDim {
 
+// DIMFIT: what leaves the room between the extension lines when that is too small for text and arrowheads.
+enum Fit : int32_t {
+  kBothLeave = 0,
+  kArrowsLeaveFirst = 1,
+  kTextLeavesFirst = 2,
+  kBestFit = 3,
+  kTextLeavesOnLeader = 4,
+  kTextLeavesFreely = 5,
+};
+// DIMTMOVE: what a text does that is moved.
+enum TextMove : int32_t { kTakesLineAlong = 0, kGetsLeader = 1, kMovesFreely = 2 };
+// DIMJUST: where the text stands along the line, if not in the middle.
+enum TextAlong : int32_t { kAtFirstLine = 1, kAtSecondLine = 2, kOverFirstLine = 3, kOverSecondLine = 4 };
+// DIMTAD: where it stands across the line. A horizontal text always gets clear of a sloping line with the
+// last two.
+enum TextAcross : int32_t { kOnLine = 0, kAboveLine = 1, kAwayFromOrigins = 2, kClearAboveLine = 3 };
+
 // The variables that one rebuild goes by: those of the style, with the dimension's overrides. Arrowheads
 // count by their names alone, and `dimfit` and `dimunit` follow from the variables that came after them.
 struct EffectiveVariables : QvDimensionVariables {
   QvStringA textStyleName;  // counts where `dimtxsty` is of no use
 
   double scaled(double length) const { return length * dimscale; }
+  bool isTextAtExtensionLine() const { return dimjust == kAtFirstLine || dimjust == kAtSecondLine; }
+  bool isTextOverExtensionLine() const { return dimjust == kOverFirstLine || dimjust == kOverSecondLine; }
   // From a line to the middle of the text above it. A frame takes the gap once more.
   double textLineOffset() const;
   // Whether all real variables are numbers that a picture can be made from.

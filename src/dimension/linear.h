@@ -9,6 +9,12 @@ struct KyDbAlignedDimensionImp : KyDbDimensionImp {
   bool hasLayout() const override { return true; }
   std::vector<KyGePoint3d*> points() override { return {&xLine1Point, &xLine2Point, &dimLinePoint}; }
   void kindFields(QvFields& f) override;
+  Points snapPoints() const override { return {xLine1Point, xLine2Point, dimLinePoint}; }
+  // The line keeps its distance from an origin that moves. Its own grip takes the text along.
+  void moveGrip(int32_t grip, const KyGeVector3d& offset) override;
+
+ protected:
+  void moveLineWithText(const KyGeVector3d& offset);
 };
 
 // Keeps what an aligned one does, and a direction.
@@ -17,6 +23,8 @@ struct KyDbRotatedDimensionImp : KyDbAlignedDimensionImp {
 
   void kindFields(QvFields& f) override;
   void turnWith(const KyGeMatrix3d& transform) override;
+  Points grips() const override { return withTextAndLine({xLine1Point, xLine2Point}, dimLinePoint); }
+  void moveGrip(int32_t grip, const KyGeVector3d& offset) override;
 };
 
 // The distance between two points, shown on a line through `dimLinePoint`. `oblique` is the angle from that
@@ -29,17 +37,10 @@ class KyDbAlignedDimension : public KyDbDimension {
                        const KyGePoint3d& dimLinePoint, const char* dimText = nullptr,
                        KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine1Point, setXLine1Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine2Point, setXLine2Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, dimLinePoint, setDimLinePoint)
-  KY_DIMENSION_FIELD(double, oblique, setOblique)
-
-  // The three points. The line keeps its distance from an origin that moves, and takes the text along.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
-  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+  KY_PLAIN_FIELD(KyGePoint3d, xLine1Point, setXLine1Point)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine2Point, setXLine2Point)
+  KY_PLAIN_FIELD(KyGePoint3d, dimLinePoint, setDimLinePoint)
+  KY_PLAIN_FIELD(double, oblique, setOblique)
 
  private:
   KyDbAlignedDimensionImp& data() const { return static_cast<KyDbAlignedDimensionImp&>(*imp()); }
@@ -55,18 +56,11 @@ class KyDbRotatedDimension : public KyDbDimension {
                        const KyGePoint3d& dimLinePoint, const char* dimText = nullptr,
                        KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine1Point, setXLine1Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, xLine2Point, setXLine2Point)
-  KY_DIMENSION_FIELD(KyGePoint3d, dimLinePoint, setDimLinePoint)
-  KY_DIMENSION_FIELD(double, oblique, setOblique)
-  KY_DIMENSION_FIELD(double, rotation, setRotation)
-
-  // The origins, the text if it may move by itself, and the line point unless the text's grip lies there.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
-  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+  KY_PLAIN_FIELD(KyGePoint3d, xLine1Point, setXLine1Point)
+  KY_PLAIN_FIELD(KyGePoint3d, xLine2Point, setXLine2Point)
+  KY_PLAIN_FIELD(KyGePoint3d, dimLinePoint, setDimLinePoint)
+  KY_PLAIN_FIELD(double, oblique, setOblique)
+  KY_PLAIN_FIELD(double, rotation, setRotation)
 
  private:
   KyDbRotatedDimensionImp& data() const { return static_cast<KyDbRotatedDimensionImp&>(*imp()); }

@@ -72,14 +72,9 @@ bool asksForQuarterTurn(const Frame& frame, const DimDrawData& data) {
   return !isAtMost(line.x, second.x) && line.y <= std::abs(second.y);
 }
 
-bool isOverExtensionLine(const EffectiveVariables& v) { return v.dimjust == 3 || v.dimjust == 4; }
-bool textFollowsLine(const DimDrawData& data, const EffectiveVariables& v) {
-  return data.dimDragTextWithLine || v.dimtmove == 0;
-}
-
 // Settles the rotation, and what dragging does to text position and line point.
 Frame findFrame(DimDrawData& data, const EffectiveVariables& v) {
-  const bool isPlacedByUser = v.dimupt && !isOverExtensionLine(v), follows = textFollowsLine(data, v);
+  const bool isPlacedByUser = v.dimupt && !v.isTextOverExtensionLine(), follows = data.textFollowsLine(v);
   const bool dragsLine = isPlacedByUser || data.dimDragMode == kTextDragsLine;
   if (follows && isPlacedByUser) data.textPosition = data.defPoint;
   data.isTextPositionGiven |= dragsLine;
@@ -113,7 +108,7 @@ class LinearLayouter {
 
   LinearDimLayout run() {
     placeExtensionLines();
-    if (textFollowsLine(data_, v_)) {
+    if (data_.textFollowsLine(v_)) {
       placeWithLine();
     } else {
       placeMovedText();
@@ -130,7 +125,7 @@ class LinearLayouter {
 
   bool isTextTurned() const { return !isZero(data_.textRotation); }
   bool isTextHorizontal() const { return isTextInside_ ? v_.dimtih : v_.dimtoh; }
-  bool isUnderlined() const { return v_.dimtad != 0 || !isZero(v_.dimtvp); }
+  bool isUnderlined() const { return v_.dimtad != kOnLine || !isZero(v_.dimtvp); }
   bool isTick(int side) const {
     if (v_.dimsah) return isTickArrowBlock(side == 0 ? v_.dimblk1Name : v_.dimblk2Name);
     return v_.dimblkName.empty() ? !isZero(v_.dimtsz) : isTickArrowBlock(v_.dimblkName);
@@ -186,8 +181,8 @@ class LinearLayouter {
     const bool isGiven =
         data_.isTextPositionGiven && (data_.textPosition.x != 0 || data_.textPosition.y != 0);
     const bool isDragged = data_.dimDragMode == kTextDragsLine;
-    const bool isJustified = (v_.dimjust == 1 || v_.dimjust == 2) && !(isDragged && v_.dimupt);
-    u_ = isJustified ? justified(v_.dimjust - 1) : isGiven ? wanted.x : length_ / 2;
+    const bool isJustified = v_.isTextAtExtensionLine() && !(isDragged && v_.dimupt);
+    u_ = isJustified ? justified(v_.dimjust - kAtFirstLine) : isGiven ? wanted.x : length_ / 2;
     decideFit();
     if (isGiven || isJustified) resolveStraddle();
     const bool isKept = data_.isTextPositionGiven && kTextSlidesOnLine <= data_.dimDragMode &&
@@ -195,7 +190,8 @@ class LinearLayouter {
     if (isKept) keepUserPosition(wanted.x);
 
     layout_.textCenter = at(u_);
-    if (isOverExtensionLine(v_) && !isDragged && !v_.dimupt) return placeOverExtensionLine(v_.dimjust - 3);
+    if (v_.isTextOverExtensionLine() && !isDragged && !v_.dimupt)
+      return placeOverExtensionLine(v_.dimjust - kOverFirstLine);
     if (isTextInside_) {
       placeInside();
     } else {
@@ -213,9 +209,9 @@ class LinearLayouter {
     const bool textFits = length_ > 2 * half_;
     if (length_ > 2 * arrow_ + 2 * half_) return;
     layout_.arrowsInside = false;
-    if (((v_.dimtad != 2 && !v_.dimtih) || v_.dimfit == 1) && textFits) return;
-    const bool bothLeave = length_ <= 2.5 * arrow_ || v_.dimjust == 1 || v_.dimjust == 2;
-    if (!bothLeave && (v_.dimtix || (v_.dimfit >= 3 && textFits))) return;
+    if (((v_.dimtad != kAwayFromOrigins && !v_.dimtih) || v_.dimfit == kArrowsLeaveFirst) && textFits) return;
+    const bool bothLeave = length_ <= 2.5 * arrow_ || v_.isTextAtExtensionLine();
+    if (!bothLeave && (v_.dimtix || (v_.dimfit >= kBestFit && textFits))) return;
     layout_.arrowsInside = !bothLeave;
     isTextInside_ = false;
   }
@@ -271,9 +267,10 @@ class LinearLayouter {
 
   void placeInside() {
     const bool isRaised = raiseText() || moveOffSlopingLine();
-    const bool isSplit = !isRaised && !isBlank_ && !isOverExtensionLine(v_);
+    const bool isSplit = !isRaised && !isBlank_ && !v_.isTextOverExtensionLine();
     placePieces(u_ - half_, u_ + half_, isSplit);
-    const bool fitDrawsLine = !v_.dimtix && !v_.dimsoxd && v_.dimfit != 1 && v_.dimfit != 3;
+    const bool fitDrawsLine =
+        !v_.dimtix && !v_.dimsoxd && v_.dimfit != kArrowsLeaveFirst && v_.dimfit != kBestFit;
     if (layout_.arrowsInside || !(v_.dimtofl || fitDrawsLine)) return;
     layout_.inner = onLine(0, isSplit ? std::max(u_ - half_, 0.0) : length_);
     if (isSplit) layout_.extra = onLine(length_, std::min(u_ + half_, length_));
@@ -286,21 +283,21 @@ class LinearLayouter {
   bool raiseText() {
     const bool runsAlong = !isTextInside_ || !v_.dimtih;
     const double extra = v_.scaled(v_.dimtvp);
-    if (v_.dimtad != 0 ? !runsAlong && !frame_.isLevel() : !runsAlong || extra <= 0) return false;
+    if (v_.dimtad != kOnLine ? !runsAlong && !frame_.isLevel() : !runsAlong || extra <= 0) return false;
     KyGeVector3d up = frame_.along.perpVector() * (readsBackwards(frame_.angle) ? -1 : 1);
-    if (v_.dimtad == 2) up = frame_.across;
+    if (v_.dimtad == kAwayFromOrigins) up = frame_.across;
     if (isTextHorizontal() && !frame_.isLevel())
-      up = {0, v_.dimtad == 2 && frame_.isMirrored ? -1.0 : 1.0, 0};
-    layout_.textCenter += up * (clearance() + (v_.dimtad == 0 ? extra : 0));
+      up = {0, v_.dimtad == kAwayFromOrigins && frame_.isMirrored ? -1.0 : 1.0, 0};
+    layout_.textCenter += up * (clearance() + (v_.dimtad == kOnLine ? extra : 0));
     return true;
   }
 
   // A horizontal text, until its nearest corner is clear.
   bool moveOffSlopingLine() {
-    if ((v_.dimtad != 2 && v_.dimtad != 3) || isTextTurned()) return false;
+    if ((v_.dimtad != kAwayFromOrigins && v_.dimtad != kClearAboveLine) || isTextTurned()) return false;
     const bool pointsLeft = frame_.along.x < 0 || (frame_.along.x == 0 && frame_.along.y < 0);
     const bool goesInwards =
-        data_.kind == Kind::kAligned && v_.dimtad == 3 && pointsLeft != frame_.isMirrored;
+        data_.kind == Kind::kAligned && v_.dimtad == kClearAboveLine && pointsLeft != frame_.isMirrored;
     const double distance = size_.widthAt(frame_.angle + kQuarterTurn) / 2 + gap_;
     layout_.textCenter += frame_.across * (goesInwards ? -distance : distance);
     return true;
@@ -310,11 +307,10 @@ class LinearLayouter {
   bool hasLanding() const { return v_.dimtoh && !frame_.isLevel(); }
 
   void placeOutside() {
-    constexpr int32_t kFitWithLeader = 4;
     const int side = u_ >= 0 ? 1 : 0;
     placeUnbrokenLine();
-    if (v_.dimfit == kFitWithLeader && hasLanding()) return placeHorizontalFitLeader(side);
-    if (v_.dimfit == kFitWithLeader && !v_.dimtoh) {
+    if (v_.dimfit == kTextLeavesOnLeader && hasLanding()) return placeHorizontalFitLeader(side);
+    if (v_.dimfit == kTextLeavesOnLeader && !v_.dimtoh) {
       placeFitLeader();
     } else if (hasLanding()) {
       placeOnLanding(side);
@@ -333,7 +329,7 @@ class LinearLayouter {
   void placeBehindTail(int side) {
     double distance = isTextPlaced_ ? distanceOutside(side) : tailEnd(side) + width_ / 2;
     if (isTextPlaced_ && layout_.arrowsInside) distance = std::max(distance, width_ / 2 + arrow_);
-    const bool runsUnder = !layout_.arrowsInside && (isTextPlaced_ ? v_.dimtad != 0 : isUnderlined());
+    const bool runsUnder = !layout_.arrowsInside && (isTextPlaced_ ? v_.dimtad != kOnLine : isUnderlined());
     stretchTail(side, distance + (runsUnder ? width_ : -width_) / 2);
     layout_.textCenter = at(beyond(side, distance));
   }
@@ -359,14 +355,14 @@ class LinearLayouter {
     const KyGePoint3d bend = at(length_ / 2 + length * std::cos(angle), length * std::sin(angle));
     if (!layout_.arrowsInside) layout_.inner = onLine(0, length_);
     layout_.extra = {at(length_ / 2), bend};
-    layout_.landing = {bend, bend + direction * (v_.dimtad != 0 ? size_.width : gap_)};
-    layout_.textCenter = bend + direction * (size_.width / 2 + (v_.dimtad != 0 ? 0 : gap_));
+    layout_.landing = {bend, bend + direction * (v_.dimtad != kOnLine ? size_.width : gap_)};
+    layout_.textCenter = bend + direction * (size_.width / 2 + (v_.dimtad != kOnLine ? 0 : gap_));
   }
   void placeFitLeader() { placeLeader(1.3089969389958334, frame_.along); }
   void placeHorizontalFitLeader(int side) {
     const bool goesRight = frame_.isMirrored != (side == 1 && frame_.angle > 3.1415925535897933);
     placeLeader(kQuarterTurn, {goesRight ? 1.0 : -1.0, 0, 0});
-    if (v_.dimtad != 0) layout_.textCenter.y += clearance();
+    if (v_.dimtad != kOnLine) layout_.textCenter.y += clearance();
   }
 
   void placeOverExtensionLine(int side) {
@@ -396,20 +392,20 @@ class LinearLayouter {
     const bool coversArrow = covered && (covered->first < arrow_ || covered->second > length_ - arrow_);
     layout_.arrowsInside = 2.5 * arrow_ <= length_ && !coversArrow;
     if (covered && layout_.arrowsInside) {
-      const bool isRaised = v_.dimtad != 0 && (!v_.dimtih || frame_.isLevel());
-      const bool isWhole =
-          (isRaised && (!data_.isTextPositionGiven || v_.dimtad > 1)) || isOverExtensionLine(v_);
+      const bool isRaised = v_.dimtad != kOnLine && (!v_.dimtih || frame_.isLevel());
+      const bool isWhole = (isRaised && (!data_.isTextPositionGiven || v_.dimtad > kAboveLine)) ||
+                           v_.isTextOverExtensionLine();
       return placePieces(covered->first, covered->second, !isWhole);
     }
     placeUnbrokenLine();
-    if (!covered && layout_.arrowsInside && v_.dimtmove == 1) placeMovedTextLeader(center);
+    if (!covered && layout_.arrowsInside && v_.dimtmove == kGetsLeader) placeMovedTextLeader(center);
   }
 
   void placeMovedTextLeader(const KyGePoint2d& center) {
     const double along = center.x < length_ / 2 ? -1 : 1, across = center.y < 0 ? -1 : 1;
     const KyGePoint3d corner = at(center.x - along * size_.width / 2, center.y - across * size_.height / 2);
     layout_.extra = {at(length_ / 2), corner};
-    layout_.landing = {corner, corner + frame_.along * (along * (v_.dimtad != 0 ? size_.width : gap_))};
+    layout_.landing = {corner, corner + frame_.along * (along * (v_.dimtad != kOnLine ? size_.width : gap_))};
   }
 
   const EffectiveVariables& v_;

@@ -19,9 +19,9 @@ class KyDbOrdinateDimension : public KyDbDimension {
   KyDbOrdinateDimension(bool useXAxis, const KyGePoint3d& definingPoint, const KyGePoint3d& leaderEndPoint,
                         const char* dimText = nullptr, KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, origin, setOrigin)
-  KY_DIMENSION_FIELD(KyGePoint3d, definingPoint, setDefiningPoint)
-  KY_DIMENSION_FIELD(KyGePoint3d, leaderEndPoint, setLeaderEndPoint)
+  KY_PLAIN_FIELD(KyGePoint3d, origin, setOrigin)
+  KY_PLAIN_FIELD(KyGePoint3d, definingPoint, setDefiningPoint)
+  KY_PLAIN_FIELD(KyGePoint3d, leaderEndPoint, setLeaderEndPoint)
 
   bool isUsingXAxis() const { return data().usesXAxis; }
   // Only once it was asked for.

@@ -6,8 +6,6 @@
 #include "entities/curves/arc.h"
 #include "entities/curves/circle.h"
 
-using Kyad::ErrorStatus;
-
 namespace {
 
 struct PickedCircle {
@@ -60,11 +58,16 @@ void QvCircleDimensionImp::turnWith(const KyGeMatrix3d& transform) {
   extArcEndAngle = static_cast<float>(start + QvDim::foldAngle(end - start));
 }
 
-void QvLeaderDimensionImp::moveInLine(KyGePoint3d& moved, const KyGeVector3d& offset,
-                                      const KyGePoint3d& other) {
+void QvLeaderDimensionImp::moveInLine(int32_t grip, const KyGeVector3d& offset, const KyGePoint3d& other) {
+  if (grip != 0 && grip != 1) return;
   const double distance = textPosition.distanceTo(chordPoint);
-  moved += offset;
+  *points()[grip] += offset;
   if (hasTextPosition()) textPosition = chordPoint + (chordPoint - other).normal() * distance;
+}
+
+void KyDbDiametricDimensionImp::moveGrip(int32_t grip, const KyGeVector3d& offset) {
+  moveInLine(grip, offset, farChordPoint);
+  if (grip == 2) textPosition += offset;
 }
 
 KyDbRadialDimension::KyDbRadialDimension(const KyGePoint3d& center, const KyGePoint3d& chordPoint,
@@ -76,22 +79,6 @@ KyDbRadialDimension::KyDbRadialDimension(const KyGePoint3d& center, const KyGePo
   setTextAndStyle(dimText, dimStyle);
 }
 
-ErrorStatus KyDbRadialDimension::getGripPoints(KyDbPointArray& points, uint32_t) const {
-  return offer({center(), chordPoint()}, points);
-}
-
-ErrorStatus KyDbRadialDimension::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
-  const int32_t grip = beginGripMove(indices);
-  if (grip == 0 || grip == 1) data().moveInLine(*data().points()[grip], offset, data().center);
-  return Kyad::eOk;
-}
-
-ErrorStatus KyDbRadialDimension::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                                const KyGeMatrix3d&, KyDbPointArray& points,
-                                                KyDbIntArray&) const {
-  return offerEnds(mode, {center(), chordPoint()}, points);
-}
-
 KyDbDiametricDimension::KyDbDiametricDimension(const KyGePoint3d& chordPoint,
                                                const KyGePoint3d& farChordPoint, double leaderLength,
                                                const char* dimText, KyDbObjectId dimStyle)
@@ -99,24 +86,6 @@ KyDbDiametricDimension::KyDbDiametricDimension(const KyGePoint3d& chordPoint,
   data().setPoints({chordPoint, farChordPoint});
   data().leaderLength = static_cast<float>(leaderLength);
   setTextAndStyle(dimText, dimStyle);
-}
-
-ErrorStatus KyDbDiametricDimension::getGripPoints(KyDbPointArray& points, uint32_t) const {
-  return offer({chordPoint(), farChordPoint(), textPosition()}, points);
-}
-
-ErrorStatus KyDbDiametricDimension::moveGripPointsAt(const KyDbIntArray& indices,
-                                                     const KyGeVector3d& offset) {
-  const int32_t grip = beginGripMove(indices);
-  if (grip == 0 || grip == 1) data().moveInLine(*data().points()[grip], offset, data().farChordPoint);
-  if (grip == 2) data().textPosition += offset;
-  return Kyad::eOk;
-}
-
-ErrorStatus KyDbDiametricDimension::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&,
-                                                   const KyGePoint3d&, const KyGeMatrix3d&,
-                                                   KyDbPointArray& points, KyDbIntArray&) const {
-  return offerEnds(mode, {chordPoint(), farChordPoint(), textPosition()}, points);
 }
 
 KyDbRadialDimensionLarge::KyDbRadialDimensionLarge(const KyGePoint3d& center, const KyGePoint3d& chordPoint,
@@ -129,7 +98,7 @@ KyDbRadialDimensionLarge::KyDbRadialDimensionLarge(const KyGePoint3d& center, co
   setTextAndStyle(dimText, dimStyle);
 }
 
-ErrorStatus KyDbRadialDimensionLarge::refuse() {
+Kyad::ErrorStatus KyDbRadialDimensionLarge::refuse() {
   assertWriteEnabled();
   return Kyad::eNotImplemented;
 }

@@ -20,20 +20,27 @@ struct QvLeaderDimensionImp : QvCircleDimensionImp {
   bool hasLayout() const override { return true; }
   bool hasTextPosition() const override { return !usesDefaultTextPosition || textPosition.lengthSqrd() != 0; }
   void kindFields(QvFields& f) override { circleFields(f, leaderLength); }
-  // Moves the chord point or the other one. The text stays as far from the first, in line with both.
-  void moveInLine(KyGePoint3d& moved, const KyGeVector3d& offset, const KyGePoint3d& other);
+
+ protected:
+  // For the first two grips, which are the chord point and `other`. The text stays as far from the chord
+  // point, in line with both.
+  void moveInLine(int32_t grip, const KyGeVector3d& offset, const KyGePoint3d& other);
 };
 
 struct KyDbRadialDimensionImp : QvLeaderDimensionImp {
   KyGePoint3d center;
 
   std::vector<KyGePoint3d*> points() override { return {&center, &chordPoint}; }
+  Points snapPoints() const override { return {center, chordPoint}; }
+  void moveGrip(int32_t grip, const KyGeVector3d& offset) override { moveInLine(grip, offset, center); }
 };
 
 struct KyDbDiametricDimensionImp : QvLeaderDimensionImp {
   KyGePoint3d farChordPoint;
 
   std::vector<KyGePoint3d*> points() override { return {&chordPoint, &farChordPoint}; }
+  Points snapPoints() const override { return {chordPoint, farChordPoint, textPosition}; }
+  void moveGrip(int32_t grip, const KyGeVector3d& offset) override;
 };
 
 struct KyDbRadialDimensionLargeImp : QvCircleDimensionImp {
@@ -53,18 +60,11 @@ class KyDbRadialDimension : public KyDbDimension {
   KyDbRadialDimension(const KyGePoint3d& center, const KyGePoint3d& chordPoint, double leaderLength,
                       const char* dimText = nullptr, KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, center, setCenter)
-  KY_DIMENSION_FIELD(KyGePoint3d, chordPoint, setChordPoint)
-  KY_DIMENSION_FIELD(double, leaderLength, setLeaderLength)
-  KY_DIMENSION_FIELD(double, extArcStartAngle, setExtArcStartAngle)
-  KY_DIMENSION_FIELD(double, extArcEndAngle, setExtArcEndAngle)
-
-  // Center and chord point.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
-  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+  KY_PLAIN_FIELD(KyGePoint3d, center, setCenter)
+  KY_PLAIN_FIELD(KyGePoint3d, chordPoint, setChordPoint)
+  KY_PLAIN_FIELD(double, leaderLength, setLeaderLength)
+  KY_PLAIN_FIELD(double, extArcStartAngle, setExtArcStartAngle)
+  KY_PLAIN_FIELD(double, extArcEndAngle, setExtArcEndAngle)
 
  private:
   KyDbRadialDimensionImp& data() const { return static_cast<KyDbRadialDimensionImp&>(*imp()); }
@@ -78,18 +78,11 @@ class KyDbDiametricDimension : public KyDbDimension {
   KyDbDiametricDimension(const KyGePoint3d& chordPoint, const KyGePoint3d& farChordPoint, double leaderLength,
                          const char* dimText = nullptr, KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, chordPoint, setChordPoint)
-  KY_DIMENSION_FIELD(KyGePoint3d, farChordPoint, setFarChordPoint)
-  KY_DIMENSION_FIELD(double, leaderLength, setLeaderLength)
-  KY_DIMENSION_FIELD(double, extArcStartAngle, setExtArcStartAngle)
-  KY_DIMENSION_FIELD(double, extArcEndAngle, setExtArcEndAngle)
-
-  // The two points and the text.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
-  Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+  KY_PLAIN_FIELD(KyGePoint3d, chordPoint, setChordPoint)
+  KY_PLAIN_FIELD(KyGePoint3d, farChordPoint, setFarChordPoint)
+  KY_PLAIN_FIELD(double, leaderLength, setLeaderLength)
+  KY_PLAIN_FIELD(double, extArcStartAngle, setExtArcStartAngle)
+  KY_PLAIN_FIELD(double, extArcEndAngle, setExtArcEndAngle)
 
  private:
   KyDbDiametricDimensionImp& data() const { return static_cast<KyDbDiametricDimensionImp&>(*imp()); }
@@ -104,13 +97,13 @@ class KyDbRadialDimensionLarge : public KyDbDimension {
                            const KyGePoint3d& overrideCenter, const KyGePoint3d& jogPoint, double jogAngle,
                            const char* dimText = nullptr, KyDbObjectId dimStyle = {});
 
-  KY_DIMENSION_FIELD(KyGePoint3d, center, setCenter)
-  KY_DIMENSION_FIELD(KyGePoint3d, chordPoint, setChordPoint)
-  KY_DIMENSION_FIELD(KyGePoint3d, overrideCenter, setOverrideCenter)
-  KY_DIMENSION_FIELD(KyGePoint3d, jogPoint, setJogPoint)
-  KY_DIMENSION_FIELD(double, jogAngle, setJogAngle)
-  KY_DIMENSION_FIELD(double, extArcStartAngle, setExtArcStartAngle)
-  KY_DIMENSION_FIELD(double, extArcEndAngle, setExtArcEndAngle)
+  KY_PLAIN_FIELD(KyGePoint3d, center, setCenter)
+  KY_PLAIN_FIELD(KyGePoint3d, chordPoint, setChordPoint)
+  KY_PLAIN_FIELD(KyGePoint3d, overrideCenter, setOverrideCenter)
+  KY_PLAIN_FIELD(KyGePoint3d, jogPoint, setJogPoint)
+  KY_PLAIN_FIELD(double, jogAngle, setJogAngle)
+  KY_PLAIN_FIELD(double, extArcStartAngle, setExtArcStartAngle)
+  KY_PLAIN_FIELD(double, extArcEndAngle, setExtArcEndAngle)
 
   // These would move the other points along. They change nothing, and answer eNotImplemented.
   Kyad::ErrorStatus setJogPointPP(const KyGePoint3d&) { return refuse(); }

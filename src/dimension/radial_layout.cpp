@@ -47,11 +47,11 @@ class RadialLayouter {
   RadialDimLayout run() {
     if (!data_.isTextPositionGiven && text_.lengthSqrd() == 0) text_ = at(radius_ / 2);
     text_.z = center_.z;
-    if (0 <= v_.dimfit && v_.dimfit <= 2) {
+    if (kBothLeave <= v_.dimfit && v_.dimfit <= kTextLeavesFirst) {
       radialFitLayout();
-    } else if (v_.dimfit == 4) {
+    } else if (v_.dimfit == kTextLeavesOnLeader) {
       radialLeaderLayout();
-    } else if (v_.dimfit == 5) {
+    } else if (v_.dimfit == kTextLeavesFreely) {
       radialMoveTextLayout();
     } else {
       radialBestLayout();
@@ -145,7 +145,7 @@ class RadialLayouter {
 
   void placeOnLine(const Segment& covered) {
     const Segment line = innerLine();
-    const bool isCut = v_.dimtad == 0 || v_.dimtih;
+    const bool isCut = v_.dimtad == kOnLine || v_.dimtih;
     const bool showsFarPart = !isCut || !v_.dimsd1, showsChordPart = !isCut || !isDiametric_ || !v_.dimsd2;
     if (!isCut) {
       addLine(line.end, line.start);
@@ -168,10 +168,10 @@ class RadialLayouter {
   // Behind the end of a line that runs in this direction.
   void placeTextBeside(double direction) {
     const double ahead = !v_.dimtoh ? direction : pointsLeft(direction) ? kHalfTurn : 0;
-    const double stub = v_.dimtad == 0 && v_.dimtoh && isSteep(direction) ? arrow_ : 0;
-    addLine(text_, polarPoint(text_, ahead, v_.dimtad != 0 ? width_ : stub));
+    const double stub = v_.dimtad == kOnLine && v_.dimtoh && isSteep(direction) ? arrow_ : 0;
+    addLine(text_, polarPoint(text_, ahead, v_.dimtad != kOnLine ? width_ : stub));
     text_ = polarPoint(text_, ahead, width_ / 2 + stub);
-    if (v_.dimtad != 0) text_ = polarPoint(text_, above(ahead), v_.textLineOffset());
+    if (v_.dimtad != kOnLine) text_ = polarPoint(text_, above(ahead), v_.textLineOffset());
     layout_.textAngle = radialTextAngle(v_.dimtoh, direction);
   }
 
@@ -243,7 +243,7 @@ class RadialLayouter {
   }
 
   void placeOnLanding(const KyGePoint3d& bend, double sense) {
-    const bool isUnderlined = v_.dimtad != 0, hasLanding = isUnderlined || isSteep(angle_);
+    const bool isUnderlined = v_.dimtad != kOnLine, hasLanding = isUnderlined || isSteep(angle_);
     const double nearest = width_ / 2 + (!isUnderlined && hasLanding ? arrow_ : 0);
     if (nearest > text_.distanceTo(bend)) text_.x = bend.x + sense * nearest;
     text_.y = bend.y;
@@ -256,10 +256,10 @@ class RadialLayouter {
   void placeAlongLeader(double along, bool isHorizontal) {
     const double sense = startLeader(along),
                  distance = std::max(std::abs(along - radius_), 2 * arrow_ + width_ / 2);
-    const double reach = distance + (v_.dimtad != 0 ? width_ : -width_) / 2;
+    const double reach = distance + (v_.dimtad != kOnLine ? width_ : -width_) / 2;
     addLine(at(radius_ + sense * arrow_), at(radius_ + sense * reach));
     text_ = at(radius_ + sense * distance);
-    if (v_.dimtad != 0) text_ = polarPoint(text_, above(angle_), v_.textLineOffset());
+    if (v_.dimtad != kOnLine) text_ = polarPoint(text_, above(angle_), v_.textLineOffset());
     layout_.textAngle = radialTextAngle(isHorizontal, angle_);
   }
   void radialHorizontalLeaderLayout(double along) { placeAlongLeader(along, v_.dimtoh); }

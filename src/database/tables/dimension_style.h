@@ -23,8 +23,8 @@ class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
 #define KY_VARIABLE(name, code, Type, initial, fromDrawing)        \
   auto dim##name() const { return qvLent(variables().dim##name); } \
   Kyad::ErrorStatus setDim##name(Type value) { return store(variables().dim##name, std::move(value)); }
-#define KY_BLOCK_NAME(name)                                                     \
-  const QvStringA& getDim##name() const { return variables().dim##name##Name; } \
+#define KY_BLOCK_NAME(name)                                                        \
+  const char* getDim##name() const { return variables().dim##name##Name.c_str(); } \
   Kyad::ErrorStatus setDim##name(const QvStringA& block) { return store(variables().dim##name##Name, block); }
   KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_BLOCK_NAME)
 #undef KY_VARIABLE

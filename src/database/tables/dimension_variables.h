@@ -98,6 +98,10 @@ class QvDabebaseSystemVariable;
   BLOCK_NAME(ldrblk)                                 \
   VARIABLE(arcsym, 90, int32_t, 0, true)
 
+// For whoever wants only the rows of the other sort.
+#define KY_NO_VARIABLE(name, code, Type, initial, fromDrawing)
+#define KY_NO_BLOCK_NAME(name)
+
 // A value as getters hand it out: texts by address, valid until they change.
 template <class T>
 T qvLent(const T& value) {

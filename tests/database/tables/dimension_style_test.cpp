@@ -20,6 +20,6 @@ TEST(DimensionStyle, AnArrowheadHasAnIdAndAName) {
   const auto& copy = *KyDbDimStyleTableRecord::cast(object.get());
   EXPECT_EQ(copy.name(), "ISO");
   EXPECT_EQ(copy.dimblk(), block);
-  EXPECT_EQ(copy.getDimblk(), "_Dot");
+  EXPECT_STREQ(copy.getDimblk(), "_Dot");
   EXPECT_TRUE(copy.dimtol());
 }
