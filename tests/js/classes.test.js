@@ -1,5 +1,7 @@
 'use strict';
 const assert = require('node:assert');
+const fs = require('node:fs');
+const path = require('node:path');
 const test = require('node:test');
 const engine = require('Qv2DNode');
 const { classes, functions: functionNames } = require('./surface.js');
@@ -25,6 +27,31 @@ for (const [name, { methods, accessors }] of Object.entries(classes)) {
     }
   });
 }
+
+test('the documents name every member, where its class or family is described', () => {
+  const page = fs.readFileSync(path.join(__dirname, '../../docs/javascript.md'), 'utf8');
+  const namesIn = (text) => [...text.matchAll(/`(\w+)[`(]/g)].map((match) => match[1]);
+  const described = new Map();
+  for (const section of page.split(/^#+ /m)) {
+    const [heading, ...lines] = section.split('\n');
+    const rows = lines.filter((line) => line.startsWith('| `'));
+    // The iterators have a second column of names.
+    const members = rows.flatMap((row) => namesIn(/Iter`/.test(heading) ? row : row.split('|')[1]));
+    for (const title of [heading, ...namesIn(heading)]) described.set(title, members);
+  }
+  const families = { typed: 'Nearly every class', curve: 'Every curve', dimension: 'Every dimension', record: 'Every record' };
+  assert.deepStrictEqual(described.get('Functions').sort(), [...functionNames].sort());
+  const everyMember = (name) => [...classes[name].methods, ...classes[name].accessors];
+  const known = new Set(classNames.flatMap(everyMember).map((member) => member.name));
+  for (const name of classNames) {
+    assert.ok(described.has(name), `${name} has no section`);
+    for (const { name: member, from } of everyMember(name)) {
+      const section = described.get(families[from] ?? from) ?? described.get(name);
+      assert.ok(section.includes(member), `${name}.${member} isn't described`);
+    }
+    assert.deepStrictEqual(described.get(name).filter((member) => !known.has(member)), [], `${name} has none of these`);
+  }
+});
 
 test('an object knows its class, and no class inherits from another', () => {
   for (const name of classNames) {

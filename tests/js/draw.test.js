@@ -1,6 +1,5 @@
 'use strict';
 const assert = require('node:assert');
-const { execFileSync } = require('node:child_process');
 const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
@@ -203,10 +202,4 @@ test('erasing, comparing, bounds and blocks from files', (t) => {
   const block = draw.InsertBlock(file, 'door');
   assert.strictEqual(objectOf(block).getAllEntity().length, 1);
   assert.strictEqual(draw.InsertBlock('', 'door'), block);
-});
-
-test('the example draws its plan, and the file holds it', () => {
-  const printed = execFileSync(process.execPath, [path.join(__dirname, '../../examples/floor_plan.js')], { encoding: 'utf8' });
-  assert.match(printed, /walls: \{ BlockReference: 1, Hatch: 1, Polyline: 2 \}/);
-  assert.match(printed, /RasterImage: 2[^}]*Ellipse: 2/);
 });

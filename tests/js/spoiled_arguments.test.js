@@ -18,6 +18,7 @@ const mostSeconds = /asan/.test(process.env.LD_PRELOAD) ? 30 : 1;
 const numbers = [NaN, Infinity, -Infinity, 1e308, 5e-324, 0, -1, 2 ** 31];
 const megabyte = `${'x'.repeat(1023)} `.repeat(1024);
 const stranger = new Scene(new engine.Database());
+const replaced = (args, place, value) => args.map((each, index) => (index === place ? value : each));
 
 function newScene() {
   files.openFile('');
@@ -93,7 +94,7 @@ function spoil(name, use, isText) {
     scene ??= newScene();
     for (const value of spoiled(good, /^id$|Id$/.test(kind), scene)) {
       if (replacesTheDrawing.test(use.name)) scene = newScene();
-      const args = use.argumentsIn(scene).with(place, value);
+      const args = replaced(use.argumentsIn(scene), place, value);
       const subject = scene.subject(name);
       const what = `${name}.${use.name} with ${String(value).slice(0, 30)} at ${place}`;
       quickly(what, () => use.call(subject, args, scene), mostSeconds);
@@ -125,7 +126,7 @@ test('the functions of the module', () => {
     getVersionInformation: [''], getTempPath: [''], isValidDwgModule: [''] };
   for (const [name, args] of Object.entries(wellFormed)) {
     args.forEach((_, place) => {
-      for (const value of texts) quickly(name, () => engine[name](...args.with(place, value)), mostSeconds);
+      for (const value of texts) quickly(name, () => engine[name](...replaced(args, place, value)), mostSeconds);
     });
   }
   engine.init(home);
@@ -159,7 +160,7 @@ function* trappedUses() {
       yield* arrayPlaces(use).map((place) => (scene) => {
         const args = use.argumentsIn(scene), subject = scene.subject(name);
         const array = Array.isArray(args[place]) ? args[place] : [1, 2, 3];
-        return (spring) => use.call(subject, args.with(place, trap(array, spring)), scene);
+        return (spring) => use.call(subject, replaced(args, place, trap(array, spring)), scene);
       });
     }
   }
