@@ -30,7 +30,7 @@ std::unique_ptr<QvJSObjectBase> makeEmpty(JsClass jsClass) {
 }
 
 // A plain call makes an object as `new` does with the same arguments.
-void constructAgain(const Call& call, JsClass jsClass) {
+void newInstance(const Call& call, JsClass jsClass) {
   std::vector<v8::Local<v8::Value>> arguments;
   for (int i = 0; i < call.Length(); ++i) arguments.push_back(call[i]);
   const auto context = call.GetIsolate()->GetCurrentContext();
@@ -42,12 +42,12 @@ void constructAgain(const Call& call, JsClass jsClass) {
   }
 }
 
-void constructorCallback(const Call& call) {
+void jsConstructor(const Call& call) {
   const JsClass jsClass(call.Data().As<v8::Int32>()->Value());
-  if (!call.IsConstructCall()) return guarded([&] { constructAgain(call, jsClass); });
+  if (!call.IsConstructCall()) return guarded([&] { newInstance(call, jsClass); });
   Script script(call.GetIsolate());
   std::unique_ptr<QvJSObjectBase> native;
-  guarded([&] { native = construct(jsClass, call, script); });
+  guarded([&] { native = constructFromArgs(jsClass, call, script); });
   if (script.threw) return;
   guarded([&] {
     if (!native) native = makeEmpty(jsClass);
@@ -59,11 +59,11 @@ void constructorCallback(const Call& call) {
 void classNameGetter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info) {
   Script script(info.GetIsolate());
   const QvJSObjectBase* native = nativeOf(info.This());
-  if (native) info.GetReturnValue().Set(toJs(script, std::string(native->jsClass().row().name)));
+  if (native) info.GetReturnValue().Set(toJs(script, std::string(native->className())));
 }
 
-void addMethods(v8::Local<v8::FunctionTemplate> type, JsClass jsClass) {
-  if (jsClass.base() && jsClass.row().inherits != Inherits::nothing) addMethods(type, *jsClass.base());
+void registerMethods(v8::Local<v8::FunctionTemplate> type, JsClass jsClass) {
+  if (jsClass.base() && jsClass.row().inherits != Inherits::nothing) registerMethods(type, *jsClass.base());
   visitMembers(jsClass, [&](const ClassMembers& members) {
     for (const MethodRow& row : members.methods) NODE_SET_PROTOTYPE_METHOD(type, row.name, row.call);
   });
@@ -74,9 +74,9 @@ void addAccessor(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, 
   instances->SetAccessor(name.ToLocalChecked().As<v8::Name>(), row.get, row.set);
 }
 
-void addAccessors(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, JsClass jsClass) {
+void registerAccessors(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, JsClass jsClass) {
   const bool inherits = jsClass.row().inherits == Inherits::everything;
-  if (inherits && jsClass.base()) addAccessors(isolate, instances, *jsClass.base());
+  if (inherits && jsClass.base()) registerAccessors(isolate, instances, *jsClass.base());
   if (inherits && !jsClass.base()) addAccessor(isolate, instances, {"objtype", classNameGetter});
   visitMembers(jsClass, [&](const ClassMembers& members) {
     for (const AccessorRow& row : members.accessors) addAccessor(isolate, instances, row);
@@ -88,11 +88,11 @@ void exportClass(v8::Local<v8::Object> exports, JsClass jsClass) {
   const auto context = isolate->GetCurrentContext();
   const auto name = v8::String::NewFromUtf8(isolate, jsClass.row().name).ToLocalChecked();
   const auto type =
-      v8::FunctionTemplate::New(isolate, constructorCallback, v8::Integer::New(isolate, jsClass.index()));
+      v8::FunctionTemplate::New(isolate, jsConstructor, v8::Integer::New(isolate, jsClass.index()));
   type->SetClassName(name);
   type->InstanceTemplate()->SetInternalFieldCount(kInternalFields);
-  addMethods(type, jsClass);
-  addAccessors(isolate, type->InstanceTemplate(), jsClass);
+  registerMethods(type, jsClass);
+  registerAccessors(isolate, type->InstanceTemplate(), jsClass);
   templates[jsClass.index()].Set(isolate, type);
   exports->Set(context, name, type->GetFunction(context).ToLocalChecked()).Check();
 }
@@ -125,7 +125,7 @@ KyRxClass* engineClassOf(JsClass jsClass) {
   return engineClass;
 }
 
-std::unique_ptr<QvJSObjectBase> construct(JsClass jsClass, const Call& call, Script& script) {
+std::unique_ptr<QvJSObjectBase> constructFromArgs(JsClass jsClass, const Call& call, Script& script) {
   std::span<const Form> forms;
   visitMembers(jsClass, [&](const ClassMembers& members) {
     if (!members.forms.empty()) forms = members.forms;

@@ -32,11 +32,11 @@ enum class Open { read, write, readErased, writeErased };
 // The object that a member works on, for the length of one call; false when there is none. This form serves
 // the classes whose objects hold their value themselves; those of drawings have theirs in object_wrapper.h.
 template <class Object>
-class Opened {
+class QvJSOpenObject {
   static_assert(!std::is_polymorphic_v<Object>, "include bindings/object_wrapper.h");
 
  public:
-  Opened(QvJSObjectBase* native, Open) : native_(nativeAs<QvJSValue<Object>>(native)) {}
+  QvJSOpenObject(QvJSObjectBase* native, Open) : native_(nativeAs<QvJSValue<Object>>(native)) {}
   explicit operator bool() const { return native_; }
   Object& operator*() const { return native_->value; }
 
@@ -112,22 +112,29 @@ Result perform(Arguments& arguments, Object&... object) {
 }
 
 template <class Arguments>
-bool takeAll(Args& args, Arguments& arguments) {
+bool parseArgs(Args& args, Arguments& arguments) {
   return std::apply([&](auto&... argument) { return (take(args, argument) && ...); }, arguments);
+}
+
+template <class Info, class Result>
+void setReturnValue(const Info& info, Script& script, Result result) {
+  info.GetReturnValue().Set(toJs(script, std::move(result)));
 }
 
 // Answers the script with what `work` gives, or with `Otherwise` when that is nothing.
 template <class Result, auto Otherwise, class Info, class Work>
 void answer(const Info& info, Script& script, const Work& work) {
-  std::optional<Result> result;
-  guarded([&] { result = work(); });
-  if (script.threw) return;
+  bool isAnswered = false;
   guarded([&] {
-    if constexpr (!std::is_same_v<std::remove_const_t<decltype(Otherwise)>, Undefined>) {
-      if (!result) result = static_cast<Result>(Otherwise);
-    }
-    if (result) info.GetReturnValue().Set(toJs(script, std::move(*result)));
+    std::optional<Result> result = work();
+    if (!result || script.threw) return;
+    setReturnValue(info, script, std::move(*result));
+    isAnswered = true;
   });
+  if constexpr (!std::is_same_v<std::remove_const_t<decltype(Otherwise)>, Undefined>) {
+    if (!isAnswered && !script.threw)
+      guarded([&] { setReturnValue(info, script, static_cast<Result>(Otherwise)); });
+  }
 }
 
 // One method of a class, as V8 calls it.
@@ -138,16 +145,20 @@ void method(const Call& call) {
   Args args(call);
   answer<Result, Otherwise>(call, args, [&]() -> std::optional<Result> {
     typename S::Arguments arguments{};
-    if (!takeAll(args, arguments)) return {};
+    if (!parseArgs(args, arguments)) return {};
     // Only now: reading the arguments may have run any script. V8 lets no other receiver through than objects
     // of the method's own class.
-    const Opened<typename S::Object> object(nativeOfOurs(call.This()), How);
+    const QvJSOpenObject<typename S::Object> object(nativeOfOurs(call.This()), How);
     if (!object) return {};
     return perform<Work, Result>(arguments, *object);
   });
 }
 
-// The same without an object.
+// One that answers nothing when its work could not be done.
+template <auto Work>
+constexpr auto orUndefined = method<Work, Undefined{}>;
+
+// A method without an object.
 template <auto Work, auto Otherwise = Zero{}>
 void function(const Call& call) {
   using S = Plain<decltype(+Work)>;
@@ -155,13 +166,18 @@ void function(const Call& call) {
   Args args(call);
   answer<Result, Otherwise>(call, args, [&]() -> std::optional<Result> {
     typename S::Arguments arguments{};
-    if (!takeAll(args, arguments)) return {};
+    if (!parseArgs(args, arguments)) return {};
     return perform<Work, Result>(arguments);
   });
 }
 
 // For methods that scripts may call and that do nothing.
 inline void nothing(const Call&) {}
+// The same with an answer.
+template <auto Answer>
+void always(const Call& call) {
+  call.GetReturnValue().Set(Answer);
+}
 
 template <auto Get, auto Otherwise, Open How>
 void getter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info) {
@@ -169,7 +185,7 @@ void getter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info
   using Result = typename S::Result;
   Script script(info.GetIsolate());
   answer<Result, Otherwise>(info, script, [&]() -> std::optional<Result> {
-    const Opened<typename S::Object> object(nativeOf(info.This()), How);
+    const QvJSOpenObject<typename S::Object> object(nativeOf(info.This()), How);
     if (!object) return {};
     return std::invoke(Get, *object);
   });
@@ -183,7 +199,7 @@ void setter(v8::Local<v8::Name>, v8::Local<v8::Value> assigned, const v8::Proper
   guarded([&] {
     typename S::Arguments value{};
     if (!fromJs(script, assigned, std::get<0>(value))) return;
-    const Opened<typename S::Object> object(nativeOf(info.This()), How);
+    const QvJSOpenObject<typename S::Object> object(nativeOf(info.This()), How);
     if (object) perform<Set, typename S::Result>(value, *object);
   });
 }
@@ -233,7 +249,7 @@ constexpr Form form(int count = Form::kAnyCount) {
   const auto make = [](Args& args) -> std::unique_ptr<QvJSObjectBase> {
     using S = Plain<decltype(+Work)>;
     typename S::Arguments arguments{};
-    if (!takeAll(args, arguments)) return nullptr;
+    if (!parseArgs(args, arguments)) return nullptr;
     return hold(args, perform<Work, typename S::Result>(arguments));
   };
   return {make, count};
@@ -269,7 +285,7 @@ class Definition {
 KyRxClass* engineClassOf(JsClass jsClass);
 
 // The native side of an object constructed with these arguments; null when they fit no form.
-std::unique_ptr<QvJSObjectBase> construct(JsClass jsClass, const Call& call, Script& script);
+std::unique_ptr<QvJSObjectBase> constructFromArgs(JsClass jsClass, const Call& call, Script& script);
 
 void exportClasses(v8::Local<v8::Object> exports);
 void exportFunctions(v8::Local<v8::Object> exports, std::span<const MethodRow> functions);

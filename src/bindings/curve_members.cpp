@@ -1,3 +1,4 @@
+#include "bindings/arrays.h"
 #include "bindings/entity_rows.h"
 #include "bindings/object_wrapper.h"
 #include "entities/curves/arc.h"
@@ -49,7 +50,7 @@ constexpr MethodRow curveMethods[] = {
        self.getArea(area);
        return area;
      }>},
-    {"getClosestPointTo", method<closestPoint, Undefined{}>},
+    {"getClosestPointTo", orUndefined<closestPoint>},
     {"getDistAtParam", ask<double(double), &KyDbCurve::getDistAtParam>},
     {"getDistAtPoint", ask<double(Point), &KyDbCurve::getDistAtPoint>},
     {"getEndParam", ask<double(), &KyDbCurve::getEndParam>},
@@ -68,10 +69,8 @@ constexpr MethodRow curveMethods[] = {
        return takeOver(curves);
      }>},
     {"splitCurvesByParams", method<[](const KyDbCurve& self, std::vector<double> params) {
-       KyArray<double> cuts;
-       for (const double param : params) cuts.append(param);
        KyDbVoidPtrArray pieces;
-       if (!cuts.isEmpty()) self.getSplitCurves(cuts, pieces);
+       if (!params.empty()) self.getSplitCurves(arrayOf(params), pieces);
        return takeOver(pieces);
      }>},
     {"splitCurvesByPts", nothing},
@@ -79,7 +78,7 @@ constexpr MethodRow curveMethods[] = {
        KyDbPointArray points;
        KyArray<double> params;
        self.getSamplePoints(approximation, points, params);
-       return std::vector<KyGePoint3d>(points.begin(), points.end());
+       return vectorOf<KyGePoint3d>(points);
      }>},
 };
 

@@ -1,22 +1,16 @@
 #include <numbers>
 
-#include "bindings/draw.h"
 #include "bindings/drawing_wrapper.h"
 #include "bindings/entity_rows.h"
 #include "bindings/enumerations.h"
-#include "database/drawing/drawing_copy.h"
-#include "database/runtime/globals.h"
-#include "dimension/angular.h"
+#include "bindings/new_entities.h"
 #include "dimension/linear.h"
-#include "dimension/radial.h"
-#include "entities/blocks/block_reference.h"
 #include "entities/comparer.h"
 #include "entities/curves/arc.h"
 #include "entities/curves/circle.h"
 #include "entities/curves/ellipse.h"
 #include "entities/curves/line.h"
 #include "entities/figures/point.h"
-#include "entities/pictures/raster_image.h"
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "foundation/kernel_data.h"
@@ -46,19 +40,6 @@ struct QvJSObjectIdManager {
 
 constexpr auto database = function<Qv::kydbCurDwg>;
 
-KyDbObjectId draw(const Qv2dDraw& self, std::unique_ptr<KyDbEntity> entity) {
-  const auto drawn = self.finish(std::move(entity));
-  return drawn ? drawn->objectId() : KyDbObjectId();
-}
-
-// For one that may refer to other drawings, or is a clone of `original` and keeps its weight.
-KyDbObjectId drawWithAll(const Qv2dDraw& self, std::unique_ptr<KyDbEntity> entity,
-                         const KyDbEntity* original = nullptr) {
-  const auto drawn = self.finish(std::move(entity), !original);
-  if (drawn) qvBringAlong(*drawn, original);
-  return drawn ? drawn->objectId() : KyDbObjectId();
-}
-
 // With the arguments that the constructor of a class takes.
 template <class Entity, int Class>
 void drawConstructed(const Call& call) {
@@ -67,76 +48,47 @@ void drawConstructed(const Call& call) {
     std::unique_ptr<KyDbEntity> entity;
     if (call.Length() == 0) {
       entity = std::make_unique<Entity>();
-    } else if (const auto made = construct(JsClass(Class), call, script)) {
-      entity.reset(static_cast<Entity*>(static_cast<QvJSObject&>(*made).releaseOwn().release()));
+    } else if (const auto made = constructFromArgs(JsClass(Class), call, script)) {
+      entity.reset(static_cast<Entity*>(static_cast<QvJSObject&>(*made).releaseObject().release()));
     }
-    const Opened<Qv2dDraw> self(nativeOfOurs(call.This()), Open::read);
+    const QvJSOpenObject<Qv2dDraw> self(nativeOfOurs(call.This()), Open::read);
     if (!self || script.threw) return {};
-    return draw(*self, std::move(entity));
+    return addTo(*self, std::move(entity));
   });
-}
-
-template <class Entity, auto... Setters>
-KyDbObjectId drawThrough(const Qv2dDraw& self, Step<Setters>... steps) {
-  return draw(self, makeThrough<Entity>(steps...));
-}
-template <class Entity, auto... Setters>
-constexpr auto drawNew = method<drawThrough<Entity, Setters...>>;
-
-KyDbObjectId drawEntity(const Qv2dDraw& self, QvJSObject* source) {
-  const Opened<KyDbEntity> entity(source, Open::read);
-  if (!entity) return {};
-  const Scoped takesSettings(getArxData().defaultsOnAdd, entity->isNewObject());
-  return drawWithAll(self, std::unique_ptr<KyDbEntity>(KyDbEntity::cast(entity->clone())), &*entity);
 }
 
 KyDbObjectId drawBlockReference(const Qv2dDraw& self, KyGePoint3d position, QvStringA name, double scale,
                                 double degrees) {
   const KyDbDatabase* drawing = Qv::kydbCurDwg();
-  if (!drawing) return {};
-  const KyDbObjectId block = KrxDbgUtils::getSymbolTableRecordId(drawing->blockTableId(), name);
+  const KyDbObjectId block = findBlockTableRecordId(name, drawing);
   if (block.isNull() || block == drawing->currentSpaceId()) return {};
-  auto reference = std::make_unique<KyDbBlockReference>(position, block);
-  reference->setScaleFactors(KyGeScale3d(isNearZero(scale, 1e-10) ? 1 : scale));
-  reference->setRotation(degrees * std::numbers::pi / 180);
-  return draw(self, std::move(reference));
+  return addReference(self, position, block, isNearZero(scale, 1e-10) ? 1 : scale,
+                      degrees * std::numbers::pi / 180);
 }
 
 KyDbObjectId drawDimAligned(const Qv2dDraw& self, KyGePoint3d first, KyGePoint3d second, KyGePoint3d onLine) {
-  return draw(self,
-              std::make_unique<KyDbAlignedDimension>(first, second, onLine, nullptr, self.dimStyleId()));
+  return addTo(self,
+               std::make_unique<KyDbAlignedDimension>(first, second, onLine, nullptr, self.dimStyleId()));
 }
 
 KyDbObjectId drawDimRotated(const Qv2dDraw& self, KyGePoint3d first, KyGePoint3d second, KyGePoint3d onLine,
                             double rotation) {
-  return draw(self, std::make_unique<KyDbRotatedDimension>(rotation, first, second, onLine, nullptr,
-                                                           self.dimStyleId()));
+  return addTo(self, std::make_unique<KyDbRotatedDimension>(rotation, first, second, onLine, nullptr,
+                                                            self.dimStyleId()));
 }
 
 KyDbObjectId drawEllipseArc(const Qv2dDraw& self, KyGePoint3d center, KyGeVector3d majorAxis, double ratio,
                             double startAngle, double endAngle) {
-  return draw(self, std::make_unique<KyDbEllipse>(center, KyGeVector3d::kZAxis, majorAxis, ratio, startAngle,
-                                                  endAngle));
-}
-
-KyDbObjectId drawDefinedImage(const Qv2dDraw& self, const KyGePoint3d& origin, double width, double height,
-                              double rotation, KyDbObjectId definition) {
-  auto image = std::make_unique<KyDbRasterImage>();
-  image->setOrientation(origin, KyGeVector3d(width, 0, 0).rotateBy(rotation, KyGeVector3d::kZAxis),
-                        KyGeVector3d(0, height, 0).rotateBy(rotation, KyGeVector3d::kZAxis));
-  image->setImageDefId(definition);
-  return drawWithAll(self, std::move(image));
+  return addTo(self, std::make_unique<KyDbEllipse>(center, KyGeVector3d::kZAxis, majorAxis, ratio, startAngle,
+                                                   endAngle));
 }
 
 KyDbObjectId drawImage(const Qv2dDraw& self, KyGePoint3d origin, double width, double height, double rotation,
                        QvStringA file) {
   const KyDbObjectId definition = KrxDbgUtils::addImageDefine(file);
-  return definition.isNull() ? definition
-                             : drawDefinedImage(self, origin, width, height, rotation, definition);
-}
-
-KyDbObjectId drawSquareImage(const Qv2dDraw& self, KyGePoint3d origin, double size, KyDbObjectId definition) {
-  return drawDefinedImage(self, origin, size, size, 0, definition);
+  if (definition.isNull()) return {};
+  return addImage(self, origin, KyGeVector3d(width, 0, 0).rotateBy(rotation, KyGeVector3d::kZAxis),
+                  KyGeVector3d(0, height, 0).rotateBy(rotation, KyGeVector3d::kZAxis), definition);
 }
 
 void attachInCurrentStyle(KyDbMText& text, AttachmentPoint attachment) {
@@ -147,7 +99,7 @@ void attachInCurrentStyle(KyDbMText& text, AttachmentPoint attachment) {
 // Without a drawing the recording stays.
 template <class Convert>
 KyDbObjectId drawPath(Qv2dDraw& self, Convert convert) {
-  return Qv::kydbCurDwg() ? draw(self, convert(self.path)) : KyDbObjectId();
+  return Qv::kydbCurDwg() ? addTo(self, convert(self.path)) : KyDbObjectId();
 }
 
 // Of two arguments both or neither; of any other number the first, if it is a text.
@@ -189,9 +141,8 @@ bool erase(KyDbObjectId id) {
 
 KyDbObjectId insertBlock(QvPathArgument path, QvStringA name) {
   KyDbDatabase* drawing = Qv::kydbCurDwg();
-  if (!drawing) return {};
-  KyDbObjectId block = KrxDbgUtils::getSymbolTableRecordId(drawing->blockTableId(), name);
-  if (!block.isNull() || path.empty()) return block;
+  KyDbObjectId block = findBlockTableRecordId(name, drawing);
+  if (!drawing || !block.isNull() || path.empty()) return block;
   KyDbDatabase source;
   if (source.readFile(path) == Kyad::eOk) drawing->insert(block, name.c_str(), &source);
   return block;
@@ -219,21 +170,16 @@ constexpr AccessorRow drawProperty(const char* name) {
   return property<propertyOf<Field>, setProperty<Field>>(name);
 }
 
-using Angular = KyDb3PointAngularDimension;
-using Diametric = KyDbDiametricDimension;
-using Radial = KyDbRadialDimension;
 using Properties = QvDrawProperties;
 
-constexpr auto answerZero = function<[] { return 0; }>;
-constexpr auto answerFalse = function<[] { return false; }>;
 constexpr auto answerOrigin = function<[] { return KyGePoint3d(); }>;
 
 constexpr MethodRow drawMethods[] = {
     {"worldCoord2Doc", answerOrigin},
     {"docCoord2World", answerOrigin},
-    {"worldLong2Doc", answerZero},
-    {"doclong2World", answerZero},
-    {"drawEntity", method<drawEntity>},
+    {"worldLong2Doc", always<0>},
+    {"doclong2World", always<0>},
+    {"drawEntity", method<addCopy<Qv2dDraw>>},
     {"init2DData", nothing},
     {"erase", function<erase>},
     {"compareObject",
@@ -256,7 +202,7 @@ constexpr MethodRow drawMethods[] = {
     {"setLineWeight", method<[](Qv2dDraw& self, double weight) {
        return setProperty<&Properties::lineWeight>(self, lineWeightOr(weight, {}));
      }>},
-    {"addDimStyle", answerZero},
+    {"addDimStyle", always<0>},
     {"addLayer", method<&Qv2dDraw::addLayer>},
     {"setLayer", method<setProperty<&Properties::layer>>},
     {"addTextStyle", function<Qv2dDraw::addTextStyle>},
@@ -272,8 +218,8 @@ constexpr MethodRow drawMethods[] = {
     {"drawCircle", drawConstructed<KyDbCircle, classIndex("Circle")>},
     {"drawEllipse", drawConstructed<KyDbEllipse, classIndex("Ellipse")>},
     {"drawPoint", drawConstructed<KyDbPoint, classIndex("PointEntity")>},
-    {"drawPolyline", drawNew<KyDbPolyline>},
-    {"drawSpline", drawNew<KyDbSpline>},
+    {"drawPolyline", addNew<Qv2dDraw, KyDbPolyline>},
+    {"drawSpline", addNew<Qv2dDraw, KyDbSpline>},
     {"drawText", drawConstructed<KyDbText, classIndex("Text")>},
     {"drawPathToPolyline", method<[](Qv2dDraw& self) {
        return drawPath(self, [&](QvDrawPathData& path) { return path.toPolyline(self.lineWidth); });
@@ -288,21 +234,19 @@ constexpr MethodRow drawMethods[] = {
     {"drawBlockReference", method<drawBlockReference>},
     {"drawCustomObject", nothing},
     {"drawDimAligned", method<drawDimAligned>},
-    {"drawDimAngular", drawNew<Angular, &Angular::setArcPoint, &Angular::setXLine1Point,
-                               &Angular::setXLine2Point, &Angular::setDimensionText>},
-    {"drawDimDiametric", drawNew<Diametric, &Diametric::setChordPoint, &Diametric::setFarChordPoint,
-                                 &Diametric::setLeaderLength>},
-    {"drawDimRadial", drawNew<Radial, &Radial::setCenter, &Radial::setChordPoint, &Radial::setLeaderLength>},
+    {"drawDimAngular", addAngular<Qv2dDraw>},
+    {"drawDimDiametric", addDiametric<Qv2dDraw>},
+    {"drawDimRadial", addRadial<Qv2dDraw>},
     {"drawDimRotated", method<drawDimRotated>},
     {"drawEllipseArc", method<drawEllipseArc>},
-    {"drawHatchFromPoint", answerFalse},
+    {"drawHatchFromPoint", always<false>},
     {"drawImage", method<drawImage>},
-    {"drawImage2", method<drawSquareImage>},
-    {"drawImageMark", answerZero},
-    {"drawImageToBackground", answerFalse},
+    {"drawImage2", method<addSquareImage<Qv2dDraw>>},
+    {"drawImageMark", always<0>},
+    {"drawImageToBackground", always<false>},
     {"drawMText",
-     drawNew<KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, &KyDbMText::setTextHeight,
-             &KyDbMText::setWidth, &KyDbMText::setRotation, attachInCurrentStyle>},
+     addNew<Qv2dDraw, KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, &KyDbMText::setTextHeight,
+            &KyDbMText::setWidth, &KyDbMText::setRotation, attachInCurrentStyle>},
     {"makeSketchToCurrent", nothing},
     {"makeBackgroundToCurrent", nothing},
     {"getDatabaseBound", function<getDatabaseBound>},
@@ -311,7 +255,7 @@ constexpr MethodRow drawMethods[] = {
     {"velkorDatabase", database},
     {"backgroundDatabase", database},
     {"sendLayerData", nothing},
-    {"sendSelectEntity", answerFalse},
+    {"sendSelectEntity", always<false>},
     {"handleToObjectId", function<handleStringToObjectId>},
     {"objectIdToHandle", function<objectIdToHandleString>},
     {"handleToObject", function<QvJSObjectIdManager::returnObjectByHandle>},

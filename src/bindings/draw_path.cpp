@@ -80,6 +80,7 @@ bool QvDrawPathData::addPatternDefinition(const QvStringA& name, const QvStringA
 std::unique_ptr<KyDbPolyline> QvDrawPathData::toPolyline(double constantWidth) {
   if (figure_.size() < 2) return nullptr;
   auto polyline = std::make_unique<KyDbPolyline>();
+  polyline->getKyDbPolylineImp()->reserveVertices(figure_.size());
   bool hasWidths = false;
   for (const QvDrawPathVertex& vertex : figure_) {
     polyline->addVertexAt(vertex.point, vertex.bulge, vertex.startWidth, vertex.endWidth);

@@ -1,4 +1,5 @@
 #include "bindings/drawing_wrapper.h"
+#include "bindings/enumerations.h"
 #include "bindings/value_list.h"
 #include "database/drawing/variable_access.h"
 #include "services/object_names.h"
@@ -84,11 +85,7 @@ constexpr AccessorRow currentRecord(const char* name) {
 }
 
 int32_t colorIndex(const KyDbDatabase& self) { return self.cecolor().colorIndex(); }
-void setColorIndex(KyDbDatabase& self, int32_t index) {
-  KyCmColor color;
-  color.setColorIndex(static_cast<uint16_t>(index));
-  self.setCecolor(color);
-}
+void setColorIndex(KyDbDatabase& self, int32_t index) { self.setCecolor(indexedColor(index)); }
 
 constexpr AccessorRow drawingAccessors[] = {
     property<colorIndex, setColorIndex>("currentlyColorIndex"),

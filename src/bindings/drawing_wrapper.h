@@ -30,9 +30,9 @@ class ScriptDrawing {
 using QvJSDatabase = QvJSValue<ScriptDrawing>;
 
 template <>
-class Opened<KyDbDatabase> {
+class QvJSOpenObject<KyDbDatabase> {
  public:
-  Opened(QvJSObjectBase* native, Open) {
+  QvJSOpenObject(QvJSObjectBase* native, Open) {
     if (auto* wrapper = nativeAs<QvJSDatabase>(native)) database_ = wrapper->value.database();
   }
   explicit operator bool() const { return database_; }

@@ -35,7 +35,7 @@ std::vector<KyDbObjectId> explode(const KyDbEntity& self) {
 
 std::vector<KyGePoint3d> intersectWith(const KyDbEntity& self, QvJSObject* other, int32_t mode) {
   KyDbPointArray points;
-  const Opened<KyDbEntity> entity(other, Open::read);
+  const QvJSOpenObject<KyDbEntity> entity(other, Open::read);
   if (entity) self.intersectWith(&*entity, static_cast<KyDb::Intersect>(mode), points);
   return {points.begin(), points.end()};
 }

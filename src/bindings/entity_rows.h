@@ -4,8 +4,10 @@
 #include <memory>
 
 #include "bindings/object_wrapper.h"
+#include "database/drawing/database.h"
 #include "database/objects/entity.h"
 #include "database/objects/object_pointer.h"
+#include "services/object_names.h"
 
 // What the rows of several kinds of entity share.
 namespace js {
@@ -21,22 +23,9 @@ void refer(Entity& self, KyDbObjectId id) {
 template <class Entity, class... Arguments>
 constexpr auto make = [](Arguments... arguments) { return std::make_unique<Entity>(arguments...); };
 
-// A setter with the arguments for it.
-template <auto Set>
-struct Step {
-  typename SignatureOf<Set>::Arguments arguments;
-};
-template <auto Set>
-bool take(Args& args, Step<Set>& step) {
-  return takeAll(args, step.arguments);
-}
-
-// A new entity that has gone through the setters in their order.
-template <class Entity, auto... Setters>
-std::unique_ptr<Entity> makeThrough(Step<Setters>&... steps) {
-  auto entity = std::make_unique<Entity>();
-  (perform<Setters, typename SignatureOf<Setters>::Result>(steps.arguments, *entity), ...);
-  return entity;
+// Of a live block; null without a drawing too.
+inline KyDbObjectId findBlockTableRecordId(const QvStringA& name, const KyDbDatabase* drawing) {
+  return drawing ? KrxDbgUtils::getSymbolTableRecordId(drawing->blockTableId(), name) : KyDbObjectId();
 }
 
 }  // namespace js

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "bindings/conversion.h"
 #include "database/runtime/status.h"
@@ -40,24 +41,40 @@ template <int First, int Last>
 struct EnumNumber {
   int value = First;
 
+  bool read(Script& script, v8::Local<v8::Value> number) {
+    double given;
+    if (!fromJs(script, number, given)) return false;
+    // Compared before it is narrowed, which would bring NaN and huge numbers into the range.
+    given = std::trunc(given);
+    value = First <= given && given <= Last ? static_cast<int>(given) : Last;
+    return true;
+  }
+
   template <class Enum>
   requires std::is_enum_v<Enum>
   operator Enum() const { return static_cast<Enum>(value); }
 };
-using AttachmentPoint = EnumNumber<1, 24>;
-using GradientType = EnumNumber<0, 1>;
-using HatchObjectType = EnumNumber<0, 2>;
-using HatchPatternType = EnumNumber<0, 2>;
-using HatchStyle = EnumNumber<0, 2>;
-using TextHorizontalMode = EnumNumber<0, 5>;
-using TextVerticalMode = EnumNumber<0, 3>;
 
-template <int First, int Last>
-bool fromJs(Script& script, v8::Local<v8::Value> value, EnumNumber<First, Last>& number) {
-  int32_t given;
-  if (!fromJs(script, value, given)) return false;
-  number.value = First <= given && given <= Last ? given : Last;
-  return true;
+#define JS_ENUM(name, Type, first, last)                                         \
+  using Type = EnumNumber<first, last>;                                          \
+  inline bool name(Script& script, v8::Local<v8::Value> value, Type& number) {   \
+    return number.read(script, value);                                           \
+  }                                                                              \
+  inline bool fromJs(Script& script, v8::Local<v8::Value> value, Type& number) { \
+    return name(script, value, number);                                          \
+  }
+JS_ENUM(jsToAttachmentPoint, AttachmentPoint, 1, 24)
+JS_ENUM(jsToGradientPatternType, GradientType, 0, 1)
+JS_ENUM(jsToHatchEnum, HatchEnum, 0, 2)  // of styles, object types and pattern types
+JS_ENUM(jsToTextHorzMode, TextHorizontalMode, 0, 5)
+JS_ENUM(jsToTextVertMode, TextVerticalMode, 0, 3)
+#undef JS_ENUM
+
+// Of the index only the low 16 bits count.
+inline KyCmColor indexedColor(int32_t index) {
+  KyCmColor color;
+  color.setColorIndex(static_cast<uint16_t>(index));
+  return color;
 }
 
 // Of a number that is cut off towards zero.

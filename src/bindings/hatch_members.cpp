@@ -1,3 +1,4 @@
+#include "bindings/arrays.h"
 #include "bindings/enumerations.h"
 #include "bindings/object_wrapper.h"
 #include "entities/hatches/hatch.h"
@@ -5,19 +6,6 @@
 // "Hatch". Scripts can read and remove its loops, but give it none.
 namespace js {
 namespace {
-
-template <class T>
-KyArray<T> arrayOf(const std::vector<T>& values) {
-  KyArray<T> array;
-  array.setLogicalLength(static_cast<int32_t>(values.size()));
-  std::copy(values.begin(), values.end(), array.begin());
-  return array;
-}
-
-template <class T, class From = T>
-std::vector<T> vectorOf(const KyArray<From>& values) {
-  return std::vector<T>(values.begin(), values.end());
-}
 
 Kyad::ErrorStatus addPatternDefinition(KyDbHatch& self, double angle, double baseX, double baseY,
                                        double offsetX, double offsetY, std::vector<double> dashes) {
@@ -68,9 +56,6 @@ struct NameOf {
   operator std::string() const { return names(value); }
 };
 
-template <auto Work>
-constexpr auto orUndefined = method<Work, Undefined{}>;
-
 constexpr MethodRow hatchMethods[] = {
     {"addPatternDefinition", orUndefined<addPatternDefinition>},
     {"addPatternDefinitionEx", orUndefined<[](KyDbHatch&, QvStringA, double) {}>},
@@ -114,10 +99,10 @@ constexpr AccessorRow hatchAccessors[] = {
              [](KyDbHatch& self, GradientType type) { self.setGradient(type, self.gradientName()); },
              NameOf<gradientTypeToJs, KyDbHatch::kPreDefinedGradient>{}>("gradientType"),
     property<[](const KyDbHatch& self) { return hatchObjectTypeToJs(self.hatchObjectType()); },
-             [](KyDbHatch& self, HatchObjectType type) { self.setHatchObjectType(type); }, Undefined{}>(
+             [](KyDbHatch& self, HatchEnum type) { self.setHatchObjectType(type); }, Undefined{}>(
         "hatchObjectType"),
     property<[](const KyDbHatch& self) { return hatchStyleToJs(self.hatchStyle()); },
-             [](KyDbHatch& self, HatchStyle style) { self.setHatchStyle(style); },
+             [](KyDbHatch& self, HatchEnum style) { self.setHatchStyle(style); },
              NameOf<hatchStyleToJs, KyDbHatch::kNormal>{}>("hatchStyle"),
     readOnly<&KyDbHatch::numLoops>("numLoops"),
     property<&KyDbHatch::patternAngle, &KyDbHatch::setPatternAngle>("patternAngle"),
@@ -129,7 +114,7 @@ constexpr AccessorRow hatchAccessors[] = {
     property<&KyDbHatch::patternScale, &KyDbHatch::setPatternScale>("patternScale"),
     property<&KyDbHatch::patternSpace, &KyDbHatch::setPatternSpace>("atternSpace"),  // as scripts know it
     property<[](const KyDbHatch& self) { return hatchPatternTypeToJs(self.patternType()); },
-             [](KyDbHatch& self, HatchPatternType type) { self.setPattern(type, self.patternName()); },
+             [](KyDbHatch& self, HatchEnum type) { self.setPattern(type, self.patternName()); },
              NameOf<hatchPatternTypeToJs, KyDbHatch::kPreDefined>{}>("patternType"),
     property<&KyDbHatch::getShadeTintValue, &KyDbHatch::setShadeTintValue>("shadeTintValue"),
 };

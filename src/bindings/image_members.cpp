@@ -14,8 +14,8 @@ std::tuple<KyGePoint3d, KyGeVector3d, KyGeVector3d> orientation(const KyDbRaster
 }
 
 constexpr MethodRow imageMethods[] = {
-    {"getOrientation", method<orientation, Undefined{}>},
-    {"setOrientation", method<&KyDbRasterImage::setOrientation, Undefined{}>},
+    {"getOrientation", orUndefined<orientation>},
+    {"setOrientation", orUndefined<&KyDbRasterImage::setOrientation>},
 };
 constexpr AccessorRow imageAccessors[] = {
     property<&KyDbRasterImage::imageDefId,

@@ -4,14 +4,15 @@
 namespace js {
 namespace {
 
-constexpr auto no = function<[] { return false; }>;
-constexpr auto yes = function<[] { return true; }>;
-constexpr auto noId = function<[] { return 0; }>;
-
 constexpr std::array<MethodRow, 7> methodsNamed(const char* getId, const char* get, const char* seekId,
                                                 const char* seek) {
-  return {
-      {{"start", no}, {"done", yes}, {"step", no}, {getId, noId}, {get, nothing}, {seekId, no}, {seek, no}}};
+  return {{{"start", always<false>},
+           {"done", always<true>},
+           {"step", always<false>},
+           {getId, always<0>},
+           {get, nothing},
+           {seekId, always<false>},
+           {seek, always<false>}}};
 }
 constexpr auto overRecords = methodsNamed("getRecordId", "getRecord", "seekRecordId", "seekRecord");
 constexpr auto overEntities = methodsNamed("getEntityId", "getEntity", "seekEntityId", "seekEntity");

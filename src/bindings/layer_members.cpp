@@ -22,11 +22,7 @@ void setLinetypeId(KyDbLayerTableRecord& self, KyDbObjectId linetype) {
 }
 
 int32_t colorIndex(const KyDbLayerTableRecord& self) { return self.color().colorIndex(); }
-void setColorIndex(KyDbLayerTableRecord& self, int32_t index) {
-  KyCmColor color;
-  color.setColorIndex(static_cast<uint16_t>(index));
-  self.setColor(color);
-}
+void setColorIndex(KyDbLayerTableRecord& self, int32_t index) { self.setColor(indexedColor(index)); }
 
 constexpr AccessorRow layerAccessors[] = {
     property<&KyDbLayerTableRecord::isFrozen, &KyDbLayerTableRecord::setIsFrozen>("frozen"),

@@ -44,11 +44,14 @@ class JsClassCreatorRegistry {
 
 QvJSObject::QvJSObject(KyDbObjectId id) : id_(id), lease_(leaseOf(KrxDbgUtils::getObjectDatabase(id))) {}
 
-KyDbObject* QvJSObject::own() {
-  if (KyDbObject* object = own_.get()) return object;
-  const KyRxClass* engineClass = engineClassOf(jsClass());
-  if (engineClass) own_.reset(std::unique_ptr<KyDbObject>(KyDbObject::cast(engineClass->create())));
+KyDbObject* QvJSObject::getObject() {
+  if (!own_.get()) own_.reset(createObject());
   return own_.get();
+}
+
+std::unique_ptr<KyDbObject> QvJSObject::createObject() const {
+  const KyRxClass* engineClass = engineClassOf(jsClass());
+  return std::unique_ptr<KyDbObject>(engineClass ? KyDbObject::cast(engineClass->create()) : nullptr);
 }
 
 bool mayReferTo(const KyDbObject& self, KyDbObjectId id) {
@@ -59,7 +62,7 @@ OpenObject::OpenObject(QvJSObjectBase* native, Open how) {
   auto* wrapper = nativeAs<QvJSObject>(native);
   if (!wrapper || !engineRunning()) return;
   if (!wrapper->isInDrawing()) {
-    object_ = wrapper->own();
+    object_ = wrapper->getObject();
     return;
   }
   const bool isErasedWelcome = how == Open::readErased || how == Open::writeErased;

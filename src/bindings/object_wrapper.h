@@ -17,7 +17,8 @@
 //   KyDbHandle                its digits; an empty text for none
 //   AsObject{id}              an object of the fitting class; undefined for a null id
 //   std::unique_ptr<...>      the same for an object in no drawing, which the script then owns
-//   QvJSObject*               as argument: any object of a drawing's class. `Opened` gives what it stands for
+//   QvJSObject*               as argument: any object of a drawing's class. `QvJSOpenObject` gives what it
+//   stands for
 namespace js {
 
 // A drawing that a script made lives as long as someone holds one of these, or until it is freed. Empty for
@@ -37,11 +38,13 @@ class QvJSObject final : public QvJSObjectBase {
   KyDbObjectId id() const { return id_.id(); }
 
   // The object in no drawing. Made when there is none yet; null for classes that make none.
-  KyDbObject* own();
-  // The caller owns it then, and the next `own` makes another.
-  std::unique_ptr<KyDbObject> releaseOwn() { return own_.release(); }
+  KyDbObject* getObject();
+  // The caller owns it then, and the next `getObject` makes another.
+  std::unique_ptr<KyDbObject> releaseObject() { return own_.release(); }
 
  private:
+  std::unique_ptr<KyDbObject> createObject() const;
+
   QvKeptId id_;
   DrawingLease lease_;
   QvKeptObject own_;
@@ -60,9 +63,9 @@ class OpenObject {
 };
 
 template <std::derived_from<KyDbObject> Object>
-class Opened<Object> {
+class QvJSOpenObject<Object> {
  public:
-  Opened(QvJSObjectBase* native, Open how) : open_(native, how), object_(Object::cast(open_.get())) {}
+  QvJSOpenObject(QvJSObjectBase* native, Open how) : open_(native, how), object_(Object::cast(open_.get())) {}
   explicit operator bool() const { return object_; }
   Object& operator*() const { return *object_; }
   Object* operator->() const { return object_; }

@@ -27,16 +27,14 @@ v8::Local<v8::Value> toJs(Script& script, const Corner& corner) {
 
 // Of an index the low 16 bits count.
 constexpr MethodRow solidMethods[] = {
-    {"getPointAt", method<[](const KyDbSolid& self, int32_t index) {
+    {"getPointAt", orUndefined<[](const KyDbSolid& self, int32_t index) {
        Corner corner;
        corner.exists = self.getPointAt(static_cast<uint16_t>(index), corner.point) == Kyad::eOk;
        return corner;
-     },
-                          Undefined{}>},
-    {"setPointAt", method<[](KyDbSolid& self, int32_t index, KyGePoint3d corner) {
+     }>},
+    {"setPointAt", orUndefined<[](KyDbSolid& self, int32_t index, KyGePoint3d corner) {
        return self.setPointAt(static_cast<uint16_t>(index), corner);
-     },
-                          Undefined{}>},
+     }>},
 };
 constexpr Form solidForms[] = {
     form<[](KyGePoint3d a, KyGePoint3d b, KyGePoint3d c) { return std::make_unique<KyDbSolid>(a, b, c); }>(),

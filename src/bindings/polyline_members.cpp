@@ -12,7 +12,7 @@ struct NewSegment {
   std::tuple<double, double, double> values{0, KyDbPolyline::kNoOwnWidth, KyDbPolyline::kNoOwnWidth};
 };
 bool take(Args& args, NewSegment& segment) {
-  if (!takeAll(args, segment.values)) segment = {};
+  if (!parseArgs(args, segment.values)) segment = {};
   return !args.threw;
 }
 

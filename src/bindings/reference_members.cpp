@@ -1,6 +1,5 @@
+#include "bindings/entity_rows.h"
 #include "bindings/enumerations.h"
-#include "bindings/object_wrapper.h"
-#include "database/drawing/database.h"
 #include "database/drawing/drawing_copy.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/texts/attribute.h"
@@ -14,9 +13,9 @@ using Reference = KyDbBlockReference;
 
 // The script's object is empty afterwards. One that stands for an attribute of a drawing gives a new one.
 bool appendAttribute(Reference& self, QvJSObject* source) {
-  auto* attribute = source->IsKindOf("Attribute") ? KyDbAttribute::cast(source->own()) : nullptr;
+  auto* attribute = source->IsKindOf("Attribute") ? KyDbAttribute::cast(source->getObject()) : nullptr;
   if (!attribute || self.appendAttribute(attribute) != Kyad::eOk) return false;
-  const KyDbObjectPointerBase<KyDbObject> appended(source->releaseOwn().release());
+  const KyDbObjectPointerBase<KyDbObject> appended(source->releaseObject().release());
   qvBringAlong(*attribute);
   return true;
 }
@@ -27,8 +26,7 @@ AsObject attributeItem(const Reference& self, int32_t index) {
 }
 
 Kyad::ErrorStatus setBlockName(Reference& self, QvStringA name) {
-  if (!self.database()) return Kyad::eInvalidInput;
-  const KyDbObjectId block = KrxDbgUtils::getSymbolTableRecordId(self.database()->blockTableId(), name);
+  const KyDbObjectId block = findBlockTableRecordId(name, self.database());
   return block.isNull() ? Kyad::eInvalidInput : self.setBlockTableRecord(block);
 }
 

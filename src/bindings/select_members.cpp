@@ -1,3 +1,4 @@
+#include "bindings/arrays.h"
 #include "bindings/value_list.h"
 #include "services/selection.h"
 #include "services/selection_set.h"
@@ -31,19 +32,12 @@ struct Counted {
 template <int Without, int With, class... Values>
 bool take(Args& args, Counted<Without, With, Values...>& form) {
   const int count = args.left();
-  if ((count != Without && count != With) || !takeAll(args, form.values)) return false;
+  if ((count != Without && count != With) || !parseArgs(args, form.values)) return false;
   // Of two lists the first one doesn't count.
   for (int lists = count - Without; lists > 0; --lists) {
     if (!take(args, form.filter)) return false;
   }
   return true;
-}
-
-Set::Points asArray(const Points& points) {
-  Set::Points array;
-  array.setPhysicalLength(static_cast<int32_t>(points.size()));
-  for (const Point& point : points) array.append(point);
-  return array;
 }
 
 template <auto Select>
@@ -58,7 +52,7 @@ constexpr auto byCorners = method<[](Set& self, Counted<4, 5, Point, Point> form
 
 template <auto Select, auto... More>
 constexpr auto byPoints = method<[](Set& self, Counted<1, 2, Points> form) -> int32_t {
-  return (self.*Select)(asArray(std::get<0>(form.values)), form.filter.get(), More...);
+  return (self.*Select)(arrayOf(std::get<0>(form.values)), form.filter.get(), More...);
 },
                                  kNone>;
 
@@ -119,7 +113,8 @@ void add(Set& self, KyDbObjectId id) {
   if (isSelectable(id)) self.add(id);
 }
 void remove(Set& self, KyDbObjectId id) { self.remove(id); }
-void leave(Set&, KyDbObjectId) {}
+// Scripts are told only that the question was well put.
+void askForMember(Set&, KyDbObjectId) {}
 
 // These answer true, so that scripts see that all arguments were right.
 template <auto Work>
@@ -157,7 +152,7 @@ std::vector<uint32_t> memberIds(const Set& self) {
 constexpr MethodRow selectMethods[] = {
     {"allSelect",
      method<[](Set& self, LoneFilter filter) -> int32_t { return self.allSelect(filter.get()); }, kCanceled>},
-    {"currentSelect", function<[] { return 0; }>},
+    {"currentSelect", always<0>},
     {"item", method<[](const Set& self, int32_t index) {
        const KyDbObjectId id = self.atItem(index);
        return AsObject{id.isObjectEraseSataus() ? KyDbObjectId() : id};
@@ -195,8 +190,8 @@ constexpr MethodRow selectMethods[] = {
     {"addEntityID", byId<add>},
     {"removeEntityName", byName<remove>},
     {"removeEntityID", byId<remove>},
-    {"memberEntityName", byName<leave>},
-    {"memberEntityID", byId<leave>},
+    {"memberEntityName", byName<askForMember>},
+    {"memberEntityID", byId<askForMember>},
     // Scripts rely on these two being the wrong way round.
     {"asEntityName", method<memberIds>},
     {"asEntityID", method<[](const Set& self) {

@@ -12,8 +12,8 @@ auto fontInfo(const KyDbTextStyleTableRecord& self) {
   return std::tuple(style.typeface, style.isBold, style.isItalic, style.charset, style.pitchAndFamily);
 }
 constexpr MethodRow textStyleMethods[] = {
-    {"setFont", method<&KyDbTextStyleTableRecord::setFont, Undefined{}>},
-    {"getFontInfo", method<fontInfo, Undefined{}>},
+    {"setFont", orUndefined<&KyDbTextStyleTableRecord::setFont>},
+    {"getFontInfo", orUndefined<fontInfo>},
 };
 
 template <QvStringA KyDbTextStyleTableRecordImp::*Name, auto Set>

@@ -21,6 +21,7 @@ class QvJSObjectBase {
 
   // Known from `attach` on.
   JsClass jsClass() const { return class_; }
+  const char* className() const { return class_.row().name; }
   bool IsKindOf(JsClass ancestor) const { return class_.IsKindOf(ancestor); }
 
   // Gives `native` to an object that was just made from the template of `jsClass`.

@@ -156,9 +156,10 @@ KyDbSymbolTableImp::~KyDbSymbolTableImp() {
 template <class Test>
 KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::findNamed(const QvStringA& name,
                                                                           Test isWanted) const {
-  auto entry = entries_.lower_bound(name);
-  while (entry != entries_.end() && entry->first == name && !isWanted(entry->second)) ++entry;
-  return entry != entries_.end() && entry->first == name ? entry : entries_.end();
+  for (auto entry = entries_.lower_bound(name); entry != entries_.end() && entry->first == name; ++entry) {
+    if (isWanted(entry->second)) return entry;
+  }
+  return entries_.end();
 }
 
 KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::findEntry(const QvStringA& name,

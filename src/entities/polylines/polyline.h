@@ -138,6 +138,7 @@ class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, 
   Kyad::ErrorStatus setBulgeAt(uint32_t index, double bulge);
   Kyad::ErrorStatus setWidthsAt(uint32_t index, double startWidth, double endWidth);
   void clearVertices();
+  void reserveVertices(size_t count) { vertices_.reserve(count); }
 
   bool isClosed() const { return has(kClosedPolyline); }
   void setClosed(bool closed);

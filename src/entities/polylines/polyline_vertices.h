@@ -39,6 +39,8 @@ class QvPolylineVertices {
   std::span<QvPolylineVertex> all() { return std::span(slots_).subspan(first_); }
   std::span<const QvPolylineVertex> all() const { return std::span(slots_).subspan(first_); }
 
+  void reserve(size_t count) { slots_.reserve(first_ + count); }
+
   void insert(size_t index, const QvPolylineVertex& vertex) {
     if (index > 0 || all().empty()) {
       slots_.insert(slots_.begin() + first_ + index, vertex);
