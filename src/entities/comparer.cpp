@@ -21,6 +21,7 @@
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "foundation/code_page.h"
+#include "entities/sheets/viewport.h"
 
 namespace {
 
@@ -65,13 +66,11 @@ QvDifference compare(const KyDbLine& a, const KyDbLine& b) {
 }
 
 QvDifference compare(const KyDbPolyline& a, const KyDbPolyline& b) {
-  std::vector<KyGePoint3d> points[2];
-  std::vector<double> numbers[2];
-  for (const int i : {0, 1}) {
-    (i == 0 ? a : b).getAllData(points[i], numbers[i], numbers[i], numbers[i]);
-    for (KyGePoint3d& point : points[i]) point.z = 0;
-  }
-  const bool isSame = sameItems(points[0], points[1]) && sameItems(numbers[0], numbers[1]) &&
+  const auto sameVertex = [](const QvPolylineVertex& x, const QvPolylineVertex& y) {
+    return same(x.place(), y.place()) && same(x.bulge, y.bulge) && same(x.startWidth, y.startWidth) &&
+           same(x.endWidth, y.endWidth);
+  };
+  const bool isSame = std::ranges::equal(a.getKyDbPolylineImp()->vertices(), b.getKyDbPolylineImp()->vertices(), sameVertex) &&
                       (a.numVerts() == 0 || a.isClosed() == b.isClosed());
   return isSame ? kNoDifference : kOtherShape;
 }
@@ -276,9 +275,8 @@ const KyDbEntity* readable(KyDbObjectId id) {
 }  // namespace
 
 QvDifference compareEntitiesById(KyDbObjectId first, KyDbObjectId second) {
-  static QvLaterClass viewport("KyDbViewport");
   const KyDbEntity *a = readable(first), *b = readable(second);
-  if (a && viewport.includes(*a)) return kNoDifference;
+  if (a && a->isA() == KyDbViewport::desc()) return kNoDifference;
   if (!a || !b) return kNoEntity;
   const QvDifference ofProperties = compareProperties(*a, *b), ofKind = compareKinds(*a, *b);
   if (ofProperties != kNoDifference) return ofKind == kNoDifference ? ofProperties : kOtherShape;

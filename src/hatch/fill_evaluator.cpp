@@ -4,6 +4,7 @@
 
 #include "hatch/fill_shell.h"
 #include "hatch/scratch.h"
+#include "geometry/figures/bulge_segment.h"
 
 namespace QvCodeHatch {
 namespace {
@@ -28,17 +29,13 @@ bool appendBulgeArcPoints(const HatchPoint2d& from, const HatchPoint2d& to, doub
                           const HatchTol& tolerance, std::vector<HatchPoint2d>& points) {
   const double least = std::max(0.0, tolerance.equalPoint());
   if (std::abs(bulge) <= least) return false;
-  const double chord = distance(from, to), radius = (bulge * bulge + 1) * chord / (4 * std::abs(bulge));
-  if (chord <= least || radius <= least) return false;
+  const QvBulgeSegment arc{{from.x, from.y}, {to.x, to.y}, bulge};
+  if (distance(from, to) <= least || std::abs(arc.curvature()) * least >= 1) return false;
 
-  const double angle = 4 * std::atan(bulge), aside = (1 - bulge * bulge) / (4 * bulge);
-  const HatchPoint2d center{(from.x + to.x) / 2 - aside * (to.y - from.y),
-                            (from.y + to.y) / 2 + aside * (to.x - from.x)};
-  const double start = std::atan2(from.y - center.y, from.x - center.x);
-  const int count = arcSegmentCount(angle);
+  const int count = arcSegmentCount(arc.sweep());
   for (int i = 1; i < count; ++i) {
-    const double at = start + angle * i / count;
-    points.push_back({center.x + radius * std::cos(at), center.y + radius * std::sin(at)});
+    const KyGePoint2d point = arc.pointAt(static_cast<double>(i) / count);
+    points.push_back({point.x, point.y});
   }
   points.push_back(to);
   return true;

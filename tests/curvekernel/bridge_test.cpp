@@ -161,8 +161,11 @@ TEST(BulgePolyline, ParametersPiecesAndOffsets) {
   ASSERT_TRUE(polyline.GetSplitCurves({2 + pi / 2, 1.5, 1.5}, made));
   ASSERT_TRUE(polyline.GetSplitCurves(KyArray<double>(), made));
   ASSERT_TRUE(polyline.GetOffsetCurves(0.5, {1, 1, 0}, made, true));
+  EXPECT_FALSE(polyline.kernelCurve().getPieceBetween(2, 1.5, made.emplace_back()));
+  ASSERT_TRUE(polyline.kernelCurve().getPieceBetween(1.5, 2 + pi / 2, made.back()));
   const std::vector<std::unique_ptr<KyGePolyline2d>> owned(made.begin(), made.end());
-  ASSERT_EQ(made.size(), 5);
+  ASSERT_EQ(made.size(), 6);
+  EXPECT_DOUBLE_EQ(made[5]->distanceOfParam(made[5]->kernelCurve().endParam()), 1 + pi / 2);
   KyArray<KyGePoint2d> vertices;
   KyArray<double> bulges;
   made[2]->GetData(vertices, bulges);

@@ -132,6 +132,7 @@ TEST(Circle, NeverShrinksToNothing) {
 
 TEST(CircularCurve, SnapsToItsPoints) {
   const KyDbArc arc(KyGePoint2d(), 1, 0, pi / 2);
+  const KyDbArc closedUp(KyGePoint2d(), 1, 0, 0);
   const KyDbCircle circle(KyGePoint2d(), 1);
   const KyGePoint3d right(2, 0, 0), below(0, -2, 0), up = onUnitCircle(pi / 3), down = onUnitCircle(-pi / 3);
   const struct {
@@ -142,6 +143,7 @@ TEST(CircularCurve, SnapsToItsPoints) {
   } cases[] = {
       {arc, KyDb::kSnapEnd, right, {{1, 0, 0}, {0, 1, 0}}},
       {arc, KyDb::kSnapMiddle, right, {onUnitCircle(pi / 4)}},
+      {closedUp, KyDb::kSnapMiddle, right, {{-1, 0, 0}}},
       {arc, KyDb::kSnapCenter, right, {{}}},
       {arc, KyDb::kSnapQuadrant, right, {}},
       {arc, KyDb::kSnapPerpendicular, {2, 2, 0}, {onUnitCircle(pi / 4)}},
@@ -152,6 +154,7 @@ TEST(CircularCurve, SnapsToItsPoints) {
       {circle, KyDb::kSnapQuadrant, right, {{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}}},
       {circle, KyDb::kSnapPerpendicular, below, {{0, -1, 0}}},
       {circle, KyDb::kSnapTangent, right, {down, up}},
+      {circle, KyDb::kSnapTangent, {1, 0, 0}, {{1, 0, 0}, {1, 0, 0}}},
       {circle, KyDb::kSnapTangent, {0.5, 0, 0}, {}},
   };
   for (const auto& c : cases) EXPECT_EQ(snapPoints(c.entity, c.mode, c.from), c.points) << c.mode;

@@ -27,6 +27,10 @@ OffsetCurve offsetOf(const QvBulgeSegment& source, double distance, double gap) 
   return {moved, first, last, isCollapsed, moved.start, moved.end};
 }
 
+bool joinsSmoothly(const OffsetCurve& a, const OffsetCurve& b, double gap) {
+  return a.moved.end.distanceTo(b.moved.start) <= gap;
+}
+
 bool reverses(const OffsetCurve& a, const OffsetCurve& b) {
   return 1 + a.endTangent.dotProduct(b.startTangent) <= 1e-9;
 }
@@ -85,7 +89,7 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
 // What must come between two curves that can't be made to meet.
 std::optional<QvBulgeSegment> join(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& vertex,
                                    const QvOffsetMeasures& measures) {
-  if (a.moved.end.distanceTo(b.moved.start) <= measures.gap) return {};
+  if (joinsSmoothly(a, b, measures.gap)) return {};
   const bool isAway = turnsAway(a, b, 1);
   const std::optional<KyGePoint2d> crossing = crossingAt(vertex, a, b, measures.distance);
   if (crossing && trimOffsetPair(a, b, *crossing, isAway, measures.gap)) return {};

@@ -20,6 +20,16 @@ double valueAt(const std::vector<double>& sums, const QvPolylinePlace& place) {
   return std::lerp(sums[place.index], sums[place.index + 1], place.fraction);
 }
 
+KyGePolyline2d* newPolyline(const KoGePolyline2d::Piece& piece) {
+  KyArray<KyGePoint2d> vertices;
+  KyGeKnotVector bulges;
+  for (const KoGePolyline2dSplitRecord& record : piece) {
+    vertices.append(record.point);
+    bulges.append(record.bulge);
+  }
+  return new KyGePolyline2d(bulges, vertices);
+}
+
 }  // namespace
 
 bool KoGePolyline2d::getData(KyArray<KyGePoint2d>& vertices, KyArray<double>& bulges) const {
@@ -78,8 +88,7 @@ int KoGePolyline2d::evalPointAndDeriv(double t, KyGePoint3d* p, KyGeVector3d* de
   const std::optional<QvPolylinePlace> place = placeOfParam(t);
   if (!place) return kQvNoValue;
   const KoGePolyline2dCurveSeg there = segment(place->index);
-  *p = there.pointAt(place->fraction);
-  *deriv = there.firstDeriv(place->fraction * there.span());
+  there.evalPointAndDeriv(place->fraction * there.span(), p, deriv);
   return kQvOk;
 }
 
@@ -144,6 +153,12 @@ KoGePolyline2d::Piece KoGePolyline2d::getPieceBetween(const QvPolylinePlace& fro
   return piece;
 }
 
+bool KoGePolyline2d::getPieceBetween(double from, double to, KyGePolyline2d*& piece) const {
+  const std::optional<QvPolylinePlace> start = locateParam(from), end = locateParam(to);
+  piece = start && end && from <= to ? newPolyline(getPieceBetween(*start, *end)) : nullptr;
+  return piece;
+}
+
 std::vector<KoGePolyline2d::Piece> KoGePolyline2d::piecesAt(const KyArray<double>& params) const {
   std::vector<double> cuts(params.begin(), params.end());
   const auto isInside = [this](double cut) { return locateParam(cut).has_value(); };
@@ -168,15 +183,7 @@ bool KoGePolyline2d::getSplitCurves(const KyArray<double>& params,
     return true;
   }
   const std::vector<Piece> found = piecesAt(params);
-  for (const Piece& piece : found) {
-    KyArray<KyGePoint2d> vertices;
-    KyGeKnotVector bulges;
-    for (const KoGePolyline2dSplitRecord& record : piece) {
-      vertices.append(record.point);
-      bulges.append(record.bulge);
-    }
-    pieces.push_back(new KyGePolyline2d(bulges, vertices));
-  }
+  for (const Piece& piece : found) pieces.push_back(newPolyline(piece));
   return !found.empty();
 }
 

@@ -18,8 +18,9 @@ struct KoGePolyline2dCurveSeg : QvBulgeSegment {
   double localStart() const { return 0; }
   double span() const { return isArc() ? std::abs(sweep()) : 1; }
   KyGePoint2d evalPoint(double s) const { return pointAt(s / span()); }
-  KyGeVector2d firstDeriv(double s) const {
-    return isArc() ? tangentAt(s / span()) / std::abs(curvature()) : end - start;
+  void evalPointAndDeriv(double s, KyGePoint3d* p, KyGeVector3d* deriv) const {
+    *p = evalPoint(s);
+    *deriv = isArc() ? tangentAt(s / span()) / std::abs(curvature()) : end - start;
   }
   // Not beyond the ends.
   double closestParam(const KyGePoint2d& point) const {
@@ -83,6 +84,9 @@ class KoGePolyline2d : public QvBaseCurve {
   // None outside the range. Within 1e-10 of a vertex is at it.
   std::optional<QvPolylinePlace> locateParam(double t) const;
   Piece getPieceBetween(const QvPolylinePlace& from, const QvPolylinePlace& to) const;
+  // The same between two parameters, as a polyline that the caller owns. False, and null, when they aren't in
+  // order or one lies outside.
+  bool getPieceBetween(double from, double to, KyGePolyline2d*& piece) const;
   // From the start over the parameters, in their order and each once, to the end. None when one lies outside.
   std::vector<Piece> piecesAt(const KyArray<double>& params) const;
   // The same as polylines, appended and owned by the caller. Without a parameter, one copy.

@@ -14,7 +14,10 @@ Side sideOf(const QvBulgePath& path, const KyGePoint2d& point) {
   size_t nearest = 0;
   for (size_t i = 0; i < path.size(); ++i) {
     const double distance = path[i].closestPointTo(point).distanceTo(point);
-    if (distance < side.distance) side.distance = distance, nearest = i;
+    if (distance < side.distance) {
+      side.distance = distance;
+      nearest = i;
+    }
   }
   const double fraction = std::clamp(path[nearest].fractionOf(point), 0.0, 1.0);
   KyGeVector2d along = path[nearest].tangentAt(fraction);

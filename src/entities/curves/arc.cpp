@@ -69,6 +69,11 @@ bool KyDbArc::facesDown() const { return QvT::IsEqual(normal().z, -1, 1e-10); }
 
 double KyDbArc::sweep() const { return std::min(raiseEnd(startAngle_, endAngle_) - startAngle_, kgeTurn); }
 
+// Equal angles count as a whole turn here.
+double KyDbArc::middleAngle() const {
+  return startAngle_ + (endAngle_ == startAngle_ ? kgeTurn : sweep()) / 2;
+}
+
 KyGeVector3d KyDbArc::directionAt(double angle) const {
   return KyGeMatrix3d::planeToWorld(normal()) * KyGeVector3d(std::cos(angle), std::sin(angle), 0);
 }
@@ -124,7 +129,7 @@ ErrorStatus KyDbArc::transformBy(const KyGeMatrix3d& transform) {
 }
 
 ErrorStatus KyDbArc::getGripPoints(KyDbPointArray& points, uint32_t) const {
-  for (const double part : {0.0, 1.0, 0.5}) points.append(pointAt(startAngle_ + sweep() * part));
+  for (const double angle : {startAngle_, endAngle_, middleAngle()}) points.append(pointAt(angle));
   points.append(center());
   return Kyad::eOk;
 }
@@ -154,7 +159,7 @@ ErrorStatus KyDbArc::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoin
     points.append(planeCurve().startPoint());
     points.append(planeCurve().endPoint());
   } else if (mode == KyDb::kSnapMiddle) {
-    points.append(planeCurve().evalPoint(startAngle_ + sweep() / 2));
+    points.append(planeCurve().evalPoint(middleAngle()));
   } else if (mode == KyDb::kSnapTangent) {
     appendTangentPoints(last, points);
   }
@@ -187,14 +192,13 @@ ErrorStatus KyDbArc::getParamAtDist(double distance, double& param) const {
 }
 
 ErrorStatus KyDbArc::getDistAtPoint(const KyGePoint3d& point, double& distance) const {
-  double param = 0;
-  const ErrorStatus status = getParamAtPoint(point, param);
-  return status == Kyad::eOk ? getDistAtParam(param, distance) : status;
+  return QvParametricCurve::getDistAtPoint(point, distance);
 }
 
 ErrorStatus KyDbArc::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                        const KyGePoint3d& sidePoint) const {
   const KyGePoint2d side = sidePoint.convertXYPlanar2d(), nearest = planeCurve().closestPointTo(side);
+  if (!std::isfinite(side.distanceTo(nearest))) return Kyad::eNoOffset;
   const bool isInside = (side - nearest).dotProduct(center().convertXYPlanar2d() - nearest) >= 0;
   curves.append(newArc(offsetRadius(distance, isInside), startAngle_, endAngle_));
   return Kyad::eOk;

@@ -62,6 +62,7 @@ class KyDbArc : public QvCircularCurve {
  private:
   bool facesDown() const;
   double sweep() const;
+  double middleAngle() const;
   // From the center, in the arc's own plane.
   KyGeVector3d directionAt(double angle) const;
   KyGePoint3d pointAt(double angle) const { return center() + directionAt(angle) * radius(); }

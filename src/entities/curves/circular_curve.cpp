@@ -12,8 +12,9 @@ void QvCircularCurve::appendTangentPoints(const KyGePoint3d& from, KyDbPointArra
   KyGePoint2d left, right;
   if (QvT::IsZero(radius_, 1e-10)) return;
   wholeCircle().getTangentPoint(from.convertXYPlanar2d(), count, left, right);
-  if (count == 2) points.append(right);
-  if (count >= 1) points.append(left);
+  if (count == 0) return;
+  points.append(count == 2 ? right : left);
+  points.append(left);
 }
 
 double QvCircularCurve::offsetRadius(double distance, bool inwards) const {

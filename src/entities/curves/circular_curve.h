@@ -26,7 +26,7 @@ class QvCircularCurve : public QvPlanarCurve<KyGeCircArc2d> {
     radius_ = radius;
   }
   void fields(QvFields& f) override;
-  // Where lines from a point touch the whole circle.
+  // Where the two lines from a point touch the whole circle: from a point on it, twice there.
   void appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const;
   // Whether a piece with this included angle is long enough to stand alone.
   bool isPiece(double sweep) const { return radius_ * sweep > 2 * KyGeContext::gTol.equalPoint(); }

@@ -316,9 +316,7 @@ ErrorStatus KyDbEllipse::getEndPoint(KyGePoint3d& point) const {
 }
 
 ErrorStatus KyDbEllipse::getDistAtPoint(const KyGePoint3d& point, double& distance) const {
-  double param = 0;
-  const ErrorStatus status = getParamAtPoint(point, param);
-  return status == Kyad::eOk ? getDistAtParam(param, distance) : status;
+  return QvParametricCurve::getDistAtPoint(point, distance);
 }
 
 ErrorStatus KyDbEllipse::getClosestPointTo(const KyGePoint3d& given, const KyGeVector3d&,

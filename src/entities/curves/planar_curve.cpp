@@ -82,21 +82,6 @@ ErrorStatus QvPlanarCurve<PlaneCurve>::getDistAtPoint(const KyGePoint3d& point, 
 }
 
 template <class PlaneCurve>
-ErrorStatus QvPlanarCurve<PlaneCurve>::getPointAtDist(double distance, KyGePoint3d& point) const {
-  double param = 0;
-  const ErrorStatus status = getParamAtDist(distance, param);
-  return status == Kyad::eOk ? getPointAtParam(param, point) : status;
-}
-
-template <class PlaneCurve>
-ErrorStatus QvPlanarCurve<PlaneCurve>::getFirstDeriv(const KyGePoint3d& point,
-                                                     KyGeVector3d& derivative) const {
-  double param = 0;
-  const ErrorStatus status = getParamAtPoint(point, param);
-  return status == Kyad::eOk ? getFirstDeriv(param, derivative) : status;
-}
-
-template <class PlaneCurve>
 ErrorStatus QvPlanarCurve<PlaneCurve>::getFirstDeriv(double param, KyGeVector3d& derivative) const {
   if (!std::isfinite(param)) return Kyad::eInvalidInput;
   const KyGeVector2d found = planeCurve().getFirstDeriv(param);
@@ -118,20 +103,7 @@ ErrorStatus QvPlanarCurve<PlaneCurve>::getSamplePoints(double approximation, KyD
   KyArray<KyGePoint2d> samples;
   planeCurve().getSamplePoints(approximation, samples, params);
   for (const KyGePoint2d& sample : samples) points.append(sample);
-  return Kyad::eOk;
-}
-
-template <class PlaneCurve>
-ErrorStatus QvPlanarCurve<PlaneCurve>::getSplitCurves(const KyDbPointArray& points,
-                                                      KyDbVoidPtrArray& curves) const {
-  KyArray<double> params;
-  for (const KyGePoint3d& point : points) {
-    double param = 0;
-    const ErrorStatus status = getParamAtPoint(point, param);
-    if (status != Kyad::eOk) return status;
-    params.append(param);
-  }
-  return getSplitCurves(params, curves);
+  return points.isEmpty() ? Kyad::eUnsupported : Kyad::eOk;
 }
 
 template <class PlaneCurve>

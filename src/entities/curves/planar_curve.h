@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "entities/curves/curve.h"
+#include "entities/curves/parametric_curve.h"
 #include "geometry/curves/arc2d.h"
 #include "geometry/curves/ellipse2d.h"
 #include "geometry/curves/line2d.h"
@@ -19,7 +19,7 @@ class KyDbLine;
 // time, or lent where `PlaneCurve` is a reference. Heights don't count: points made from it lie at height 0,
 // and where only a place in the plane is written, the caller's z stays.
 template <class PlaneCurve>
-class QvPlanarCurve : public KyDbCurve {
+class QvPlanarCurve : public QvParametricCurve {
  public:
   virtual PlaneCurve planeCurve() const = 0;
 
@@ -32,9 +32,8 @@ class QvPlanarCurve : public KyDbCurve {
   Kyad::ErrorStatus getParamAtDist(double distance, double& param) const override;
   // Of the nearest point of the curve.
   Kyad::ErrorStatus getDistAtPoint(const KyGePoint3d& point, double& distance) const override;
-  Kyad::ErrorStatus getPointAtDist(double distance, KyGePoint3d& point) const override;
 
-  Kyad::ErrorStatus getFirstDeriv(const KyGePoint3d& point, KyGeVector3d& derivative) const override;
+  using QvParametricCurve::getFirstDeriv;
   Kyad::ErrorStatus getFirstDeriv(double param, KyGeVector3d& derivative) const override;
   using KyDbCurve::getClosestPointTo;
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
@@ -42,16 +41,13 @@ class QvPlanarCurve : public KyDbCurve {
   Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
                                     KyArray<double>& params) const override;
 
-  using KyDbCurve::getSplitCurves;
-  Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const override;
-
   // The nearest point, and the foot of the perpendicular when the curve reaches it.
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
                                    KyDbIntArray& geometryIds) const override;
 
  protected:
-  using KyDbCurve::KyDbCurve;
+  using QvParametricCurve::QvParametricCurve;
 };
 extern template class QvPlanarCurve<KyGeLineSeg2d>;
 extern template class QvPlanarCurve<KyGeCircArc2d>;

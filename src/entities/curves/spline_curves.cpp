@@ -117,5 +117,5 @@ ErrorStatus KyDbSpline::getSplitCurves(const KyArray<double>& params, KyDbVoidPt
   std::vector<KyGeNurbCurve2d*> pieces;
   Bridge::KyGeNurbCurve2dSplitCurves(&planeCurve(), params, pieces);
   for (KyGeNurbCurve2d* piece : pieces) curves.append(newSpline(piece));
-  return Kyad::eOk;
+  return curves.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
 }

@@ -44,15 +44,11 @@ ErrorStatus QvUnboundedLine::getOsnapPoints(int32_t mode, int64_t, const KyGePoi
 ErrorStatus QvUnboundedLine::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
                                            KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
                                            int32_t extendFlags) const {
-  KyGePoint3d start, end;
-  getStartPoint(start);
-  getEndPoint(end);
   // The line between the ends grows as far as it takes. Only where a ray starts may hold it.
   const bool isHeld = startsAtBase() && !(type & KyDb::kExtendThis);
   extendFlags |= CQvGeometry::beyondFirstStart | CQvGeometry::beyondFirstEnd;
   if (isHeld) extendFlags &= ~CQvGeometry::beyondFirstStart;
-  return KyDbLine(start, end)
-      .intersectWith(other, static_cast<KyDb::Intersect>(type | KyDb::kExtendThis), points, thisMarker,
+  return getTmpLine()->intersectWith(other, static_cast<KyDb::Intersect>(type | KyDb::kExtendThis), points, thisMarker,
                      otherMarker, extendFlags);
 }
 
@@ -73,6 +69,13 @@ ErrorStatus QvUnboundedLine::getOffsetCurvesEx(double distance, KyDbVoidPtrArray
   moved->direction_ = direction_.normal();
   curves.append(moved);
   return Kyad::eOk;
+}
+
+std::unique_ptr<KyDbLine> QvUnboundedLine::getTmpLine() const {
+  KyGePoint3d start, end;
+  getStartPoint(start);
+  getEndPoint(end);
+  return std::make_unique<KyDbLine>(start, end);
 }
 
 void QvUnboundedLine::fields(QvFields& f) {

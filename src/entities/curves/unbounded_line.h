@@ -4,6 +4,7 @@
 
 // What rays and construction lines have in common: a base point and a direction of any length. Their far ends
 // lie a million such lengths away; parameters, distances and pieces are those of the line between the ends.
+// They have no extents.
 class QvUnboundedLine : public QvStraightCurve {
  public:
   KyGePoint3d basePoint() const { return base_; }
@@ -11,7 +12,6 @@ class QvUnboundedLine : public QvStraightCurve {
   KyGeVector3d unitDir() const { return direction_; }
   void setUnitDir(const KyGeVector3d& direction) { store(direction_, direction); }
 
-  // They have no extents.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
 
   // The base point alone.
@@ -22,7 +22,8 @@ class QvUnboundedLine : public QvStraightCurve {
                                    KyDbIntArray& geometryIds) const override;
 
   using KyDbEntity::intersectWith;
-  // Reaches everything on its way, however far. `type` counts for the start of a ray, the flags for nothing.
+  // Reaches everything on its way, however far. `type` counts for the start of a ray; of the flags, only those
+  // of the other entity.
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
                                   int32_t extendFlags = 15) const override;
@@ -43,6 +44,8 @@ class QvUnboundedLine : public QvStraightCurve {
   explicit QvUnboundedLine(const KyGeVector3d& direction) : direction_(direction) {}
 
   void fields(QvFields& f) override;
+  // The line between its ends.
+  std::unique_ptr<KyDbLine> getTmpLine() const;
   KyGePoint3d pointAt(double lengths) const { return base_ + direction_ * lengths; }
 
  private:

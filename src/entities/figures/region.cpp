@@ -71,6 +71,11 @@ bool KyDbQvRegion::triangulate(KyDbQvRegion& result, bool flag) const {
   return true;
 }
 
+ErrorStatus KyDbQvRegion::getArea(double& area) const {
+  area = region().area();
+  return Kyad::eOk;
+}
+
 bool KyDbQvRegion::worldDraw(KyGiWorldDraw* draw) {
   for (const KyGeRegion::Contour& contour : region().contours()) outlineOf(contour)->worldDraw(draw);
   return true;

@@ -31,7 +31,7 @@ class KyDbQvRegion : public QvWithFields<KyDbEntity> {
   // False leaves `result` as it is.
   bool InflatePaths(KyDbQvRegion& result, double delta, int32_t joinType, int32_t endType) const;
   bool triangulate(KyDbQvRegion& result, bool flag) const;
-  Kyad::ErrorStatus getArea(double& area) const override { return area = region().area(), Kyad::eOk; }
+  Kyad::ErrorStatus getArea(double& area) const override;
 
   bool worldDraw(KyGiWorldDraw* draw) override;
   // eInvalidInput without a point.

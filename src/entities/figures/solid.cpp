@@ -11,7 +11,10 @@ ErrorStatus QvQuadrilateral::getPointAt(uint16_t index, KyGePoint3d& point) cons
 }
 
 ErrorStatus QvQuadrilateral::setPointAt(uint16_t index, const KyGePoint3d& point) {
-  return index < corners_.size() ? store(corners_[index], point) : Kyad::eInvalidInput;
+  assertWriteEnabled();
+  if (index >= corners_.size()) return Kyad::eInvalidInput;
+  corners_[index] = point;
+  return Kyad::eOk;
 }
 
 ErrorStatus QvQuadrilateral::getGeomExtents(KyDbExtents& extents, bool) const {

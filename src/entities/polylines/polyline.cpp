@@ -161,7 +161,7 @@ void KyDbPolylineImp::readVertices(QvFields& f) {
   }
 }
 
-KyDbPolyline::KyDbPolyline() : KyDbCurve(std::make_unique<KyDbPolylineImp>()) {}
+KyDbPolyline::KyDbPolyline() : QvParametricCurve(std::make_unique<KyDbPolylineImp>()) {}
 
 void KyDbPolyline::modified(const KyDbObject*) { getKyDbPolylineImp()->dropCaches(); }
 void KyDbPolyline::fields(QvFields& f) { getKyDbPolylineImp()->polylineFields(f); }
@@ -279,7 +279,7 @@ void KyDbPolyline::reverse() {
   for (size_t i = 0; i < vertices.size(); ++i) {
     QvPolylineVertex& vertex = vertices[i];
     vertex.point = i + 1 < vertices.size() ? vertices[i + 1].point : first;
-    if (vertex.hasBulge()) vertex.bulge = -vertex.bulge;
+    vertex.flipBulge();
     std::swap(vertex.startWidth, vertex.endWidth);
   }
   std::reverse(vertices.begin(), vertices.end() - 1);

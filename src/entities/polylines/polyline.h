@@ -1,10 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
 #include "display/world/world_draw.h"
-#include "entities/curves/curve.h"
+#include "entities/curves/parametric_curve.h"
 #include "entities/polylines/polyline_vertices.h"
 #include "geometry/nurbs/knot_vector.h"
 
@@ -19,7 +20,7 @@ struct PolylineCurveCache;
 //
 // Numbers are stored as they come. With fewer than two distinct vertices, or with a number that isn't finite,
 // there is no curve, and queries give eInvalidInput.
-class KyDbPolyline : public KyDbCurve {
+class KyDbPolyline : public QvParametricCurve {
  public:
   KY_RUNTIME_CLASS(KyDbPolyline)
   // Means nothing here; it is kept for those who set it.
@@ -98,9 +99,7 @@ class KyDbPolyline : public KyDbCurve {
   Kyad::ErrorStatus getParamAtPoint(const KyGePoint3d& point, double& param) const override;
   Kyad::ErrorStatus getDistAtParam(double param, double& distance) const override;
   Kyad::ErrorStatus getParamAtDist(double distance, double& param) const override;
-  Kyad::ErrorStatus getDistAtPoint(const KyGePoint3d& point, double& distance) const override;
-  Kyad::ErrorStatus getPointAtDist(double distance, KyGePoint3d& point) const override;
-  Kyad::ErrorStatus getFirstDeriv(const KyGePoint3d& point, KyGeVector3d& derivative) const override;
+  using QvParametricCurve::getFirstDeriv;
   Kyad::ErrorStatus getFirstDeriv(double param, KyGeVector3d& derivative) const override;
   using KyDbCurve::getClosestPointTo;
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
@@ -175,6 +174,10 @@ class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, 
   // With every vertex. False when that makes an index above `maxIndex`, or no segment.
   bool collectPointsAndBulgesLimited(std::vector<KyGePoint2d>& points, std::vector<double>& bulges,
                                      int32_t maxIndex) const;
+  // The segments between the collected points, as the curve numbers them. eInvalidInput for a polyline that
+  // isn't finite, eUnsupported without a segment.
+  using VisitCollected = std::function<void(const QvBulgeSegment& segment, int32_t index)>;
+  Kyad::ErrorStatus forEachCollectedSegment(const VisitCollected& visit) const;
   Kyad::ErrorStatus computeGeomExtents(KyDbExtents& extents) const;
   // Of the collected points; null when there is no curve. It lives until the next change. With `extend` the
   // ends of an open polyline go on: a line by 1e10, an arc round its circle.

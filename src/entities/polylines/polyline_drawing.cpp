@@ -27,7 +27,7 @@ class PolylineDrawing {
     }
     // Texts and shapes of a linetype ask whether there is room left for them.
     if (keepsHeights || options.displayParam->elements.empty()) return;
-    polyline.forEachSegment([this](const QvPolylineSegment& segment) { remaining_ += lengthOf(segment); });
+    polyline.forEachSegment([this](const QvPolylineSegment& segment) { remaining_ += segment.length(); });
   }
 
   void draw() {
@@ -36,7 +36,7 @@ class PolylineDrawing {
     if (!options_.displayParam->subEntityIds.empty()) addLineCount(polyline_.numVerts() / kVerticesOfALine);
     polyline_.forEachSegment([this](const QvPolylineSegment& segment) {
       drawSegment(segment);
-      if (remaining_ > 0) remaining_ -= lengthOf(segment);
+      if (remaining_ > 0) remaining_ -= segment.length();
     });
     endRunAt(polyline_.isClosed() ? polyline_.vertices().front() : polyline_.vertices().back());
   }
@@ -44,22 +44,10 @@ class PolylineDrawing {
  private:
   // The center of a flatter arc lies so far away that its ends are less exact than its chord.
   static bool isArc(const QvPolylineSegment& segment) { return std::abs(segment.from.bulge) > 1e-8; }
-  static bool hasNoLength(const QvPolylineSegment& segment) {
-    const KyGeVector2d chord = segment.to.place() - segment.from.place();
-    return QvT::IsZero(chord.x, KyGe::kNoLength) && QvT::IsZero(chord.y, KyGe::kNoLength);
-  }
   static bool isFinite(const QvPolylineSegment& segment) {
     const QvPolylineVertex& from = segment.from;
     return std::isfinite(from.place().distanceTo(segment.to.place()) * (1 + from.bulge * from.bulge) +
                          from.startWidth + from.endWidth);
-  }
-  static KyGeCircArc2d arcOf(const QvPolylineSegment& segment) {
-    return {segment.from.place(), segment.to.place(), segment.from.bulge};
-  }
-  static double lengthOf(const QvPolylineSegment& segment) {
-    const double chord = segment.from.place().distanceTo(segment.to.place());
-    const double half = 2 * std::atan(segment.from.bulge);
-    return isArc(segment) ? chord * half / std::sin(half) : chord;
   }
 
   KyGePoint3d placed(const QvPolylineVertex& vertex) const {
@@ -76,7 +64,7 @@ class PolylineDrawing {
     if (!isFinite(segment)) return;
     if (!isArc(segment)) {
       if (!drawWideLine(segment) && segment.from.point == segment.to.point) drawDot(segment.from);
-    } else if (hasNoLength(segment)) {
+    } else if (segment.hasEqualEnds()) {
       drawDot(segment.from);
     } else if (const KyGeCircArc2d arc = arcOf(segment); !isWide || drawWideArc(segment, arc)) {
       drawThinArc(arc);
@@ -179,8 +167,7 @@ class PolylineDrawing {
 }  // namespace
 
 bool KyDbPolyline::worldDraw(KyGiWorldDraw* draw) {
-  draw->geometry().pline(*getKyDbPolylineImp(), 0, 0, false);
-  return true;
+  return draw->geometry().pline(*getKyDbPolylineImp(), 0, 0, false);
 }
 
 void KyDbPolylineImp::drawPline(KyGiWorldDraw* draw, GraphUnitOpt* options, bool flag,

@@ -18,11 +18,6 @@ namespace {
 // As an angle. On a flat arc the tolerance itself would be a long way.
 double wideningOf(double sweep) { return kIntersectionTolerance * std::min(1.0, std::abs(sweep)); }
 
-KyGeLineSeg2d lengthened(const KyGePoint2d& start, const KyGePoint2d& end) {
-  const KyGeVector2d beyond = (end - start).normal() * kIntersectionTolerance;
-  return {start - beyond, end + beyond};
-}
-
 KyGeCircArc2d wholeCircle(const KyGeCircArc2d& arc) { return {arc.center(), arc.radius()}; }
 
 // The box of a segment, with its widening and with what rounding makes of its circle.
@@ -181,7 +176,7 @@ class Meeting {
     const KyGeCircArc2d arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
     const KyGeCircArc2d reach = extends(segment) ? wholeCircle(arc) : arc;
     if (extends(line)) return {reach, KyGeLine2d(line.start, line.end)};
-    const Candidates found(reach, lengthened(line.start, line.end));
+    const Candidates found(reach, makeLengthenedSegment(line.start, line.end));
     return found.count > 0 || extends(segment) ? found : secondTry(segment, arc, line);
   }
 
@@ -189,7 +184,7 @@ class Meeting {
     const KyGePoint2d &a = segment.start, &b = segment.end;
     const KyGeCircArc2d other = extends(argument) ? wholeCircle(*argument.arc) : *argument.arc;
     if (!segment.isArc())
-      return extends(segment) ? Candidates(other, KyGeLine2d(a, b)) : Candidates(other, lengthened(a, b));
+      return extends(segment) ? Candidates(other, KyGeLine2d(a, b)) : Candidates(other, makeLengthenedSegment(a, b));
     if (skipSharedEnds_ && isEndPointOf(argument.start, argument.end, a) &&
         isEndPointOf(argument.start, argument.end, b))
       return {};
@@ -227,6 +222,11 @@ KyGeCircArc2d makeWidenedBulgeArc(const KyGePoint2d& start, const KyGePoint2d& e
   arc.getAbsoluteAngles(from, to);
   const double widening = wideningOf(to - from);
   return {arc.center(), arc.radius(), from - widening, to + widening};
+}
+
+KyGeLineSeg2d makeLengthenedSegment(const KyGePoint2d& start, const KyGePoint2d& end) {
+  const KyGeVector2d beyond = (end - start).normal() * kIntersectionTolerance;
+  return {start - beyond, end + beyond};
 }
 
 bool onSegmentWithExtend(bool startMayExtend, bool endMayExtend, const KyGePoint2d& point,

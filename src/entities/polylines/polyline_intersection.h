@@ -4,6 +4,7 @@
 
 #include "entities/polylines/polyline.h"
 #include "geometry/curves/arc2d.h"
+#include "geometry/curves/line2d.h"
 
 class KyDbLine;
 
@@ -39,6 +40,8 @@ Kyad::ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const 
 // The arc of a segment, counter-clockwise, and a little longer at both ends so that it meets what ends there.
 KyGeCircArc2d makeWidenedBulgeArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge,
                                   bool isHeight = false);
+// The same for a straight one.
+KyGeLineSeg2d makeLengthenedSegment(const KyGePoint2d& start, const KyGePoint2d& end);
 
 // Whether a point on the line through `a` and `b` lies between them, or beyond an end that both its own
 // switch and the flags let pass: those of this entity, or those of the other one.

@@ -58,21 +58,11 @@ ErrorStatus ask(const KyDbPolyline& polyline, Answer& answer, const Question& qu
   return Kyad::eOk;
 }
 
-// Calls `visit(segment, index)` for the segments of the curve.
-template <class Visit>
-void forEachCurveSegment(const KyDbPolylineImp& polyline, const Visit& visit) {
-  const KyGePolyline2d* curve = polyline.getGePolyline();
-  for (int32_t i = 0; curve && i < curve->kernelCurve().numSegments(); ++i)
-    visit(*curve->kernelCurve().segmentAt(i), i);
-}
-
-KyGeCircArc2d arcOf(const QvBulgeSegment& segment) { return {segment.start, segment.end, segment.bulge}; }
-
 void appendNearestCenter(const KyDbPolylineImp& polyline, const KyGePoint2d& pick, KyDbPointArray& points,
                          KyDbIntArray& ids) {
   QvCurveBoxes::Nearest nearest;
   KyGePoint2d center;
-  forEachCurveSegment(polyline, [&](const QvBulgeSegment& segment, int32_t index) {
+  polyline.forEachCollectedSegment([&](const QvBulgeSegment& segment, int32_t index) {
     if (!segment.isArc()) return;
     const double distanceSqrd = (segment.closestPointTo(pick) - pick).lengthSqrd();
     if (!(distanceSqrd < nearest.distanceSqrd)) return;
@@ -86,7 +76,7 @@ void appendNearestCenter(const KyDbPolylineImp& polyline, const KyGePoint2d& pic
 
 void appendTangentPoints(const KyDbPolylineImp& polyline, const KyGePoint2d& from, KyDbPointArray& points,
                          KyDbIntArray& ids) {
-  forEachCurveSegment(polyline, [&](const QvBulgeSegment& segment, int32_t index) {
+  polyline.forEachCollectedSegment([&](const QvBulgeSegment& segment, int32_t index) {
     int count = 0;
     KyGePoint2d found[2];
     if (segment.isArc()) arcOf(segment).getTangentPoint(from, count, found[0], found[1]);
@@ -179,24 +169,6 @@ ErrorStatus KyDbPolyline::getParamAtDist(double distance, double& param) const {
              [distance](const KyGePolyline2d& curve, bool* ok) { return curve.paramOfDis(distance, ok); });
 }
 
-ErrorStatus KyDbPolyline::getDistAtPoint(const KyGePoint3d& point, double& distance) const {
-  double param = 0;
-  const ErrorStatus status = getParamAtPoint(point, param);
-  return status == Kyad::eOk ? getDistAtParam(param, distance) : status;
-}
-
-ErrorStatus KyDbPolyline::getPointAtDist(double distance, KyGePoint3d& point) const {
-  double param = 0;
-  const ErrorStatus status = getParamAtDist(distance, param);
-  return status == Kyad::eOk ? getPointAtParam(param, point) : status;
-}
-
-ErrorStatus KyDbPolyline::getFirstDeriv(const KyGePoint3d& point, KyGeVector3d& derivative) const {
-  double param = 0;
-  const ErrorStatus status = getParamAtPoint(point, param);
-  return status == Kyad::eOk ? getFirstDeriv(param, derivative) : status;
-}
-
 ErrorStatus KyDbPolyline::getFirstDeriv(double param, KyGeVector3d& derivative) const {
   return ask(*this, derivative,
              [param](const KyGePolyline2d& curve, bool* ok) { return curve.getFirstDeriv(param, ok); });
@@ -217,8 +189,7 @@ ErrorStatus KyDbPolyline::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3
   if (mode == KyDb::kSnapEnd) {
     for (const QvPolylineVertex& vertex : data.vertices()) points.append(vertex.place());
   } else if (mode == KyDb::kSnapMiddle) {
-    forEachCurveSegment(
-        data, [&points](const QvBulgeSegment& segment, int32_t) { points.append(segment.pointAt(0.5)); });
+    data.forEachCollectedSegment([&points](const QvBulgeSegment& segment, int32_t) { points.append(segment.pointAt(0.5)); });
   } else if (mode == KyDb::kSnapCenter) {
     appendNearestCenter(data, pick.convertXYPlanar2d(), points, geometryIds);
   } else if (mode == KyDb::kSnapPerpendicular) {

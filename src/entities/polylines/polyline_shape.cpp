@@ -8,8 +8,6 @@ using Kyad::ErrorStatus;
 
 namespace {
 
-KyGeCircArc2d arcOf(const QvBulgeSegment& segment) { return {segment.start, segment.end, segment.bulge}; }
-
 // Calls `visit(point, bulge, index)` for each point of the chain, which has a segment.
 template <class Visit>
 void forEachPoint(const KyDbPolylineImp& polyline, const Visit& visit) {
@@ -31,18 +29,6 @@ bool appendPointAndBulge(const KyGePoint2d& point, double bulge, KyArray<KyGePoi
   points.append(point);
   bulges.append(bulge);
   return true;
-}
-
-// Calls `visit(segment)` for the segments between distinct points.
-template <class Visit>
-ErrorStatus forEachCollectedSegment(const KyDbPolylineImp& polyline, const Visit& visit) {
-  if (!polyline.isFinite()) return Kyad::eInvalidInput;
-  KyArray<KyGePoint2d> points;
-  KyGeKnotVector bulges;
-  if (!polyline.collectPointsAndBulges(points, bulges)) return Kyad::eUnsupported;
-  for (int32_t i = 0; i + 1 < points.length(); ++i)
-    visit(QvBulgeSegment{points[i], points[i + 1], bulges[i]});
-  return Kyad::eOk;
 }
 
 struct Grip {
@@ -114,6 +100,15 @@ bool KyDbPolylineImp::collectPointsAndBulgesLimited(std::vector<KyGePoint2d>& po
   return true;
 }
 
+ErrorStatus KyDbPolylineImp::forEachCollectedSegment(const VisitCollected& visit) const {
+  if (!isFinite()) return Kyad::eInvalidInput;
+  KyArray<KyGePoint2d> points;
+  KyGeKnotVector bulges;
+  if (!collectPointsAndBulges(points, bulges)) return Kyad::eUnsupported;
+  for (int32_t i = 0; i + 1 < points.length(); ++i) visit({points[i], points[i + 1], bulges[i]}, i);
+  return Kyad::eOk;
+}
+
 ErrorStatus KyDbPolylineImp::computeGeomExtents(KyDbExtents& extents) const {
   if (numVerts() < 2 || !isFinite()) return Kyad::eInvalidInput;
   const bool isFlat = normal() == KyGeVector3d::kZAxis;
@@ -141,7 +136,7 @@ ErrorStatus KyDbPolyline::getGeomExtents(KyDbExtents& extents, bool useCache) co
 ErrorStatus KyDbPolyline::getArea(double& area) const {
   const KyDbPolylineImp& data = *getKyDbPolylineImp();
   double sum = 0;
-  const ErrorStatus status = forEachCollectedSegment(data, [&](const QvBulgeSegment& segment) {
+  const ErrorStatus status = data.forEachCollectedSegment([&](const QvBulgeSegment& segment, int32_t) {
     const double level = data.vertices().front().point.y;
     sum += ((segment.end.y - level) + (segment.start.y - level)) * ((segment.end.x - segment.start.x) / 2);
     sum -= segment.areaOverChord();
@@ -155,7 +150,7 @@ ErrorStatus KyDbPolyline::getSamplePoints(double approximation, KyDbPointArray& 
   KyArray<KyGePoint2d> samples;
   KyGePoint2d last;
   const ErrorStatus status =
-      forEachCollectedSegment(*getKyDbPolylineImp(), [&](const QvBulgeSegment& segment) {
+      getKyDbPolylineImp()->forEachCollectedSegment([&](const QvBulgeSegment& segment, int32_t) {
         points.append(segment.start);
         last = segment.end;
         if (!segment.isArc()) return;
@@ -183,7 +178,7 @@ ErrorStatus KyDbPolyline::Mirror(const KyGePoint3d& first, const KyGePoint3d& se
   for (QvPolylineVertex& vertex : getKyDbPolylineImp()->changeVertices()) {
     const KyGePoint2d mirrored = mirroring * vertex.place();
     vertex.point.set(mirrored.x, mirrored.y, vertex.point.z);
-    if (vertex.hasBulge()) vertex.bulge = -vertex.bulge;
+    vertex.flipBulge();
   }
   return Kyad::eOk;
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "geometry/figures/bulge_segment.h"
+#include "geometry/curves/arc2d.h"
 
 // A vertex of a polyline, with bulge and widths of the segment that starts at it. What its kind lacks is 0.
 struct QvPolylineVertex {
@@ -21,6 +22,10 @@ struct QvPolylineVertex {
   bool hasBulge() const { return kind == kBulged || kind == kBulgedWide; }
   bool hasWidths() const { return kind == kWide || kind == kBulgedWide; }
   KyGePoint2d place() const { return point.convertXYPlanar2d(); }
+  // For a segment that is mirrored, or walked the other way.
+  void flipBulge() {
+    if (hasBulge()) bulge = -bulge;
+  }
 };
 
 // From one vertex to the next, seen from above.
@@ -32,6 +37,9 @@ struct QvPolylineSegment : QvBulgeSegment {
   // At an end of an open polyline. A closed one has neither.
   bool isFirst, isLast;
 };
+
+// With its center and its angles.
+inline KyGeCircArc2d arcOf(const QvBulgeSegment& segment) { return {segment.start, segment.end, segment.bulge}; }
 
 // An array that grows and shrinks at both ends in constant time.
 class QvPolylineVertices {
