@@ -4,6 +4,7 @@
 
 #include "database/drawing/drawing_copy.h"
 #include "database/objects/writable.h"
+#include "database/tables/live_entities.h"
 #include "dimension/dimension.h"
 #include "entities/blocks/block_reference.h"
 
@@ -29,9 +30,8 @@ bool mayBeDimensionBlock(const Block& block) {
 
 template <class Entity, class Use>
 void eachLive(const Block& block, Use use) {
-  for (const QvIdRecord* each = block.blockImp()->firstEntity(); each; each = each->next) {
-    Entity* entity = each->has(QvIdRecord::kErased) ? nullptr : Entity::cast(each->object);
-    if (entity) use(*entity);
+  for (KyDbEntity& each : QvLiveEntities(&block)) {
+    if (Entity* entity = Entity::cast(&each)) use(*entity);
   }
 }
 

@@ -18,10 +18,10 @@
 #include "entities/figures/point.h"
 #include "entities/hatches/hatch.h"
 #include "entities/polylines/polyline.h"
+#include "entities/sheets/viewport.h"
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "foundation/code_page.h"
-#include "entities/sheets/viewport.h"
 
 namespace {
 
@@ -70,7 +70,8 @@ QvDifference compare(const KyDbPolyline& a, const KyDbPolyline& b) {
     return same(x.place(), y.place()) && same(x.bulge, y.bulge) && same(x.startWidth, y.startWidth) &&
            same(x.endWidth, y.endWidth);
   };
-  const bool isSame = std::ranges::equal(a.getKyDbPolylineImp()->vertices(), b.getKyDbPolylineImp()->vertices(), sameVertex) &&
+  const bool isSame = std::ranges::equal(a.getKyDbPolylineImp()->vertices(),
+                                         b.getKyDbPolylineImp()->vertices(), sameVertex) &&
                       (a.numVerts() == 0 || a.isClosed() == b.isClosed());
   return isSame ? kNoDifference : kOtherShape;
 }

@@ -2,9 +2,9 @@
 
 #include <numbers>
 
+#include "geometry/figures/bulge_segment.h"
 #include "hatch/fill_shell.h"
 #include "hatch/scratch.h"
-#include "geometry/figures/bulge_segment.h"
 
 namespace QvCodeHatch {
 namespace {

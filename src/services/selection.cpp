@@ -9,6 +9,7 @@
 #include "database/objects/entity.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
+#include "database/tables/live_entities.h"
 #include "services/selection_filter.h"
 #include "view/document.h"
 #include "view/instance_selection.h"
@@ -54,10 +55,9 @@ bool isOnLayerThatIsOn(const KyDbEntity& entity) {
 int selectAll(KyDbObjectId space, const CQvLogicTree& filter, bool rejectsOff, int32_t (&set)[2]) {
   const auto* block = peekAs<KyDbBlockTableRecord>(space);
   QvSelectionMembers found;
-  for (const QvIdRecord* each = block ? block->blockImp()->firstEntity() : nullptr; each; each = each->next) {
-    if (each->has(QvIdRecord::kErased)) continue;
-    if (rejectsOff && !isOnLayerThatIsOn(*static_cast<const KyDbEntity*>(each->object))) continue;
-    if (filter.isTrue(KyDbObjectId(each))) found.emplace_back(KyDbObjectId(each));
+  for (const KyDbEntity& entity : QvLiveEntities(block)) {
+    if (rejectsOff && !isOnLayerThatIsOn(entity)) continue;
+    if (filter.isTrue(entity.objectId())) found.emplace_back(entity.objectId());
   }
   if (found.empty()) return RTERROR;
   newSelectionSet(set) = std::move(found);

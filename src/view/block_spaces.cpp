@@ -7,6 +7,7 @@
 #include "database/drawing/drawing_copy.h"
 #include "database/objects/writable.h"
 #include "database/tables/block_record.h"
+#include "database/tables/live_entities.h"
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/blocks/spatial_filter.h"
@@ -24,15 +25,6 @@ using Reference = QvDisplayBlockReference;
 namespace {
 
 constexpr uint32_t kWhite = 0xFFFFFFFF;
-
-// Until the visitor answers false.
-template <class Visit>
-void eachEntity(KyDbObjectId id, Visit visit) {
-  const auto* block = peekLive<KyDbBlockTableRecord>(id);
-  for (const QvIdRecord* each = block ? block->blockImp()->firstEntity() : nullptr; each; each = each->next) {
-    if (!each->has(QvIdRecord::kErased) && !visit(*static_cast<KyDbEntity*>(each->object))) return;
-  }
-}
 
 const QvLayerDisplay* displayOfLayer(KyDbObjectId id) {
   static const QvLayerDisplay kNoLayer;
@@ -154,14 +146,14 @@ void Space::BuildGeometry(QvDocArx* document, const Cancel& cancel, bool include
   const QvDisplayHandle* layout = spaces ? drawnDisplayOf(*document, spaces->spaceId()) : nullptr;
   if (layout) pass.traits().setSources(layout->state.sources.get());
   int count = 0;
-  eachEntity(block, [&](KyDbEntity& entity) {
+  for (KyDbEntity& entity : QvLiveEntities(peekLive<KyDbBlockTableRecord>(block))) {
     if (!KyDbBlockReference::cast(&entity) && !KyDbAttributeDefinition::cast(&entity) &&
         pass.isShown(entity, true)) {
       pass.driver().WorldDraw(&entity);
       hasGeometry = true;
     }
-    return ++count % kEntitiesBetweenQuestions != 0 || !cancel();
-  });
+    if (++count % kEntitiesBetweenQuestions == 0 && cancel()) break;
+  }
 }
 
 void Space::AddSearchUnits(SearchSpace& search, KyDbObjectId reference) {
@@ -247,14 +239,14 @@ void Spaces::CollectReferences(KyDbObjectId first) {
     Space& space = *GetOrCreateSpace(waiting.back());
     waiting.pop_back();
     if (std::exchange(space.isCollected, true)) continue;
-    eachEntity(space.block, [&](const KyDbEntity& entity) {
+    for (const KyDbEntity& entity : QvLiveEntities(peekLive<KyDbBlockTableRecord>(space.block))) {
       if (const KyDbBlockReference* reference = shownReference(&entity)) {
         space.AddReference(*reference, displayOfLayer(entity.layerId()));
       } else if (space.block == spaceId_ && KyDbViewport::cast(&entity)) {
         collectThrough(entity, space);
       }
-      return placements_ <= mostPlacements;
-    });
+      if (placements_ > mostPlacements) break;
+    }
     for (const auto& [id, reference] : space.references) waiting.push_back(reference.block);
   }
 }
@@ -343,18 +335,13 @@ QvClipPoints* Spaces::clipOf(const Reference& reference, const KyGeMatrix3d& tra
   const auto bound = [&](QvClipPoints& clip, const std::vector<KyGePoint2d>& boundary, bool isInverted) {
     const std::vector<KyGePoint2d> inDrawing = mapped(boundary, transform);
     placements_ += boundary.size() / 8;
-    clip.AddClipOutline(inDrawing, isInverted);
+    clip.pushDrawInstanceLevel(inDrawing, isInverted);
     clip.SetClipBoundary(inDrawing, intoBlock, isInverted);
   };
   QvClipPoints& clip = *NewClipRecord();
   const auto narrow = [&](const QvClipPoints& by) {
-    clip.AddClipBoundaries(by);
-    // What two inverted clips hide together fits in no rectangle.
-    if (clip.isInverted && by.isInverted) {
-      clip.hasRectangle = false;
-    } else {
-      clip.IntersectWith(by, intoBlock);
-    }
+    clip.copyClipBoundaries(by);
+    clip.narrowBy(by, intoBlock);
   };
   if (!reference.ownClip.empty()) bound(clip, reference.ownClip, reference.isClipInverted);
   if (!reference.viewportClip.empty()) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/layouts/view_record.h"
+#include "database/objects/descent.h"
 #include "database/tables/layer_record.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/sheets/viewport.h"
@@ -64,9 +65,8 @@ void enqueue(const KyDbEntity& entity) {
 
 // The entity of a block that this one is a part of, or itself. Owners may lead in a circle.
 KyDbEntity& wholeOf(KyDbEntity& entity) {
-  constexpr int kDeepest = 1000;
   KyDbEntity* whole = &entity;
-  for (int depth = 0; depth < kDeepest; ++depth) {
+  for (size_t depth = 0; depth < QvDescent::kDeepest; ++depth) {
     auto* owner = KyDbEntity::cast(whole->ownerId().peek());
     if (!owner) break;
     whole = owner;

@@ -5,6 +5,7 @@
 
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
+#include "database/tables/live_entities.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/sheets/viewport.h"
 #include "view/document.h"
@@ -28,21 +29,13 @@ void eachBlock(const KyDbDatabase& database, Visit visit) {
   }
 }
 
-// Newest first.
-template <class Visit>
-void eachEntity(const KyDbBlockTableRecord& block, Visit visit) {
-  for (const QvIdRecord* each = block.blockImp()->firstEntity(); each; each = each->next) {
-    if (!each->has(QvIdRecord::kErased)) visit(*static_cast<KyDbEntity*>(each->object));
-  }
-}
-
 // Depths reach to 10,240, so more entities than that share the whole numbers.
 template <class Visit>
 void eachEntityFromTheBack(const KyDbBlockTableRecord& block, Visit visit) {
   constexpr double kDepths = 10240;
   std::vector<std::pair<int32_t, KyDbObjectId>> entities;
-  eachEntity(block,
-             [&](const KyDbEntity& entity) { entities.emplace_back(entity.DrawOrder(), entity.objectId()); });
+  for (const KyDbEntity& entity : QvLiveEntities(&block))
+    entities.emplace_back(entity.DrawOrder(), entity.objectId());
   std::stable_sort(entities.begin(), entities.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
   const double step = 1 / std::max(1.0, std::ceil(static_cast<double>(entities.size()) / kDepths));
@@ -74,10 +67,10 @@ void drawModelFor(const KyDbBlockTableRecord& sheet) {
   QvDocArx* document = documentOf(*sheet.database());
   if (!document || sheet.objectId() == sheet.database()->modelSpace()) return;
   bool showsModel = false;
-  eachEntity(sheet, [&showsModel](const KyDbEntity& entity) {
+  for (const KyDbEntity& entity : QvLiveEntities(&sheet)) {
     const auto* viewport = KyDbViewport::cast(&entity);
     showsModel |= viewport && viewport->isOn();
-  });
+  }
   if (showsModel) upToDateModelDisplay(*document);
 }
 
@@ -154,7 +147,7 @@ bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
   if (build.isSorted) {
     eachEntityFromTheBack(*block, draw);
   } else {
-    eachEntity(*block, draw);
+    for (KyDbEntity& entity : QvLiveEntities(block)) draw(entity);
   }
   if (build.backgrounds) drawBackgrounds(pass, *build.backgrounds);
   return true;
@@ -221,14 +214,12 @@ bool QvBulidSpaceDataOpt::ReconstructionOrderDraw(KyDbDatabase* database) {
 bool QvBulidSpaceDataOpt::IsViewportHaveFreezeLaye(const KyDbObjectId& id) {
   constexpr int16_t kLayerName = 1003;
   bool hasOne = false;
-  const KyDbBlockTableRecord* block = liveBlock(id);
-  if (!block) return false;
-  eachEntity(*block, [&hasOne](const KyDbEntity& entity) {
+  for (const KyDbEntity& entity : QvLiveEntities(liveBlock(id))) {
     for (const resbuf* item = isViewport(entity) ? entity.getConstXData("ACAD") : nullptr; item;
          item = item->next) {
       hasOne |= item->type == kLayerName && item->value.string && *item->value.string;
     }
-  });
+  }
   return hasOne;
 }
 

@@ -48,7 +48,7 @@ Ids entitiesIn(const QvRect& window, QvDocArx& document) {
 QvShared<QvClipPoints> clipOf(const KyDbViewportImp& viewport, GraphUnitOpt& options) {
   QvShared<QvClipPoints> clip = options.NewClipPoints();
   if (!clip) return clip;
-  clip->AddClipOutline(viewport.corners(), false);
+  clip->pushDrawInstanceLevel(viewport.corners(), false);
   clip->SetClipBoundary(viewport.corners(), KyGeMatrix3d::kIdentity, false);
   return clip;
 }

@@ -242,6 +242,14 @@ TEST_F(BlockReference, ABlockHasItsWholeBoxWhoeverAskedBefore) {
   EXPECT_EQ(corners(), Points({{0, 0, 0}, {5, 5, 0}}));
 }
 
+TEST_F(BlockReference, AProxyOnlyBorrowsTheObjectsInItsData) {
+  KyDbPoint borrowed({1, 2, 0});
+  resbuf* node = KyDbProxyEntityImp::kyutNewRb(RTTEMPOBJECT);
+  node->value.object = &borrowed;
+  KyDbProxyEntity().getProxyEntityImp()->SetEntData(node);
+  EXPECT_EQ(borrowed.position(), KyGePoint3d(1, 2, 0));
+}
+
 TEST_F(BlockReference, AProxyIsWhatItsEntitiesAre) {
   const KyDbObjectPointer<KyDbProxyEntity> proxy(addEntity(*drawing, new KyDbProxyEntity), KyDb::kForWrite);
   const auto right = [&] {

@@ -12,9 +12,6 @@
 
 namespace {
 
-const KyDbObject* path[QvDescent::kDeepest];
-size_t depth = 0;
-
 // Null for an entity that is erased, or can't be copied.
 KyDbObjectId copyOwned(KyDbObjectId id, KyDbDatabase& drawing, KyDbCloneIdMapping* mapping) {
   const auto* source = peekLive<KyDbEntity>(id);
@@ -34,16 +31,6 @@ KyDbObjectId copyOwned(KyDbObjectId id, KyDbDatabase& drawing, KyDbCloneIdMappin
 }
 
 }  // namespace
-
-QvDescent::QvDescent(const KyDbObject& into) {
-  const bool isInside = std::find(path, path + depth, &into) != path + depth;
-  state_ = isInside ? kInCircle : depth == kDeepest ? kTooDeep : kEntered;
-  if (state_ == kEntered) path[depth++] = &into;
-}
-
-QvDescent::~QvDescent() {
-  if (state_ == kEntered) --depth;
-}
 
 QvOwnedEntities::~QvOwnedEntities() {
   for (const KyDbObjectId id : ids()) {
@@ -99,7 +86,7 @@ Kyad::ErrorStatus QvOwnedEntities::getGeomExtents(KyDbExtents& extents) const {
     KyDbExtents own;
     if (entity.getGeomExtents(own, true) == Kyad::eOk) qvJoin(all, own);
   });
-  if (!isWhole) QvBoxMeasurement::isCutShort = true;
+  if (!isWhole) QvBoxMeasurement::cutShort();
   if (all) extents = *all;
   return all ? Kyad::eOk : Kyad::eUnsupported;
 }

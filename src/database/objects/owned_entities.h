@@ -3,27 +3,9 @@
 #include <cstddef>
 #include <vector>
 
+#include "database/objects/descent.h"
 #include "database/objects/entity.h"
 #include "database/objects/writable.h"
-
-// Blocks may contain each other, and entities may own each other. Whoever descends into a block, or into what
-// an entity owns, holds one of these for it, and passes over it when that is false.
-class QvDescent {
- public:
-  static constexpr size_t kDeepest = 256;
-
-  explicit QvDescent(const KyDbObject& into);
-  ~QvDescent();
-  QvDescent(const QvDescent&) = delete;
-  QvDescent& operator=(const QvDescent&) = delete;
-
-  // False when the walk is inside the object already, or too deep.
-  explicit operator bool() const { return state_ == kEntered; }
-  bool isTooDeep() const { return state_ == kTooDeep; }
-
- private:
-  enum { kEntered, kInCircle, kTooDeep } state_;
-};
 
 // Entities that belong to another one, in their order: attributes, or what shows an object without a shape of
 // its own. They stand in a drawing but in no block. While their owner is in no drawing they have no owner id,

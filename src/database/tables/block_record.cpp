@@ -9,20 +9,13 @@
 #include "database/runtime/globals.h"
 #include "database/tables/box_measurement.h"
 #include "database/tables/layer_record.h"
+#include "database/tables/live_entities.h"
 #include "foundation/configuration.h"
 #include "foundation/file_type.h"
 
 namespace {
 
 constexpr uint32_t kMostWholeDrawOrders = 10240;
-
-template <class Use>
-void eachEntity(const KyDbBlockTableRecordImp& block, Use use) {
-  for (const QvIdRecord* record = block.firstEntity(); record; record = record->next) {
-    if (record->has(QvIdRecord::kErased)) continue;
-    if (KyDbEntity* entity = KyDbEntity::cast(record->object)) use(*entity);
-  }
-}
 
 bool isShown(const KyDbEntity& entity, const KyDbDatabase& drawing) {
   static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
@@ -42,10 +35,6 @@ bool isMeasurable(const KyDbExtents& box) {
 
 }  // namespace
 
-bool QvBoxMeasurement::isCutShort = false;
-uint64_t QvBoxMeasurement::number_ = 0;
-int QvBoxMeasurement::depth_ = 0;
-
 KyDbBlockTableRecord::KyDbBlockTableRecord()
     : KyDbSymbolTableRecord(std::make_unique<KyDbBlockTableRecordImp>()) {}
 
@@ -59,38 +48,16 @@ Kyad::ErrorStatus KyDbBlockTableRecord::appendAcDbEntity(KyDbObjectId& id, KyDbE
   return blockImp()->appendAcDbEntity(id, entity);
 }
 
-Kyad::ErrorStatus KyDbBlockTableRecord::newIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
-                                                    bool skipErased) const {
-  iterator = new KyDbBlockTableRecordIterator(*this);
-  iterator->start(atBeginning, skipErased);
-  return Kyad::eOk;
-}
-
-Kyad::ErrorStatus KyDbBlockTableRecord::NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator,
-                                                                     bool atBeginning, bool skipErased,
-                                                                     const char* blockName,
-                                                                     KyDbDatabase* asking) const {
-  iterator = nullptr;
-  if (!asking) asking = database();
-  const std::string file = qvNamedFile(blockImp()->pathName());
-  DrawingWindow* window = asking ? asking->GetInteriorData()->window() : nullptr;
-  const KyDbDatabase* drawing = window ? window->referencedDrawing(utf8ToAnsi(file + ".qvweb")) : nullptr;
-  if (!drawing) return Kyad::eUnsupported;
-  const KyDbSymbolTableRecordPointer<KyDbBlockTableRecord> block(blockName ? blockName : "*Model_Space",
-                                                                 drawing);
-  return block ? block->newIterator(iterator, atBeginning, skipErased) : Kyad::eUnsupported;
-}
-
 Kyad::ErrorStatus KyDbBlockTableRecord::getGeomExtents(KyDbExtents& extents, bool useCache) const {
   return blockImp()->getGeomExtents(extents, useCache);
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecord::getMinMaxDrawOrder(double& min, double& max) const {
   min = max = 0;
-  eachEntity(*blockImp(), [&](const KyDbEntity& entity) {
+  for (const KyDbEntity& entity : QvLiveEntities(this)) {
     min = std::min<double>(min, entity.DrawOrder());
     max = std::max<double>(max, entity.DrawOrder());
-  });
+  }
   return Kyad::eOk;
 }
 
@@ -105,15 +72,9 @@ void KyDbBlockTableRecord::erased(const KyDbObject*, bool) {
   if (database()) database()->GetInteriorData()->noteEdit();
 }
 
-Kyad::ErrorStatus KyDbBlockTableRecord::pathName(const char*& path) const {
-  path = blockImp()->pathName().c_str();
-  return Kyad::eOk;
-}
-
 Kyad::ErrorStatus KyDbBlockTableRecord::setPathName(const char* path) {
   assertWriteEnabled();
-  blockImp()->setPathName(path);
-  return Kyad::eOk;
+  return blockImp()->setPathName(path);
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecord::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
@@ -126,6 +87,11 @@ Kyad::ErrorStatus KyDbBlockTableRecord::deepClone(KyDbObject*& clone, KyDbCloneI
   cast(copy)->blockImp()->dimensionUse.wasNamed = blockImp()->dimensionUse.wasNamed;
   clone = copy;
   return status;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordImp::appendAcDbEntity(KyDbEntity* entity) {
+  KyDbObjectId id;
+  return appendAcDbEntity(id, entity);
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity) {
@@ -144,6 +110,27 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::appendAcDbEntity(KyDbObjectId& id, Ky
   return Kyad::eOk;
 }
 
+Kyad::ErrorStatus KyDbBlockTableRecordImp::newIterator(KyDbBlockTableRecordIterator*& iterator,
+                                                       bool atBeginning, bool skipErased) const {
+  iterator = new KyDbBlockTableRecordIterator(*static_cast<const KyDbBlockTableRecord*>(object()));
+  iterator->start(atBeginning, skipErased);
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordImp::NewExternalReferenceIterator(
+    KyDbBlockTableRecordIterator*& iterator, bool atBeginning, bool skipErased, const char* blockName,
+    KyDbDatabase* asking) const {
+  iterator = nullptr;
+  if (!asking) asking = database();
+  const std::string file = qvNamedFile(pathName_);
+  DrawingWindow* window = asking ? asking->GetInteriorData()->window() : nullptr;
+  const KyDbDatabase* drawing = window ? window->referencedDrawing(utf8ToAnsi(file + ".qvweb")) : nullptr;
+  if (!drawing) return Kyad::eUnsupported;
+  const KyDbSymbolTableRecordPointer<KyDbBlockTableRecord> block(blockName ? blockName : "*Model_Space",
+                                                                 drawing);
+  return block ? block->newIterator(iterator, atBeginning, skipErased) : Kyad::eUnsupported;
+}
+
 void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
   if (const int32_t own = entity.DrawOrder(); own != 0) {
     if (own > 0) drawOrders_ = std::max(drawOrders_, static_cast<uint32_t>(own));
@@ -153,12 +140,19 @@ void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
   entity.SetDrawOrderDouble(++drawOrders_);
 }
 
+const QvIdRecord* KyDbBlockTableRecordImp::lastEntity() const {
+  const QvIdRecord* record = firstEntity();
+  while (record && record->next) record = record->next;
+  return record;
+}
+
 int32_t KyDbBlockTableRecordImp::Count() const {
   int32_t count = 0;
-  eachEntity(*this, [&count](const KyDbEntity&) { ++count; });
+  for ([[maybe_unused]] const KyDbEntity& entity : QvLiveEntities(this)) ++count;
   return count;
 }
 
+// From the records alone, which lie closer together than the entities.
 std::vector<KyDbObjectId> KyDbBlockTableRecordImp::entityIds() const {
   std::vector<KyDbObjectId> ids;
   for (const QvIdRecord* record = firstEntity(); record; record = record->next) {
@@ -168,23 +162,21 @@ std::vector<KyDbObjectId> KyDbBlockTableRecordImp::entityIds() const {
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, bool useCache) const {
-  if (isMeasuring_ || QvBoxMeasurement::isTooDeep()) {
-    QvBoxMeasurement::isCutShort = true;
+  const QvBoxMeasurement measurement;
+  if (isMeasuring_ || measurement.isTooDeep()) {
+    QvBoxMeasurement::cutShort();
     return Kyad::eUnsupported;
   }
-  const QvBoxMeasurement measurement;
   std::optional<KyDbExtents> found = box_.extents;
   const bool isFromThisMeasurement = box_.measurement == measurement.number();
   const bool isStillRight = useCache && box_.keptAt == blockEdits();
   if (!isFromThisMeasurement && !isStillRight) {
     const Scoped measuring(isMeasuring_, true);
-    const bool wasCutShort = std::exchange(QvBoxMeasurement::isCutShort, false);
     found = measure(useCache);
     box_ = {found ? std::optional(found->atHeightZero()) : std::nullopt, blockEdits(), measurement.number()};
-    if (QvBoxMeasurement::isCutShort) box_.keptAt.reset();
-    QvBoxMeasurement::isCutShort |= wasCutShort;
+    if (measurement.isCutShort()) box_.keptAt.reset();
   } else if (!box_.keptAt) {
-    QvBoxMeasurement::isCutShort = true;
+    QvBoxMeasurement::cutShort();
   }
   if (!found) return Kyad::eUnsupported;
   extents = *found;
@@ -193,12 +185,12 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, 
 
 std::optional<KyDbExtents> KyDbBlockTableRecordImp::measure(bool useCache) const {
   std::optional<KyDbExtents> all;
-  eachEntity(*this, [&](const KyDbEntity& entity) {
+  for (const KyDbEntity& entity : QvLiveEntities(this)) {
     KyDbExtents own;
     if (isShown(entity, *database()) && entity.getGeomExtents(own, useCache) == Kyad::eOk &&
         isMeasurable(own))
       qvJoin(all, own);
-  });
+  }
   return all;
 }
 
@@ -213,9 +205,8 @@ void KyDbBlockTableRecordImp::setExtents(const KyDbExtents* extents) const {
 
 std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {
   std::vector<std::pair<float, KyDbObjectId>> entities;
-  eachEntity(*this, [&entities](const KyDbEntity& entity) {
+  for (const KyDbEntity& entity : QvLiveEntities(this))
     entities.emplace_back(entity.entityImp()->DrawOrderFloat(), entity.objectId());
-  });
   std::stable_sort(entities.begin(), entities.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
   std::vector<KyDbObjectId> ids;
@@ -224,16 +215,17 @@ std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {
   return ids;
 }
 
+Kyad::ErrorStatus KyDbBlockTableRecordImp::getOrderDrawEntity(
+    std::multimap<int32_t, KyDbObjectId>& order) const {
+  for (const KyDbObjectId id : getOrderDrawEntity()) order.emplace(peekAs<KyDbEntity>(id)->DrawOrder(), id);
+  return Kyad::eOk;
+}
+
 // Numbers are single-precision, so many entities get fractions between the same few whole numbers.
 Kyad::ErrorStatus KyDbBlockTableRecordImp::reconstructionOrderDraw(int32_t count) {
   if (drawOrders_ <= kMostWholeDrawOrders + 1) return Kyad::eOk;
-  std::vector<KyDbObjectId> ids;
-  if (count > 0) {
-    eachEntity(*this, [&ids](const KyDbEntity& entity) { ids.push_back(entity.objectId()); });
-    std::reverse(ids.begin(), ids.end());
-  } else {
-    ids = getOrderDrawEntity();
-  }
+  std::vector<KyDbObjectId> ids = count > 0 ? entityIds() : getOrderDrawEntity();
+  if (count > 0) std::reverse(ids.begin(), ids.end());
   const double all = count > 0 ? count : static_cast<double>(ids.size());
   const double step = all > kMostWholeDrawOrders ? 1 / (std::ceil(all / kMostWholeDrawOrders) * 1.1) : 1;
   double next = 1;
@@ -251,6 +243,26 @@ void KyDbBlockTableRecordImp::setOrigin(const KyGePoint3d& origin) {
   if (moves && database()) database()->GetInteriorData()->noteEdit();
 }
 
+Kyad::ErrorStatus KyDbBlockTableRecordImp::pathName(const char*& path) const {
+  path = pathName_.c_str();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordImp::setPathName(const char* path) {
+  pathName_ = path;
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordImp::comments(const char*& text) const {
+  text = comments_.c_str();
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordImp::setComments(const char* text) {
+  comments_ = text;
+  return Kyad::eOk;
+}
+
 void KyDbBlockTableRecordImp::fields(QvFields& f) {
   KyGePoint3d origin = origin_;
   f.Point3d(origin);
@@ -262,11 +274,11 @@ void KyDbBlockTableRecordImp::fields(QvFields& f) {
 
 KyDbBlockTableRecordIteratorImp::KyDbBlockTableRecordIteratorImp(const KyDbBlockTableRecord& block)
     : block_(block.objectId()) {
-  if (this->block()) ++block.blockImp()->iterators_;
+  if (this->block()) block.blockImp()->IncrementIteratorCount();
 }
 
 KyDbBlockTableRecordIteratorImp::~KyDbBlockTableRecordIteratorImp() {
-  if (const KyDbBlockTableRecord* block = this->block()) --block->blockImp()->iterators_;
+  if (const KyDbBlockTableRecord* block = this->block()) block->blockImp()->DecrementIteratorCount();
 }
 
 const KyDbBlockTableRecord* KyDbBlockTableRecordIteratorImp::block() const {
@@ -287,8 +299,7 @@ void KyDbBlockTableRecordIteratorImp::step(bool forward, bool skipErased) {
   if (record) {
     record = next(record);
   } else if (const KyDbBlockTableRecord* block = this->block()) {
-    record = block->blockImp()->firstEntity();
-    while (!forward && record && record->next) record = record->next;
+    record = forward ? block->blockImp()->firstEntity() : block->blockImp()->lastEntity();
   }
   while (record && skipErased && record->has(QvIdRecord::kErased)) record = next(record);
   entity_ = QvKeptId(KyDbObjectId(record));
@@ -303,17 +314,17 @@ Kyad::ErrorStatus KyDbBlockTableRecordIteratorImp::seek(KyDbObjectId id) {
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus KyDbBlockTableRecordIterator::getEntityId(KyDbObjectId& id) const {
+Kyad::ErrorStatus KyDbBlockTableRecordIteratorImp::getEntityId(KyDbObjectId& id) const {
   if (done()) return Kyad::eAtEnd;
-  id = imp_.entity();
+  id = entity_.id();
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus KyDbBlockTableRecordIterator::getEntity(KyDbEntity*& entity, KyDb::OpenMode mode,
-                                                          bool openErased) const {
-  return done() ? Kyad::eAtEnd : openAs(entity, imp_.entity(), mode, openErased);
+Kyad::ErrorStatus KyDbBlockTableRecordIteratorImp::getEntity(KyDbEntity*& entity, KyDb::OpenMode mode,
+                                                             bool openErased) const {
+  return done() ? Kyad::eAtEnd : openAs(entity, entity_.id(), mode, openErased);
 }
 
-Kyad::ErrorStatus KyDbBlockTableRecordIterator::seek(const KyDbEntity* entity) {
-  return imp_.seek(entity ? entity->objectId() : KyDbObjectId());
+Kyad::ErrorStatus KyDbBlockTableRecordIteratorImp::seek(const KyDbEntity* entity) {
+  return seek(entity ? entity->objectId() : KyDbObjectId());
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -25,29 +26,40 @@ struct QvDimensionUse {
 class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
  public:
   // See the operations of the same names below.
+  Kyad::ErrorStatus appendAcDbEntity(KyDbEntity* entity);
   Kyad::ErrorStatus appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity);
+  Kyad::ErrorStatus newIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
+                                bool skipErased) const;
+  Kyad::ErrorStatus NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
+                                                 bool skipErased, const char* blockName,
+                                                 KyDbDatabase* database) const;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache) const;
   const KyGePoint3d& origin() const { return origin_; }
   void setOrigin(const KyGePoint3d& origin);
   const QvStringA& pathName() const { return pathName_; }
-  void setPathName(const QvStringA& path) { pathName_ = path; }
+  Kyad::ErrorStatus pathName(const char*& path) const;
+  Kyad::ErrorStatus pathName(char*& path) const { return Qv::kyutNewString(pathName_.c_str(), path); }
+  Kyad::ErrorStatus setPathName(const char* path);
 
-  const QvStringA& comments() const { return comments_; }
-  void setComments(const QvStringA& comments) { comments_ = comments; }
+  // Valid until they change.
+  Kyad::ErrorStatus comments(const char*& text) const;
+  Kyad::ErrorStatus setComments(const char* text);
   bool isFromExternalReference() const { return is(kExternal); }
   void setIsFromExternalReference(bool value) { put(kExternal, value); }
   bool isFromOverlayReference() const { return is(kOverlay); }
   void setIsFromOverlayReference(bool value) { put(kOverlay, value); }
   bool explodable() const { return is(kExplodable); }
-  void setExplodable(bool value) { put(kExplodable, value); }
+  Kyad::ErrorStatus setExplodable(bool value) { return put(kExplodable, value); }
   bool isUnloaded() const { return is(kUnloaded); }
-  void setIsUnloaded(bool value) { put(kUnloaded, value); }
+  Kyad::ErrorStatus setIsUnloaded(bool value) { return put(kUnloaded, value); }
   // References share one drawing of the block instead of drawing its entities each by itself.
   bool isInstanceworldDraw() const { return is(kInstance); }
   void setIsInstanceworldDraw(bool value) { put(kInstance, value); }
 
-  // The newest entity, and from there by `next` to the oldest; null for an empty block.
+  // The newest entity, and from there by `next` to the oldest; null for an empty block. Erased ones are among
+  // them: see `QvLiveEntities`.
   const QvIdRecord* firstEntity() const { return entities_ ? entities_->first() : nullptr; }
+  const QvIdRecord* lastEntity() const;
   QvIdList* entities() const { return entities_.get(); }
   // Both without the erased ones; the newest comes first.
   int32_t Count() const;
@@ -58,20 +70,24 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
 
   // The entities from back to front, without the erased ones.
   std::vector<KyDbObjectId> getOrderDrawEntity() const;
+  // The same under the whole parts of their numbers, added to what the map holds.
+  Kyad::ErrorStatus getOrderDrawEntity(std::multimap<int32_t, KyDbObjectId>& order) const;
   // Gives all entities new numbers from 1 on once the numbers have passed 10,241. With a positive
   // count, which tells how many there are, they are numbered by age.
   Kyad::ErrorStatus reconstructionOrderDraw(int32_t count = 0);
   // The largest number so far.
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
 
+  // While an iterator lives, no entity leaves the block for good.
   int32_t GetIteratorCount() const { return iterators_; }
+  void IncrementIteratorCount() { ++iterators_; }
+  void DecrementIteratorCount() { --iterators_; }
 
   QvDimensionUse dimensionUse;
 
   void fields(QvFields& f) override;
 
  private:
-  friend class KyDbBlockTableRecordIteratorImp;
   enum Property : uint8_t {
     kExternal = 0x01,
     kOverlay = 0x02,
@@ -80,8 +96,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
     kInstance = 0x10,
   };
   bool is(Property property) const { return (properties_ & property) != 0; }
-  void put(Property property, bool on) {
+  Kyad::ErrorStatus put(Property property, bool on) {
     properties_ = static_cast<uint8_t>(on ? properties_ | property : properties_ & ~property);
+    return Kyad::eOk;
   }
   void numberDrawOrder(KyDbEntityImp& entity);
 
@@ -116,13 +133,17 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
   Kyad::ErrorStatus appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity);
   // The caller deletes the iterator. It starts at the newest entity and goes forward to the oldest.
   Kyad::ErrorStatus newIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning = true,
-                                bool skipErased = true) const;
+                                bool skipErased = true) const {
+    return blockImp()->newIterator(iterator, atBeginning, skipErased);
+  }
   // The same over a block of the drawing that this one stands for, model space when `blockName` is null.
   // eUnsupported, and no iterator, when that drawing can't be had. The document of `database`, by default of
   // the block's own, reads it.
   Kyad::ErrorStatus NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
                                                  bool skipErased, const char* blockName = nullptr,
-                                                 KyDbDatabase* database = nullptr) const;
+                                                 KyDbDatabase* database = nullptr) const {
+    return blockImp()->NewExternalReferenceIterator(iterator, atBeginning, skipErased, blockName, database);
+  }
 
   // Of all that is shown: neither invisible entities nor those on layers that are frozen or off count, nor
   // attribute definitions. eUnsupported when there is nothing. A box from the cache lies at height 0.
@@ -133,11 +154,9 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
   KyGePoint3d origin() const { return blockImp()->origin(); }
   Kyad::ErrorStatus setOrigin(const KyGePoint3d& origin);
   // The drawing that the block stands for, if any.
-  Kyad::ErrorStatus pathName(const char*& path) const;
+  Kyad::ErrorStatus pathName(const char*& path) const { return blockImp()->pathName(path); }
   // A copy for `Qv::kyutDelString`.
-  Kyad::ErrorStatus pathName(char*& path) const {
-    return Qv::kyutNewString(blockImp()->pathName().c_str(), path);
-  }
+  Kyad::ErrorStatus pathName(char*& path) const { return blockImp()->pathName(path); }
   Kyad::ErrorStatus setPathName(const char* path);
   bool isFromExternalReference() const { return blockImp()->isFromExternalReference(); }
   bool isFromOverlayReference() const { return blockImp()->isFromOverlayReference(); }
@@ -168,8 +187,11 @@ class KyDbBlockTableRecordIteratorImp {
 
   void start(bool atBeginning, bool skipErased);
   void step(bool forward, bool skipErased);
-  KyDbObjectId entity() const { return entity_.id(); }
+  bool done() const { return entity_.id().isNull(); }
+  Kyad::ErrorStatus getEntityId(KyDbObjectId& id) const;
+  Kyad::ErrorStatus getEntity(KyDbEntity*& entity, KyDb::OpenMode mode, bool openErased) const;
   Kyad::ErrorStatus seek(KyDbObjectId id);
+  Kyad::ErrorStatus seek(const KyDbEntity* entity);
   const KyDbBlockTableRecord* block() const;
 
  private:
@@ -183,14 +205,16 @@ class KyDbBlockTableRecordIterator {
   void start(bool atBeginning = true, bool skipErased = true) { imp_.start(atBeginning, skipErased); }
   // Forward is towards older entities.
   void step(bool forward = true, bool skipErased = true) { imp_.step(forward, skipErased); }
-  bool done() const { return imp_.entity().isNull(); }
+  bool done() const { return imp_.done(); }
   // Both answer eAtEnd when the iterator is done.
-  Kyad::ErrorStatus getEntityId(KyDbObjectId& id) const;
+  Kyad::ErrorStatus getEntityId(KyDbObjectId& id) const { return imp_.getEntityId(id); }
   Kyad::ErrorStatus getEntity(KyDbEntity*& entity, KyDb::OpenMode mode = KyDb::kForRead,
-                              bool openErased = false) const;
+                              bool openErased = false) const {
+    return imp_.getEntity(entity, mode, openErased);
+  }
   // Erased entities are found too. Done when the block doesn't hold the entity.
   Kyad::ErrorStatus seek(KyDbObjectId id) { return imp_.seek(id); }
-  Kyad::ErrorStatus seek(const KyDbEntity* entity);
+  Kyad::ErrorStatus seek(const KyDbEntity* entity) { return imp_.seek(entity); }
   // Null when it is gone.
   const KyDbBlockTableRecord* blockTableRecord() const { return imp_.block(); }
 

@@ -3,23 +3,24 @@
 #include <cstdint>
 
 // References ask for the box of their block, which may hold references again. All that one question leads to
-// is one measurement: what it found counts until it ends, however many references lead there.
+// is one measurement: what it found counts until it ends, however many references lead there. Whoever keeps a
+// box holds one of these while it is being found.
 class QvBoxMeasurement {
  public:
-  QvBoxMeasurement() {
-    if (depth_++ == 0) ++number_;
-  }
-  ~QvBoxMeasurement() { --depth_; }
+  QvBoxMeasurement();
+  ~QvBoxMeasurement();
   QvBoxMeasurement(const QvBoxMeasurement&) = delete;
   QvBoxMeasurement& operator=(const QvBoxMeasurement&) = delete;
 
-  static uint64_t number() { return number_; }
-  static bool isTooDeep() { return depth_ >= 1000; }
+  // The same for all that belong to one question.
+  uint64_t number() const;
+  bool isTooDeep() const;
 
-  // A block was left out, because it was being measured already or lay too deep.
-  static bool isCutShort;
+  // Something is left out, because it is being measured already or lies too deep.
+  static void cutShort();
+  // Whether that has happened since this one began. Such a box is good for this measurement alone.
+  bool isCutShort() const;
 
  private:
-  static uint64_t number_;
-  static int depth_;
+  const bool outerWasCutShort_;
 };

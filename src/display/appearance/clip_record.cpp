@@ -8,15 +8,16 @@ void QvClipPoints::AddClipBoundary(std::span<const KyGePoint2d> loop, bool inver
   add(std::make_shared<const Loop>(Loop{{loop.begin(), loop.end()}, inverted, QvRect::around(loop)}));
 }
 
-void QvClipPoints::AddClipOutline(std::span<const KyGePoint2d> corners, bool inverted) {
+void QvClipPoints::pushDrawInstanceLevel(std::span<const KyGePoint2d> corners, bool inverted) {
   if (corners.empty()) return;
   const QvRect box = QvRect::around(corners);
   std::vector<KyGePoint2d> loop(corners.begin(), corners.end());
-  loop.insert(loop.end(), {corners.front(), box.min(), box.max()});
+  if (corners.front() != corners.back()) loop.push_back(corners.front());
+  loop.insert(loop.end(), {box.min(), box.max()});
   AddClipBoundary(loop, inverted);
 }
 
-void QvClipPoints::AddClipBoundaries(const QvClipPoints& other) {
+void QvClipPoints::copyClipBoundaries(const QvClipPoints& other) {
   for (size_t i = 0, count = other.loops_.size(); i < count; ++i) add(other.loops_[i]);
 }
 
@@ -51,6 +52,14 @@ void QvClipPoints::IntersectWith(const QvClipPoints& other, const KyGeMatrix3d& 
     isInverted = other.isInverted;
     hasRectangle = true;
     UpdateExtents(matrix);
+  }
+}
+
+void QvClipPoints::narrowBy(const QvClipPoints& other, const KyGeMatrix3d& matrix) {
+  if (isInverted && other.isInverted) {
+    hasRectangle = false;
+  } else {
+    IntersectWith(other, matrix);
   }
 }
 

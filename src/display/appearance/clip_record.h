@@ -23,10 +23,10 @@ class QvClipPoints final : public QvCounted {
   explicit QvClipPoints(uint32_t id) : id(id) {}
 
   void AddClipBoundary(std::span<const KyGePoint2d> points, bool inverted);
-  // The same from the corners alone.
-  void AddClipOutline(std::span<const KyGePoint2d> corners, bool inverted);
+  // The same from the corners alone, which need not end with the first.
+  void pushDrawInstanceLevel(std::span<const KyGePoint2d> corners, bool inverted);
   // All loops of an enclosing record, which both then share.
-  void AddClipBoundaries(const QvClipPoints& other);
+  void copyClipBoundaries(const QvClipPoints& other);
   const std::vector<std::shared_ptr<const Loop>>& loops() const { return loops_; }
   // What the boxes of all loops that aren't inverted have in common: nothing outside it is shown.
   const QvRect& shownBox() const { return shownBox_; }
@@ -36,6 +36,8 @@ class QvClipPoints final : public QvCounted {
   void UpdateExtents(const KyGeMatrix3d& matrix);
   // Narrows the rectangle by that of an enclosing record. Touching is no overlap.
   void IntersectWith(const QvClipPoints& other, const KyGeMatrix3d& matrix);
+  // The same, but what two inverted clips hide together fits in no rectangle: they leave none.
+  void narrowBy(const QvClipPoints& other, const KyGeMatrix3d& matrix);
 
   void SetFrontBackClip(bool frontOn, bool backOn, double front, double back);
   // Keeps the tighter of each.

@@ -4,6 +4,7 @@
 #include "database/drawing/guards.h"
 #include "database/objects/dictionary_entry.h"
 #include "database/tables/block_record.h"
+#include "database/tables/live_entities.h"
 #include "dimension/dimension.h"
 #include "display/appearance/build_limits.h"
 #include "display/builders/unit_options.h"
@@ -20,16 +21,6 @@
 // How a block reference draws its block.
 
 namespace {
-
-// From the oldest to the newest, or the other way.
-template <class Visit>
-void eachEntity(const KyDbBlockTableRecord& block, bool isOldestFirst, Visit visit) {
-  const QvIdRecord* each = block.blockImp()->firstEntity();
-  while (isOldestFirst && each && each->next) each = each->next;
-  for (; each; each = isOldestFirst ? each->previous() : each->next) {
-    if (!each->has(QvIdRecord::kErased)) visit(*static_cast<KyDbEntity*>(each->object));
-  }
-}
 
 // Instances are made where references and viewports alone lead: not in dimensions, nor in other drawings.
 bool canHaveInstance(const KyDbBlockReference& reference, const KyGiSubEntityTraitsImp& traits) {
@@ -118,7 +109,7 @@ class KyDbBlockReference::Drawing {
     const std::span<const KyGePoint2d> points(loop.begin(), loop.end());
     clip->AddClipBoundary(points, filter->isInverted());
     if (traits_.getXclipframe() != 0) frame_.assign(points.begin(), points.end() - 2);
-    if (outer) clip->AddClipBoundaries(*outer);
+    if (outer) clip->copyClipBoundaries(*outer);
     // Clips inside blocks are multiplied like entities.
     if (outerContext_) addLineCount(clip->loops().size() / 2 + points.size() / 8);
     if (isDragged_) return clip;
@@ -128,23 +119,20 @@ class KyDbBlockReference::Drawing {
     filter->GetFrontBackClip(clip->isFrontClipOn, clip->isBackClipOn, clip->frontDistance,
                              clip->backDistance);
     if (!outer) return clip;
-    // What two inverted clips hide together fits in no rectangle.
-    if (clip->isInverted && outer->isInverted) {
-      clip->hasRectangle = false;
-    } else {
-      clip->IntersectWith(*outer, intoBlock);
-    }
+    clip->narrowBy(*outer, intoBlock);
     clip->MergeFrontBackClip(*outer);
     return clip;
   }
 
-  // For an external reference the block of the other drawing.
+  // For an external reference the block of the other drawing. The drawing that is shown reads it: one that is
+  // referred to itself has no document to ask.
   const KyDbBlockTableRecord* contents(const KyDbBlockTableRecord& block) const {
     if (!block.isFromExternalReference()) return &block;
     if (isDragged_) return nullptr;
     const QvStringA name = reference_.getTzBlockName();
     KyDbBlockTableRecordIterator* iterator = nullptr;
-    block.NewExternalReferenceIterator(iterator, true, true, name.empty() ? nullptr : name.c_str());
+    block.NewExternalReferenceIterator(iterator, true, true, name.empty() ? nullptr : name.c_str(),
+                                       traits_.database());
     const std::unique_ptr<KyDbBlockTableRecordIterator> held(iterator);
     return held ? held->blockTableRecord() : nullptr;
   }
@@ -169,9 +157,9 @@ class KyDbBlockReference::Drawing {
       }
       return;
     }
-    eachEntity(*shown, true, [&](KyDbEntity& entity) {
+    for (KyDbEntity& entity : QvLiveEntities(shown, QvLiveEntities::kOldestFirst)) {
       if (!isInstance || entity.isA() == KyDbBlockReference::desc()) drawEntity(entity, nullptr);
-    });
+    }
   }
 
   bool isShown(const KyDbEntity& entity) {
@@ -204,13 +192,13 @@ class KyDbBlockReference::Drawing {
   void drawDragged(const KyDbBlockTableRecord& block) {
     using Budget = QvArxTmpGraphUnitCount;
     if (reference_.ownerId() == block.objectId()) return;
-    eachEntity(block, false, [&](KyDbEntity& entity) {
-      if (!Budget::IsBlockReferenceForDragDisplayEntityNum() || !isShown(entity)) return;
-      if (!traits_.RunFilters(&entity, placement_)) return;
+    for (KyDbEntity& entity : QvLiveEntities(&block)) {
+      if (!Budget::IsBlockReferenceForDragDisplayEntityNum()) return;
+      if (!isShown(entity) || !traits_.RunFilters(&entity, placement_)) continue;
       traits_.setFromEntity(&entity, true, false);
       entity.worldDraw(&draw_);
       Budget::AddBlockReferenceForDragDisplayEntityNum();
-    });
+    }
   }
 
   void drawFrameOf(const KyDbBlockTableRecord& block) {

@@ -7,6 +7,7 @@
 #include "database/objects/dictionary.h"
 #include "database/tables/block_record.h"
 #include "database/tables/box_measurement.h"
+#include "database/tables/live_entities.h"
 #include "dimension/dimension.h"
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/block_reference.h"
@@ -72,31 +73,19 @@ class KyDbBlockReference::Pieces {
 
   const KyGeMatrix3d& transform() const { return transform_; }
 
-  // The live entities of the block, newest first, until `visit` answers false.
-  template <class Visit>
-  bool eachSource(Visit visit) const {
-    const KyDbBlockTableRecord* block = reference_.block();
-    for (const QvIdRecord* each = block ? block->blockImp()->firstEntity() : nullptr; each;
-         each = each->next) {
-      if (!each->has(QvIdRecord::kErased) && !visit(static_cast<const KyDbEntity&>(*each->object)))
-        return false;
-    }
-    return true;
-  }
-
   static bool becomesPiece(const KyDbEntity& source) {
     return source.visibility() == KyDb::kVisible && source.isA() != KyDbAttributeDefinition::desc() &&
            source.isA() != KyDbMline::desc();
   }
 
   void walk(const Wanted& isWanted, bool withAttributes, const Take& take) const {
-    bool goesOn = eachSource([&](const KyDbEntity& source) {
-      if (!becomesPiece(source) || !isWanted(source)) return true;
-      if (clip_ && !clip_->TestEntity(&source, transform_, false)) return true;
+    for (const KyDbEntity& source : QvLiveEntities(reference_.block())) {
+      if (!becomesPiece(source) || !isWanted(source)) continue;
+      if (clip_ && !clip_->TestEntity(&source, transform_, false)) continue;
       Piece piece = place(qvCloneWithOwned(source), source);
-      return !piece || take(std::move(piece), &source);
-    });
-    if (!withAttributes) return;
+      if (piece && !take(std::move(piece), &source)) return;
+    }
+    bool goesOn = withAttributes;
     reference_.attributes_.each([&](const KyDbEntity& entity) {
       const auto& attribute = static_cast<const KyDbAttribute&>(entity);
       if (goesOn && !attribute.isInvisible()) goesOn = take(textOf(attribute), nullptr);
@@ -141,9 +130,7 @@ class KyDbBlockReference::Pieces {
     polyline.sclaeWidth(std::abs(reference_.scaleFactors().sx));
     const bool isMirrored = transform_(0, 0) * transform_(1, 1) < transform_(0, 1) * transform_(1, 0);
     if (!isMirrored) return;
-    for (QvPolylineVertex& vertex : polyline.getKyDbPolylineImp()->changeVertices()) {
-      if (vertex.hasBulge()) vertex.bulge = -vertex.bulge;
-    }
+    for (QvPolylineVertex& vertex : polyline.getKyDbPolylineImp()->changeVertices()) vertex.flipBulge();
   }
 
   bool takesColorOfReference(const KyDbEntity& source) const {
@@ -175,11 +162,11 @@ class KyDbBlockReference::Crossings {
     if (!descent) return;
     const Pieces pieces(reference);
     int32_t met = 0;
-    pieces.eachSource([&](const KyDbEntity& source) {
+    for (const KyDbEntity& source : QvLiveEntities(reference.block())) {
       gaveUp_ |= isNested && ++lookedAt_ > kMostNestedEntities;
       if (!gaveUp_ && meets(pieces, source)) ++met;
-      return !gaveUp_ && met < kMostPieces;
-    });
+      if (gaveUp_ || met == kMostPieces) return;
+    }
   }
 
  private:

@@ -9,6 +9,7 @@
 #include "database/objects/dictionary_entry.h"
 #include "database/runtime/engine_switches.h"
 #include "database/tables/block_record.h"
+#include "database/tables/live_entities.h"
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/spatial_filter.h"
 #include "entities/texts/attribute.h"
@@ -161,9 +162,8 @@ ErrorStatus KyDbBlockReference::getGeomExtentsImp(KyDbExtents& extents, bool qui
   if (shown && shown->isFromExternalReference()) return Kyad::eInvalidInput;
   if (!shown || (quick && shown->blockImp()->Count() > kMostForQuick)) return Kyad::eUnsupported;
   std::optional<KyDbExtents> all;
-  for (const KyDbObjectId id : shown->blockImp()->entityIds()) {
-    if (id == objectId()) break;
-    const auto& entity = *peekAs<KyDbEntity>(id);
+  for (const KyDbEntity& entity : QvLiveEntities(shown)) {
+    if (&entity == this) break;
     KyDbExtents own;
     if (KyDbAttributeDefinition::cast(&entity) || entity.visibility() != KyDb::kVisible) continue;
     if (entity.getGeomExtents(own, true) == Kyad::eOk) qvJoin(all, own);
@@ -247,7 +247,7 @@ ErrorStatus KyDbBlockReference::getOsnapPoints(int32_t mode, int64_t, const KyGe
 
 // Attributes.
 
-// Those of a reference in no drawing are no part of one yet: nobody hears of their changes.
+// Those of a reference in no drawing are no part of one: nobody hears of their changes.
 void KyDbBlockReference::changeAttributes(const std::function<void(KyDbAttribute&)>& change) {
   attributes_.each([&](KyDbEntity& attribute) {
     std::optional<CDisableCloseOption> unannounced;
@@ -342,7 +342,6 @@ KyDbObjectId KyDbBlockReference::getSpatialFilter() const {
   return isThere && peekLive<KyDbSpatialFilter>(filter) ? filter : KyDbObjectId();
 }
 
-// A clip is about to come.
 KyDbObjectId KyDbBlockReference::makeFilterDictionary() {
   if (createExtensionDictionary() != Kyad::eOk) return {};
   reFindsFilter_ = true;
@@ -384,6 +383,11 @@ void KyDbBlockReference::getKyDbSpatialFilterBoundary(KyArray<KyGePoint2d>& poin
           .convertToLocalXYPlane();
   points = filter->getSpatialFilterImp()->outline();
   for (KyGePoint2d& point : points) point.transformBy(intoBlock);
+}
+
+ErrorStatus KyDbBlockReference::setReFindFilter(bool on) {
+  reFindsFilter_ = on;
+  return Kyad::eOk;
 }
 
 // Marks in the extended data.

@@ -100,7 +100,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   void getKyDbSpatialFilterBoundary(KyArray<KyGePoint2d>& points, bool& inverted) const;
   // Kept for those who set it: every drawing looks for the clip.
   bool isReFindFilter() const { return reFindsFilter_; }
-  Kyad::ErrorStatus setReFindFilter(bool on) { return reFindsFilter_ = on, Kyad::eOk; }
+  Kyad::ErrorStatus setReFindFilter(bool on);
 
   // The block's entities that are neither invisible nor frozen nor clipped away, then the attributes, and
   // with XCLIPFRAME the clip's frame. A block that is being drawn already is left out, and so is what lies

@@ -10,8 +10,8 @@
 #include "entities/curves/circle.h"
 #include "entities/curves/line.h"
 #include "entities/polylines/polyline_intersection.h"
-#include "geometry/figures/line_intersection.h"
 #include "foundation/constants.h"
+#include "geometry/figures/line_intersection.h"
 
 using Kyad::ErrorStatus;
 
@@ -26,8 +26,12 @@ const QvCircularCurve* asCircular(const KyDbEntity& entity) {
 KyGeCircArc2d reachOf(const QvCircularCurve& curve, bool isExtended) {
   if (isExtended) return curve.wholeCircle();
   const KyGeCircArc2d arc = curve.planeCurve();
-  return {arc.center(),          arc.radius(), arc.startAng() - kIntersectionTolerance,
-          arc.endAng() + kIntersectionTolerance, arc.refVec(), arc.isClockWise()};
+  return {arc.center(),
+          arc.radius(),
+          arc.startAng() - kIntersectionTolerance,
+          arc.endAng() + kIntersectionTolerance,
+          arc.refVec(),
+          arc.isClockWise()};
 }
 
 void meet(const KyGeLineSeg2d& a, const KyGeLineSeg2d& b, int32_t type, int32_t extendFlags,
@@ -90,7 +94,8 @@ ErrorStatus meetSimple(const KyDbEntity& entity, const KyDbEntity& other, int32_
 ErrorStatus meetPolyline(const KyDbPolylineImp& polyline, const KyDbEntity& other, int32_t type,
                          int32_t extendFlags, KyDbPointArray& points) {
   if (const KyDbPolyline* second = KyDbPolyline::cast(&other))
-    return intersectPolylineWithEntity(polyline, *second->getKyDbPolylineImp(), type, points, 0, 0, extendFlags);
+    return intersectPolylineWithEntity(polyline, *second->getKyDbPolylineImp(), type, points, 0, 0,
+                                       extendFlags);
   if (const KyDbLine* line = KyDbLine::cast(&other))
     return intersectLineWithEntity(polyline, *line, type, points, 0, 0, false, true, true, extendFlags);
   return intersectArcWithEntity(polyline, reachOf(*asCircular(other), false), type, points, 0, 0, false, true,

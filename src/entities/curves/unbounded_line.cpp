@@ -48,8 +48,8 @@ ErrorStatus QvUnboundedLine::intersectWith(const KyDbEntity* other, KyDb::Inters
   const bool isHeld = startsAtBase() && !(type & KyDb::kExtendThis);
   extendFlags |= CQvGeometry::beyondFirstStart | CQvGeometry::beyondFirstEnd;
   if (isHeld) extendFlags &= ~CQvGeometry::beyondFirstStart;
-  return getTmpLine()->intersectWith(other, static_cast<KyDb::Intersect>(type | KyDb::kExtendThis), points, thisMarker,
-                     otherMarker, extendFlags);
+  return getTmpLine()->intersectWith(other, static_cast<KyDb::Intersect>(type | KyDb::kExtendThis), points,
+                                     thisMarker, otherMarker, extendFlags);
 }
 
 ErrorStatus QvUnboundedLine::getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest, bool) const {

@@ -22,8 +22,8 @@ class QvUnboundedLine : public QvStraightCurve {
                                    KyDbIntArray& geometryIds) const override;
 
   using KyDbEntity::intersectWith;
-  // Reaches everything on its way, however far. `type` counts for the start of a ray; of the flags, only those
-  // of the other entity.
+  // Reaches everything on its way, however far. `type` counts for the start of a ray; of the flags, only
+  // those of the other entity.
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
                                   int32_t extendFlags = 15) const override;

@@ -9,7 +9,10 @@
 class KyDbCustomEntityImp : public KyDbEntityImp {
  public:
   KyDbObjectId textStyle() const override { return textStyle_; }
-  Kyad::ErrorStatus setTextStyle(KyDbObjectId style) override { return textStyle_ = style, Kyad::eOk; }
+  Kyad::ErrorStatus setTextStyle(KyDbObjectId style) override {
+    textStyle_ = style;
+    return Kyad::eOk;
+  }
 
  private:
   KyDbObjectId textStyle_;

@@ -95,14 +95,18 @@ bool KyDbCustomEntityDwgFiler::SetString(const QvStringA& key, const QvStringA& 
 bool KyDbCustomEntityDwgFiler::readPoint(const char* key, double& x, double& y, double& z) const {
   const resbuf* node = GetValue(key);
   if (!node || node->type != RT3DPOINT) return false;
-  x = node->value.point[0], y = node->value.point[1], z = node->value.point[2];
+  x = node->value.point[0];
+  y = node->value.point[1];
+  z = node->value.point[2];
   return true;
 }
 
 bool KyDbCustomEntityDwgFiler::writePoint(const char* key, double x, double y, double z) {
   resbuf* node = GetValue(key);
   if (!node || node->type != RT3DPOINT) node = Qv::kyutNewRb(RT3DPOINT);
-  node->value.point[0] = x, node->value.point[1] = y, node->value.point[2] = z;
+  node->value.point[0] = x;
+  node->value.point[1] = y;
+  node->value.point[2] = z;
   return set(key, node);
 }
 

@@ -18,66 +18,50 @@ constexpr int32_t kDrawingDataVersion = 3;
 
 }  // namespace
 
-KyDbProxyEntity::KyDbProxyEntity() : QvWithFields(std::make_unique<KyDbProxyEntityImp>()) {}
+KyDbProxyEntity::KyDbProxyEntity() : KyDbEntity(std::make_unique<KyDbProxyEntityImp>()) {}
 
 KyDbProxyEntityImp* KyDbProxyEntity::getProxyEntityImp() const {
   return static_cast<KyDbProxyEntityImp*>(imp());
 }
 
-// Its entities keep their order among themselves, in hundredths of a step.
 bool KyDbProxyEntity::worldDraw(KyGiWorldDraw* draw) {
-  if (worldDrawForODDrawingEntity(draw, 2, -0.1)) return true;
-  KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
-  const double base = traits ? traits->getDisplayParam()->drawOrder : 0;
-  getProxyEntityImp()->entities_.each([&](KyDbEntity& entity) {
-    draw->subEntityTraits().setFromEntity(&entity);
-    if (traits) traits->setDrawOrder(base + entity.DrawOrder() / 100.0);
-    entity.worldDraw(draw);
-  });
-  return true;
+  return worldDrawForODDrawingEntity(draw, 2, -0.1) || getProxyEntityImp()->worldDraw(draw);
 }
 
 ErrorStatus KyDbProxyEntity::getGeomExtents(KyDbExtents& extents, bool useCache) const {
-  KyDbProxyEntityImp& proxy = *getProxyEntityImp();
-  const uint32_t edits = database() ? database()->GetInteriorData()->editsSeenBy(objectId()) : 0;
-  if (std::exchange(proxy.editsOfBox_, edits) != edits || !database()) proxy.box_.dropExtents();
-  const bool wasCutShort = std::exchange(QvBoxMeasurement::isCutShort, false);
-  const ErrorStatus status = proxy.box_.ExtentsCache_getGeomExtents(
-      extents, useCache, [&proxy](KyDbExtents& box, bool) { return proxy.entities_.getGeomExtents(box); });
-  if (QvBoxMeasurement::isCutShort || status != Kyad::eOk) proxy.box_.dropExtents();
-  QvBoxMeasurement::isCutShort |= wasCutShort;
-  return status;
+  return getProxyEntityImp()->getGeomExtents(extents, useCache);
 }
 
 ErrorStatus KyDbProxyEntity::transformBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
-  getProxyEntityImp()->entities_.change(
-      [&](KyDbEntity& entity) { qvTransformWithPreview(entity, transform); });
-  getProxyEntityImp()->box_.dropExtents();
-  return Kyad::eOk;
+  return getProxyEntityImp()->transformBy(transform);
 }
 
 ErrorStatus KyDbProxyEntity::explode(KyDbVoidPtrArray& entities) const {
-  getProxyEntityImp()->entities_.each([&entities](const KyDbEntity& entity) {
-    if (std::unique_ptr<KyDbEntity> copy = qvCloneWithOwned(entity)) entities.append(copy.release());
-  });
-  return Kyad::eOk;
+  return getProxyEntityImp()->explode(entities);
 }
 
 ErrorStatus KyDbProxyEntity::setSubEntityColor(const KyCmColor& color) {
   assertWriteEnabled();
-  getProxyEntityImp()->entities_.change([&color](KyDbEntity& entity) { entity.setColor(color); });
-  return Kyad::eOk;
+  return getProxyEntityImp()->setSubEntityColor(color);
 }
 
 std::vector<KyDbObjectId> KyDbProxyEntity::GetInnerListId() const {
-  const KyDbProxyEntityImp& proxy = *getProxyEntityImp();
-  return proxy.type_ == KyDbProxyEntityImp::kEntities ? proxy.GetEnttityIds() : std::vector<KyDbObjectId>();
+  return getProxyEntityImp()->GetInnerListId();
 }
 
 void KyDbProxyEntity::SetInnerListId(std::vector<KyDbObjectId> ids) {
-  KyDbProxyEntityImp& proxy = *getProxyEntityImp();
-  if (proxy.type_ == KyDbProxyEntityImp::kEntities) proxy.setEntities(std::move(ids));
+  getProxyEntityImp()->SetInnerListId(std::move(ids));
+}
+
+ErrorStatus KyDbProxyEntity::dwgInFields(KyDbDwgFiler* filer) {
+  const ErrorStatus status = KyDbEntity::dwgInFields(filer);
+  return status == Kyad::eOk ? getProxyEntityImp()->dwgInFields(filer) : status;
+}
+
+ErrorStatus KyDbProxyEntity::dwgOutFields(KyDbDwgFiler* filer) const {
+  const ErrorStatus status = KyDbEntity::dwgOutFields(filer);
+  return status == Kyad::eOk ? getProxyEntityImp()->dwgOutFields(filer) : status;
 }
 
 void KyDbProxyEntity::copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll) {
@@ -104,16 +88,82 @@ void KyDbProxyEntity::joinedDrawing() {
   getProxyEntityImp()->ownedByRecord_.claim();
 }
 
-void KyDbProxyEntity::fields(QvFields& f) {
-  KyDbProxyEntityImp& proxy = *getProxyEntityImp();
-  f.Enum<&QvFields::Int16>(proxy.type_);
-  if (proxy.type_ == KyDbProxyEntityImp::kEntities) f.StringVar(proxy.originalClassName_);
-  proxy.entities_.fields(f);
-  proxy.ownedByRecord_.fields(f);
-  if (f.reading()) proxy.box_.dropExtents();
-  if (f.status() != Kyad::eOk || f.filer().getEntityFileVersion() < kFirstVersionWithDrawingData) return;
-  f.fail(f.reading() ? dwgInFieldsForExDrawingEntity(&f.filer(), kDrawingDataVersion)
-                     : dwgOutFieldsForExDrawingEntity(&f.filer(), kDrawingDataVersion));
+int KyDbProxyEntityImp::kyutRelRb(resbuf* chain) {
+  for (resbuf* node = chain; node; node = node->next) {
+    if (node->type == RTTEMPOBJECT) node->value.object = nullptr;
+  }
+  return Qv::kyutRelRb(chain);
+}
+
+// Its entities keep their order among themselves, in hundredths of a step.
+bool KyDbProxyEntityImp::worldDraw(KyGiWorldDraw* draw) const {
+  KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
+  const double base = traits ? traits->getDisplayParam()->drawOrder : 0;
+  entities_.each([&](KyDbEntity& entity) {
+    draw->subEntityTraits().setFromEntity(&entity);
+    if (traits) traits->setDrawOrder(base + entity.DrawOrder() / 100.0);
+    entity.worldDraw(draw);
+  });
+  return true;
+}
+
+ErrorStatus KyDbProxyEntityImp::getGeomExtents(KyDbExtents& extents, bool useCache) {
+  const uint32_t edits = database() ? database()->GetInteriorData()->editsSeenBy(objectId()) : 0;
+  if (std::exchange(editsOfBox_, edits) != edits || !database()) box_.dropExtents();
+  const QvBoxMeasurement measurement;
+  const ErrorStatus status = box_.ExtentsCache_getGeomExtents(
+      extents, useCache, [this](KyDbExtents& box, bool) { return entities_.getGeomExtents(box); });
+  if (measurement.isCutShort() || status != Kyad::eOk) box_.dropExtents();
+  return status;
+}
+
+ErrorStatus KyDbProxyEntityImp::transformBy(const KyGeMatrix3d& transform) {
+  entities_.change([&](KyDbEntity& entity) { qvTransformWithPreview(entity, transform); });
+  box_.dropExtents();
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbProxyEntityImp::explode(KyDbVoidPtrArray& entities) const {
+  entities_.each([&entities](const KyDbEntity& entity) {
+    if (std::unique_ptr<KyDbEntity> copy = qvCloneWithOwned(entity)) entities.append(copy.release());
+  });
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbProxyEntityImp::setSubEntityColor(const KyCmColor& color) {
+  entities_.change([&color](KyDbEntity& entity) { entity.setColor(color); });
+  return Kyad::eOk;
+}
+
+std::vector<KyDbObjectId> KyDbProxyEntityImp::GetInnerListId() const {
+  return type_ == kEntities ? entities_.ids() : std::vector<KyDbObjectId>();
+}
+
+void KyDbProxyEntityImp::SetInnerListId(std::vector<KyDbObjectId> ids) {
+  if (type_ == kEntities) setEntities(std::move(ids));
+}
+
+ErrorStatus KyDbProxyEntityImp::dwgInFields(KyDbDwgFiler* filer) {
+  box_.dropExtents();
+  return file({*filer, QvFields::kRead});
+}
+
+ErrorStatus KyDbProxyEntityImp::dwgOutFields(KyDbDwgFiler* filer) { return file({*filer, QvFields::kWrite}); }
+
+ErrorStatus KyDbProxyEntityImp::file(QvFields f) {
+  f.Enum<&QvFields::Int16>(type_);
+  if (type_ == kEntities) f.StringVar(originalClassName_);
+  entities_.fields(f);
+  ownedByRecord_.fields(f);
+  if (f.status() != Kyad::eOk || f.filer().getEntityFileVersion() < kFirstVersionWithDrawingData)
+    return f.status();
+  return f.reading() ? getKyDbEntity()->dwgInFieldsForExDrawingEntity(&f.filer(), kDrawingDataVersion)
+                     : getKyDbEntity()->dwgOutFieldsForExDrawingEntity(&f.filer(), kDrawingDataVersion);
+}
+
+ErrorStatus KyDbProxyEntityImp::SetQvSystemEntityData() {
+  type_ = kUnknownObject;
+  return Kyad::eOk;
 }
 
 void KyDbProxyEntityImp::GetProxyClass(QvStringA& name, int16_t& number) const {

@@ -5,13 +5,12 @@
 
 #include "database/objects/owned_entities.h"
 #include "database/objects/tessellated_data.h"
-#include "database/objects/with_fields.h"
 
 class KyDbProxyEntityImp;
 
 // Stands in for an object whose class this program can't make. It has no geometry of its own, only entities
 // that show what the object looks like: these are drawn, measured, moved and exploded in its place.
-class KyDbProxyEntity : public QvWithFields<KyDbEntity> {
+class KyDbProxyEntity : public KyDbEntity {
  public:
   KY_RUNTIME_CLASS(KyDbProxyEntity)
   KyDbProxyEntity();
@@ -29,22 +28,17 @@ class KyDbProxyEntity : public QvWithFields<KyDbEntity> {
   void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll) override;
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
   void joinedDrawing() override;
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
 
   KyDbProxyEntityImp* getProxyEntityImp() const;
-
- protected:
-  void fields(QvFields& f) override;
 };
 
 class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
  public:
   static resbuf* kyutNewRb(int type) { return Qv::kyutNewRb(type); }
   // For a chain that only borrows its temporary objects.
-  static int kyutRelRb(resbuf* chain) {
-    for (resbuf* node = chain; node; node = node->next)
-      if (node->type == RTTEMPOBJECT) node->value.object = nullptr;
-    return Qv::kyutRelRb(chain);
-  }
+  static int kyutRelRb(resbuf* chain);
 
   enum ProxyType : int8_t {
     kRecordOfExtension = 1,  // kept as it is, for a program that knows the class
@@ -62,13 +56,25 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
     kds_binary fields;
   };
 
+  // What the entity's operations of these names do to its own entities and fields. None checks that it may
+  // write.
+  bool worldDraw(KyGiWorldDraw* draw) const;
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache);
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
+  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
+  Kyad::ErrorStatus setSubEntityColor(const KyCmColor& color);
+  std::vector<KyDbObjectId> GetInnerListId() const;
+  void SetInnerListId(std::vector<KyDbObjectId> ids);
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer);
+
   ProxyType GetProxyType() const { return type_; }
   const ItsClass& GetProxyClass() const { return class_; }
   void GetProxyClass(QvStringA& name, int16_t& number) const;
   void SetProxyClass(ItsClass itsClass) { class_ = std::move(itsClass); }
   void SetProxyClass(const QvStringA& name, int16_t number) { SetProxyClass({name, number}); }
 
-  Kyad::ErrorStatus SetQvSystemEntityData() { return type_ = kUnknownObject, Kyad::eOk; }
+  Kyad::ErrorStatus SetQvSystemEntityData();
   // The proxy owns the entities from then on.
   Kyad::ErrorStatus SetQvCustomEntityData(Record record, std::vector<KyDbObjectId> entities);
   // Null when there is none, as in a plain clone.
@@ -94,12 +100,18 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   // As the program called the class that made the drawing.
   const QvStringA& OdOriginalClassName() const { return originalClassName_; }
   void setOdOriginalClassName(const QvStringA& name) { originalClassName_ = name; }
-  const resbuf* GetEntData() const { return data_.get(); }
+  // The proxy owns the chain, but not the temporary objects in it.
+  resbuf* GetEntData() const { return data_.get(); }
   void SetEntData(resbuf* chain) { data_.reset(chain); }
 
  private:
   friend class KyDbProxyEntity;
+  struct Release {
+    void operator()(resbuf* chain) const { kyutRelRb(chain); }
+  };
+
   void setEntities(std::vector<KyDbObjectId> ids);
+  Kyad::ErrorStatus file(QvFields f);
 
   ProxyType type_ = kEntities;
   ItsClass class_;
@@ -108,5 +120,5 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   KyDbEntityImpExtentsCache box_;
   uint32_t editsOfBox_ = 0;  // see `editsSeenBy`: its entities change without it
   QvStringA originalClassName_;
-  QvResbufChain data_;
+  std::unique_ptr<resbuf, Release> data_;
 };

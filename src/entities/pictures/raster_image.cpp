@@ -82,7 +82,7 @@ ErrorStatus KyDbRasterImage::setClipBoundary(ClipBoundaryType type, const KyArra
   return Kyad::eOk;
 }
 
-bool KyDbRasterImage::worldDraw(KyGiWorldDraw* draw) { return data().worldDraw(draw); }
+bool KyDbRasterImage::worldDraw(KyGiWorldDraw* draw) { return data().worldDraw(draw, this); }
 
 ErrorStatus KyDbRasterImage::getGeomExtents(KyDbExtents& extents, bool) const {
   if (!data().isHaveImage()) return Kyad::eInvalidInput;
@@ -111,11 +111,10 @@ ErrorStatus KyDbRasterImage::moveGripPointsAt(const KyDbIntArray& indices, const
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbRasterImage::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                            const KyGeMatrix3d&, KyDbPointArray& points,
-                                            KyDbIntArray&) const {
-  if (mode == KyDb::kSnapInsertion) points.append(data().origin_);
-  return Kyad::eOk;
+ErrorStatus KyDbRasterImage::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                            const KyGePoint3d& last, const KyGeMatrix3d& view,
+                                            KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+  return data().getOsnapPoints(mode, marker, pick, last, view, points, geometryIds);
 }
 
 void KyDbRasterImage::fields(QvFields& f) {
@@ -143,7 +142,7 @@ bool KyDbRasterImageImp::isHaveImage() const {
   return !path.starts_with("\\\\") && QvT::isFileExist(path);
 }
 
-bool KyDbRasterImageImp::worldDraw(KyGiWorldDraw* draw) const {
+bool KyDbRasterImageImp::worldDraw(KyGiWorldDraw* draw, KyDbRasterImage*) const {
   auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
   KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
   if (!geometry || !traits) return true;
@@ -159,11 +158,18 @@ bool KyDbRasterImageImp::worldDraw(KyGiWorldDraw* draw) const {
   const std::vector<KyGePoint2d> loop = clipLoop(geometry->getTransformMatrix());
   std::optional<QvSetClipPoints> clipped;
   if (QvShared<QvClipPoints> clip = loop.empty() ? nullptr : geometry->GetGraphUnitOpt()->NewClipPoints()) {
-    clip->AddClipBoundary(loop, false);
-    if (const QvClipPoints* outer = traits->currentClipPoints()) clip->AddClipBoundaries(*outer);
+    clip->pushDrawInstanceLevel(loop, false);
+    if (const QvClipPoints* outer = traits->currentClipPoints()) clip->copyClipBoundaries(*outer);
     clipped.emplace(traits, std::move(clip));
   }
   return geometry->DrawImageEx(origin_, u_, v_, utf8ToAnsi(qvNamedFile(definition->sourceFileName())));
+}
+
+ErrorStatus KyDbRasterImageImp::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
+                                               const KyGeMatrix3d&, KyDbPointArray& points,
+                                               KyDbIntArray&) const {
+  if (mode == KyDb::kSnapInsertion) points.append(origin_);
+  return Kyad::eOk;
 }
 
 std::vector<KyGePoint2d> KyDbRasterImageImp::clipLoop(const KyGeMatrix3d& placement) const {
@@ -176,9 +182,6 @@ std::vector<KyGePoint2d> KyDbRasterImageImp::clipLoop(const KyGeMatrix3d& placem
   const KyGeMatrix2d toDrawing =
       kgeMatrixProduct3d(placement, getPixelToModelTransform()).convertToLocalXYPlane();
   for (KyGePoint2d& point : loop) point.transformBy(toDrawing);
-  if (loop.front() != loop.back()) loop.push_back(loop.front());
-  const QvRect box = QvRect::around(loop);
-  loop.insert(loop.end(), {box.min(), box.max()});
   return loop;
 }
 

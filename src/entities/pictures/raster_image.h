@@ -74,14 +74,18 @@ class KyDbRasterImageImp : public KyDbEntityImp {
   KyGeMatrix3d getPixelToModelTransform() const;
   // Only asks whether the file exists, and not even that for one on the network.
   bool isHaveImage() const;
-  bool worldDraw(KyGiWorldDraw* draw) const;
+  bool worldDraw(KyGiWorldDraw* draw, KyDbRasterImage* owner) const;
+  // The lower left corner, as the insertion point.
+  virtual Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
+                                           const KyGePoint3d& last, const KyGeMatrix3d& view,
+                                           KyDbPointArray& points, KyDbIntArray& geometryIds) const;
 
  private:
   friend class KyDbRasterImage;
   std::array<KyGePoint3d, 4> corners() const {
     return {origin_, origin_ + u_, origin_ + u_ + v_, origin_ + v_};
   }
-  // In the drawing, as clip records hold it; empty when the clip is off.
+  // Its corners in the drawing; empty when the clip is off.
   std::vector<KyGePoint2d> clipLoop(const KyGeMatrix3d& placement) const;
   void moveCorner(int32_t corner, const KyGeVector3d& offset);
 

@@ -184,7 +184,8 @@ class Meeting {
     const KyGePoint2d &a = segment.start, &b = segment.end;
     const KyGeCircArc2d other = extends(argument) ? wholeCircle(*argument.arc) : *argument.arc;
     if (!segment.isArc())
-      return extends(segment) ? Candidates(other, KyGeLine2d(a, b)) : Candidates(other, makeLengthenedSegment(a, b));
+      return extends(segment) ? Candidates(other, KyGeLine2d(a, b))
+                              : Candidates(other, makeLengthenedSegment(a, b));
     if (skipSharedEnds_ && isEndPointOf(argument.start, argument.end, a) &&
         isEndPointOf(argument.start, argument.end, b))
       return {};

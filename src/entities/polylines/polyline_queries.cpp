@@ -189,7 +189,8 @@ ErrorStatus KyDbPolyline::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3
   if (mode == KyDb::kSnapEnd) {
     for (const QvPolylineVertex& vertex : data.vertices()) points.append(vertex.place());
   } else if (mode == KyDb::kSnapMiddle) {
-    data.forEachCollectedSegment([&points](const QvBulgeSegment& segment, int32_t) { points.append(segment.pointAt(0.5)); });
+    data.forEachCollectedSegment(
+        [&points](const QvBulgeSegment& segment, int32_t) { points.append(segment.pointAt(0.5)); });
   } else if (mode == KyDb::kSnapCenter) {
     appendNearestCenter(data, pick.convertXYPlanar2d(), points, geometryIds);
   } else if (mode == KyDb::kSnapPerpendicular) {

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "geometry/figures/bulge_segment.h"
 #include "geometry/curves/arc2d.h"
+#include "geometry/figures/bulge_segment.h"
 
 // A vertex of a polyline, with bulge and widths of the segment that starts at it. What its kind lacks is 0.
 struct QvPolylineVertex {
@@ -39,7 +39,9 @@ struct QvPolylineSegment : QvBulgeSegment {
 };
 
 // With its center and its angles.
-inline KyGeCircArc2d arcOf(const QvBulgeSegment& segment) { return {segment.start, segment.end, segment.bulge}; }
+inline KyGeCircArc2d arcOf(const QvBulgeSegment& segment) {
+  return {segment.start, segment.end, segment.bulge};
+}
 
 // An array that grows and shrinks at both ends in constant time.
 class QvPolylineVertices {

@@ -23,12 +23,8 @@ void sortByHandle(std::vector<KyDbObjectId>& ids) {
 void writeBlock(QvFileWrite& file, KyDbObjectId id) {
   const auto& block = *static_cast<KyDbBlockTableRecord*>(id.peek())->blockImp();
   file.writeId(id);
-  file.stream->put(static_cast<uint32_t>(block.Count()));
-  std::vector<KyDbObjectId> entities;
-  entities.reserve(block.Count());
-  for (const QvIdRecord* entity = block.firstEntity(); entity; entity = entity->next) {
-    if (!entity->has(QvIdRecord::kErased)) entities.emplace_back(entity);
-  }
+  std::vector<KyDbObjectId> entities = block.entityIds();
+  file.stream->put(static_cast<uint32_t>(entities.size()));
   if (file.ordersByHandle()) {
     std::reverse(entities.begin(), entities.end());
     sortByHandle(entities);
