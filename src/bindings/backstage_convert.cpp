@@ -6,10 +6,10 @@ namespace js {
 namespace {
 
 // Has nothing of its own: all of them work on the same drawing.
-struct BackstageConvert {};
+struct QvBackstageConvert {};
 
 // Only a path alone asks for the drawing to be drawn at once. The flag must be one, but says nothing.
-bool openFile(const BackstageConvert&, QvPathArgument path, std::optional<int32_t> content,
+bool openFile(const QvBackstageConvert&, QvPathArgument path, std::optional<int32_t> content,
               std::optional<bool>, NoMore) {
   return QvDraw::ReadFile(path, nullptr, content && *content != 0 ? *content : KyDbDatabase::kUsualContent,
                           !content);
@@ -17,12 +17,13 @@ bool openFile(const BackstageConvert&, QvPathArgument path, std::optional<int32_
 
 constexpr MethodRow converterMethods[] = {
     {"openFile", method<openFile>},
-    {"writeFile", method<[](const BackstageConvert&, QvPathArgument path) { return saveDrawingFile(path); }>},
-    {"initSet", method<[](const BackstageConvert&, std::string) { return true; }>},
+    {"writeFile",
+     method<[](const QvBackstageConvert&, QvPathArgument path) { return saveDrawingFile(path); }>},
+    {"initSet", method<[](const QvBackstageConvert&, std::string) { return true; }>},
 };
 
 const Definition converter{"BackstageConvert",
-                           {.methods = converterMethods, .empty = makeNative<QvJSValue<BackstageConvert>>}};
+                           {.methods = converterMethods, .empty = makeNative<QvJSValue<QvBackstageConvert>>}};
 
 }  // namespace
 }  // namespace js

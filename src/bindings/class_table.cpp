@@ -63,7 +63,8 @@ void classNameGetter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Val
 }
 
 void registerMethods(v8::Local<v8::FunctionTemplate> type, JsClass jsClass) {
-  if (jsClass.base() && jsClass.row().inherits != Inherits::nothing) registerMethods(type, *jsClass.base());
+  if (jsClass.base() && jsClass.record().inherits != Inherits::nothing)
+    registerMethods(type, *jsClass.base());
   visitMembers(jsClass, [&](const ClassMembers& members) {
     for (const MethodRow& row : members.methods) NODE_SET_PROTOTYPE_METHOD(type, row.name, row.call);
   });
@@ -75,7 +76,7 @@ void addAccessor(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, 
 }
 
 void registerAccessors(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, JsClass jsClass) {
-  const bool inherits = jsClass.row().inherits == Inherits::everything;
+  const bool inherits = jsClass.record().inherits == Inherits::everything;
   if (inherits && jsClass.base()) registerAccessors(isolate, instances, *jsClass.base());
   if (inherits && !jsClass.base()) addAccessor(isolate, instances, {"objtype", classNameGetter});
   visitMembers(jsClass, [&](const ClassMembers& members) {
@@ -86,7 +87,7 @@ void registerAccessors(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> insta
 void exportClass(v8::Local<v8::Object> exports, JsClass jsClass) {
   v8::Isolate* isolate = v8::Isolate::GetCurrent();
   const auto context = isolate->GetCurrentContext();
-  const auto name = v8::String::NewFromUtf8(isolate, jsClass.row().name).ToLocalChecked();
+  const auto name = v8::String::NewFromUtf8(isolate, jsClass.record().name).ToLocalChecked();
   const auto type =
       v8::FunctionTemplate::New(isolate, jsConstructor, v8::Integer::New(isolate, jsClass.index()));
   type->SetClassName(name);
@@ -154,7 +155,7 @@ v8::Local<v8::Value> newObject(Script& script, JsClass jsClass, std::unique_ptr<
 
 void exportClasses(v8::Local<v8::Object> exports) {
   for (int index = 0; index < classCount; ++index) {
-    if (classRows[index].exported) exportClass(exports, JsClass(index));
+    if (classRecords[index].name) exportClass(exports, JsClass(index));
   }
 }
 

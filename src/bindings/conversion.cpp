@@ -34,17 +34,38 @@ int readCoordinates(Script& script, v8::Local<v8::Value> value, double (&xyz)[3]
   return visitElements(script, value.As<v8::Array>(), 3, read) ? count : 0;
 }
 
-// A point or vector among the arguments.
+int numbersInARow(const Args& args, int most) {
+  int count = 0;
+  while (count < most && args[count]->IsNumber()) ++count;
+  return count;
+}
+
+// These three say how many of the next arguments a value takes. What is no number has to be all of it.
+constexpr int kNoForm = -1;
+int classifyArgumentForm(const Args& args, int coordinates = 3) {
+  const int count = numbersInARow(args, coordinates);
+  return count == 0 ? 1 : count == 1 ? kNoForm : count;
+}
+int classifyArgumentForm2d(const Args& args) { return classifyArgumentForm(args, 2); }
+int getColorArgForm(const Args& args) {
+  const int count = numbersInARow(args, 4);
+  return count == 0 ? 1 : count == 2 ? kNoForm : count;
+}
+
+// Of an argument that is known to be one.
+double getArgNumberAt(const Args& args, int ahead) { return args[ahead].As<v8::Number>()->Value(); }
+
+// A point or vector in so many arguments.
 template <class Value>
-bool takeCoordinates(Args& args, Value& value) {
-  if (!args[0]->IsNumber()) return take<Value>(args, value);
-  if (!args[1]->IsNumber()) return false;
-  const bool hasZ = args[2]->IsNumber();
-  const auto number = [&](int ahead) { return args[ahead].template As<v8::Number>()->Value(); };
-  value = {number(0), number(1), hasZ ? number(2) : 0};
-  args.skip(hasZ ? 3 : 2);
+bool takeCoordinates(Args& args, int count, Value& value) {
+  if (count == kNoForm) return false;
+  if (count == 1) return takeOne(args, value);
+  value = {getArgNumberAt(args, 0), getArgNumberAt(args, 1), count == 3 ? getArgNumberAt(args, 2) : 0};
+  args.skip(count);
   return true;
 }
+
+const QvJSVector* unwrapJsVector(v8::Local<v8::Value> value) { return unwrapThis<QvJSVector>(value); }
 
 // Colours keep the low byte of each number.
 void setComponents(KyCmColor& color, const int32_t* components, int count) {
@@ -201,7 +222,7 @@ bool jsToVector3d(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vect
     vector = count == 1 ? KyGeVector3d(xyz[0], xyz[0], xyz[0]) : KyGeVector3d(xyz[0], xyz[1], xyz[2]);
     return true;
   }
-  const auto* native = nativeAs<QvJSVector>(nativeOf(value));
+  const auto* native = unwrapJsVector(value);
   if (native) vector = native->value;
   return native;
 }
@@ -230,28 +251,32 @@ bool jsArrayToPoints(Script& script, v8::Local<v8::Value> value, std::vector<KyG
   });
 }
 
-bool getArgBool(Args& args, bool& flag) { return args[0]->IsBoolean() && take<bool>(args, flag); }
+bool getArgBool(Args& args, bool& flag) { return args[0]->IsBoolean() && takeOne(args, flag); }
 
-bool getArgPoint3d(Args& args, KyGePoint3d& point) { return takeCoordinates(args, point); }
+bool getArgPoint3d(Args& args, KyGePoint3d& point) {
+  return takeCoordinates(args, classifyArgumentForm(args), point);
+}
 
-bool getArgVector3d(Args& args, KyGeVector3d& vector) { return takeCoordinates(args, vector); }
+bool getArgVector3d(Args& args, KyGeVector3d& vector) {
+  return takeCoordinates(args, classifyArgumentForm(args), vector);
+}
 
 bool getArgPoint2d(Args& args, KyGePoint2d& point) {
-  if (args[0]->IsNumber()) return take<double>(args, point.x) && take<double>(args, point.y);
   KyGePoint3d flat;
-  if (!take<KyGePoint3d>(args, flat)) return false;
+  if (!takeCoordinates(args, classifyArgumentForm2d(args), flat)) return false;
   point = flat.convertXYPlanar2d();
   return true;
 }
 
 bool getArgColor(Args& args, KyCmColor& color) {
+  const int count = getColorArgForm(args);
+  if (count == kNoForm) return false;
+  if (count == 1) return takeOne(args, color);
   int32_t numbers[4];
-  int count = 0;
-  while (count < 4 && fromJs(args, args[count], numbers[count])) ++count;
-  if (count <= 1) return take<KyCmColor>(args, color);
-  if (count == 2) return false;
+  for (int i = 0; i < count; ++i) {
+    if (!getArgInt(args, numbers[i])) return false;
+  }
   setComponents(color, numbers, count);
-  args.skip(count);
   return true;
 }
 

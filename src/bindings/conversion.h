@@ -33,7 +33,7 @@ struct QvNodeLibCall {
   // A new "Database" each time, which only borrows the drawing; undefined for null.
   static v8::Local<v8::Value> returnDatabase(Script& script, KyDbDatabase* database);
   // Null for anything but a "Point".
-  static QvJSPoint* getJsPoint(v8::Local<v8::Value> value) { return nativeAs<QvJSPoint>(nativeOf(value)); }
+  static QvJSPoint* getJsPoint(v8::Local<v8::Value> value) { return unwrapThis<QvJSPoint>(value); }
 };
 
 using Call = v8::FunctionCallbackInfo<v8::Value>;
@@ -101,9 +101,19 @@ class Args : public Script {
 #define JS_TAKE(name, Type)         \
   bool name(Args& args, Type& out); \
   inline bool take(Args& args, Type& out) { return name(args, out); }
+#define JS_TAKE_ONE(name, Type)                                          \
+  inline bool name(Args& args, Type& out) { return takeOne(args, out); } \
+  inline bool take(Args& args, Type& out) { return name(args, out); }
 #define JS_TO(name, Type)                                \
   v8::Local<v8::Value> name(Script& script, Type value); \
   inline v8::Local<v8::Value> toJs(Script& script, Type value) { return name(script, value); }
+#define JS_TO_ARRAY(name, Type)                                              \
+  inline v8::Local<v8::Value> name(Script& script, std::vector<Type> list) { \
+    return listToJsArray(script, list);                                      \
+  }                                                                          \
+  inline v8::Local<v8::Value> toJs(Script& script, std::vector<Type> list) { \
+    return name(script, std::move(list));                                    \
+  }
 
 // A false answer means that the value is of another kind; what was read until then is worth nothing.
 JS_FROM(jsToDouble, double)
@@ -137,16 +147,29 @@ JS_FROM(jsArrayToPoints, std::vector<KyGePoint3d>)
 // An object of exactly this class.
 template <class Value>
 bool fromJs(Script&, v8::Local<v8::Value> value, const QvJSValue<Value>*& native) {
-  native = nativeAs<QvJSValue<Value>>(nativeOf(value));
+  native = unwrapThis<QvJSValue<Value>>(value);
   return native;
 }
 
+// The next argument, read as a value that stands alone. So are those of all types that have no other form.
 template <class Value>
-bool take(Args& args, Value& value) {
+bool takeOne(Args& args, Value& value) {
   if (args.left() <= 0 || !fromJs(args, args[0], value)) return false;
   args.skip(1);
   return true;
 }
+template <class Value>
+bool take(Args& args, Value& value) {
+  return takeOne(args, value);
+}
+JS_TAKE_ONE(getArgInt, int32_t)
+JS_TAKE_ONE(getArgUInt, uint32_t)
+JS_TAKE_ONE(getArgInt64, int64_t)
+JS_TAKE_ONE(getArgDouble, double)
+JS_TAKE_ONE(getArgString, QvStringA)
+JS_TAKE_ONE(getArgUtf8String, std::string)
+JS_TAKE_ONE(getStringArg, QvPathArgument)
+JS_TAKE_ONE(getArgJsVector, const QvJSVector*)
 // True or false and nothing else.
 JS_TAKE(getArgBool, bool)
 // One value as above, or two or three numbers; two where the type has two coordinates.
@@ -171,7 +194,7 @@ struct Single {
 };
 template <class Value>
 bool take(Args& args, Single<Value>& single) {
-  return take<Value>(args, single.value);
+  return takeOne(args, single.value);
 }
 
 // An argument of any type: one of another type than this counts as nothing.
@@ -200,10 +223,11 @@ inline v8::Local<v8::Value> toJs(Script& script, std::monostate) { return v8::Un
 JS_TO(doubleToJs, double)
 JS_TO(intToJs, int32_t)
 v8::Local<v8::Value> toJs(Script& script, uint32_t number);
-// For `bool` alone: a pointer that slipped in here would count as true.
-v8::Local<v8::Value> toJs(Script& script, std::same_as<bool> auto flag) {
+inline v8::Local<v8::Value> boolToJs(Script& script, bool flag) {
   return v8::Boolean::New(script.isolate, flag);
 }
+// For `bool` alone: a pointer that slipped in here would count as true.
+v8::Local<v8::Value> toJs(Script& script, std::same_as<bool> auto flag) { return boolToJs(script, flag); }
 JS_TO(stringAToJs, const QvStringA&)
 JS_TO(utf8StringToJs, const std::string&)
 // "R,G,B".
@@ -222,13 +246,21 @@ v8::Local<v8::Value> toJs(Script& script, const std::optional<Value>& value) {
 
 // An array. Objects that have an owner are handed over.
 template <class Value>
-v8::Local<v8::Value> toJs(Script& script, std::vector<Value> values) {
+v8::Local<v8::Value> listToJsArray(Script& script, std::vector<Value>& values) {
   std::vector<v8::Local<v8::Value>> elements;
   elements.reserve(values.size());
   for (auto& value : values) elements.push_back(toJs(script, std::move(value)));
   if (script.threw) return {};
   return v8::Array::New(script.isolate, elements.data(), elements.size());
 }
+template <class Value>
+v8::Local<v8::Value> toJs(Script& script, std::vector<Value> values) {
+  return listToJsArray(script, values);
+}
+JS_TO_ARRAY(doublesToJsArray, double)
+JS_TO_ARRAY(intsToJsArray, int32_t)
+JS_TO_ARRAY(colorsToJsArray, KyCmColor)
+JS_TO_ARRAY(pointsToJsArray, KyGePoint3d)
 
 // An array too.
 template <class... Values>

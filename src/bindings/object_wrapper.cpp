@@ -50,7 +50,7 @@ KyDbObject* QvJSObject::getObject() {
 }
 
 std::unique_ptr<KyDbObject> QvJSObject::createObject() const {
-  const KyRxClass* engineClass = engineClassOf(jsClass());
+  const KyRxClass* engineClass = engineClassOf(GetRuntimeClass());
   return std::unique_ptr<KyDbObject>(engineClass ? KyDbObject::cast(engineClass->create()) : nullptr);
 }
 
@@ -89,7 +89,7 @@ bool jsToObjectId(Script&, v8::Local<v8::Value> value, KeptObjectId& id) {
 }
 
 bool fromJs(Script&, v8::Local<v8::Value> value, QvJSObject*& native) {
-  native = nativeAs<QvJSObject>(nativeOf(value));
+  native = unwrapThis<QvJSObject>(value);
   return native;
 }
 

@@ -85,6 +85,7 @@ struct Kept<KyDbObjectId> {
   using Type = KeptObjectId;
 };
 JS_FROM(jsToObjectId, KeptObjectId)
+JS_TAKE_ONE(getArgObjectId, KeptObjectId)
 bool fromJs(Script& script, v8::Local<v8::Value> value, QvJSObject*& native);
 
 // The same object gives a new one each time.
@@ -92,6 +93,7 @@ struct AsObject {
   KyDbObjectId id;
 };
 JS_TO(objectIdToJs, KyDbObjectId)
+JS_TO_ARRAY(objectIdsToJsArray, KyDbObjectId)
 v8::Local<v8::Value> toJs(Script& script, KyDbHandle handle);
 JS_TO(returnJsObjectForId, AsObject)
 v8::Local<v8::Value> returnJsObjectForObject(Script& script, std::unique_ptr<KyDbObject> object);

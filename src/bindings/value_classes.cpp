@@ -62,7 +62,7 @@ constexpr MethodRow vectorMethods[] = {
     {"makeZAxis", makeAxis<KyGeVector3d::kZAxis>},
     {"mult", method<[](KyGeVector3d& self, double factor) { return self *= factor; }>},
     {"negate", method<&KyGeVector3d::negate>},
-    {"normalize", method<[](KyGeVector3d& v) { return v.normalize(); }>},
+    {"normalize", method<[](KyGeVector3d& self) { return self.normalize(); }>},
     {"rotateBy", method<[](KyGeVector3d& self, double angle, const QvJSVector* axis) {
        return self.rotateBy(angle, axis->value);
      }>},
@@ -94,9 +94,10 @@ constexpr MethodRow matrixMethods[] = {
     {"isEqualTo", method<[](const KyGeMatrix3d& self, const QvJSMatrix* other) {
        return self.isEqualTo(other->value, KyGeContext::gTol);
      }>},
-    {"isScaledOrtho", method<[](const KyGeMatrix3d& m) { return m.isScaledOrtho(); }>},
-    {"isSingular", method<[](const KyGeMatrix3d& m) { return m.isSingular(); }>},
-    {"isUniScaledOrtho", method<[](const KyGeMatrix3d& m) { return m.isUniScaledOrtho(); }>},
+    // These three answer false for every matrix.
+    {"isScaledOrtho", method<[](const KyGeMatrix3d& self) { return self.isScaledOrtho(); }>},
+    {"isSingular", method<[](const KyGeMatrix3d& self) { return self.isSingular(); }>},
+    {"isUniScaledOrtho", method<[](const KyGeMatrix3d& self) { return self.isUniScaledOrtho(); }>},
     {"postMultBy",
      method<[](KyGeMatrix3d& self, const QvJSMatrix* right) { return self.postMultBy(right->value); }>},
     {"preMultBy",

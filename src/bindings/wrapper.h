@@ -10,26 +10,34 @@
 
 namespace js {
 
+// What knows its class in the table of classes.h.
+class KwDbObjectBase {
+ public:
+  virtual ~KwDbObjectBase() = default;
+
+  JsClass GetRuntimeClass() const { return class_; }
+  bool IsKindOf(JsClass ancestor) const { return class_.IsKindOf(ancestor); }
+
+ protected:
+  JsClass class_{0};
+};
+
 // The native side of one JavaScript object, which owns it and takes it along when it is collected. A plain
 // one holds nothing.
-class QvJSObjectBase {
+class QvJSObjectBase : public KwDbObjectBase {
  public:
   QvJSObjectBase() = default;
   QvJSObjectBase(const QvJSObjectBase&) = delete;
   QvJSObjectBase& operator=(const QvJSObjectBase&) = delete;
-  virtual ~QvJSObjectBase() = default;
 
-  // Known from `attach` on.
-  JsClass jsClass() const { return class_; }
-  const char* className() const { return class_.row().name; }
-  bool IsKindOf(JsClass ancestor) const { return class_.IsKindOf(ancestor); }
-
-  // Gives `native` to an object that was just made from the template of `jsClass`.
+  // Gives `native` to an object that was just made from the template of `jsClass`, which is its class from
+  // then on.
   static void attach(v8::Isolate* isolate, v8::Local<v8::Object> object, JsClass jsClass,
                      std::unique_ptr<QvJSObjectBase> native);
 
+  const char* className() const { return class_.record().name; }
+
  private:
-  JsClass class_{0};
   v8::Global<v8::Object> object_;
 };
 
@@ -67,6 +75,10 @@ inline QvJSObjectBase* nativeOf(v8::Local<v8::Value> value) {
 template <class Native>
 Native* nativeAs(QvJSObjectBase* native) {
   return native && typeid(*native) == typeid(Native) ? static_cast<Native*>(native) : nullptr;
+}
+template <class Native>
+Native* unwrapThis(v8::Local<v8::Value> value) {
+  return nativeAs<Native>(nativeOf(value));
 }
 
 }  // namespace js
