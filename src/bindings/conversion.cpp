@@ -290,7 +290,10 @@ bool getArgDoubles(Args& args, std::vector<double>& numbers) {
   if (args[0]->IsArray()) {
     const auto array = args[0].As<v8::Array>();
     args.skip(1);
-    return visitElements(args, array, array->Length(), [&](auto element) { return append(element), true; });
+    return visitElements(args, array, array->Length(), [&](auto element) {
+      append(element);
+      return true;
+    });
   }
   while (append(args[0])) args.skip(1);
   return !numbers.empty();

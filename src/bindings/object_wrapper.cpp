@@ -58,21 +58,23 @@ bool mayReferTo(const KyDbObject& self, KyDbObjectId id) {
   return id.isNull() || !self.database() || KrxDbgUtils::getObjectDatabase(id) == self.database();
 }
 
-OpenObject::OpenObject(QvJSObjectBase* native, Open how) {
+KyDbObject* OpenObject::lookAt(QvJSObjectBase* native, bool isErasedWelcome) {
+  auto* wrapper = nativeAs<QvJSObject>(native);
+  if (!wrapper || !engineRunning()) return nullptr;
+  if (!wrapper->isInDrawing()) return wrapper->getObject();
+  const QvIdRecord* record = wrapper->id().record();
+  return record && (isErasedWelcome || !record->has(QvIdRecord::kErased)) ? record->object : nullptr;
+}
+
+void OpenObject::openForWrite(QvJSObjectBase* native, bool isErasedWelcome) {
   auto* wrapper = nativeAs<QvJSObject>(native);
   if (!wrapper || !engineRunning()) return;
   if (!wrapper->isInDrawing()) {
     object_ = wrapper->getObject();
     return;
   }
-  const bool isErasedWelcome = how == Open::readErased || how == Open::writeErased;
-  const KyDbObjectId id = wrapper->id();
-  if (how == Open::write || how == Open::writeErased) {
-    writing_ = KyDbObjectPointer<KyDbObject>(id, KyDb::kForWrite, isErasedWelcome);
-    object_ = writing_.object();
-  } else if (isErasedWelcome || !id.isObjectEraseSataus()) {
-    object_ = id.peek();
-  }
+  writing_ = KyDbObjectPointer<KyDbObject>(wrapper->id(), KyDb::kForWrite, isErasedWelcome);
+  object_ = writing_.object();
 }
 
 bool jsToObjectId(Script&, v8::Local<v8::Value> value, KeptObjectId& id) {

@@ -54,10 +54,20 @@ class QvJSObject final : public QvJSObjectBase {
 // asked for as such, open for write elsewhere, or while the engine is stopped.
 class OpenObject {
  public:
-  OpenObject(QvJSObjectBase* native, Open how);
+  // Decided here, so that a member that only reads pays nothing for the open of one that writes.
+  OpenObject(QvJSObjectBase* native, Open how) {
+    if (how == Open::read || how == Open::readErased) {
+      object_ = lookAt(native, how == Open::readErased);
+    } else {
+      openForWrite(native, how == Open::writeErased);
+    }
+  }
   KyDbObject* get() const { return object_; }
 
  private:
+  static KyDbObject* lookAt(QvJSObjectBase* native, bool isErasedWelcome);
+  void openForWrite(QvJSObjectBase* native, bool isErasedWelcome);
+
   KyDbObjectPointer<KyDbObject> writing_;
   KyDbObject* object_ = nullptr;
 };

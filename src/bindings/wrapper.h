@@ -65,15 +65,16 @@ inline QvJSObjectBase* nativeOfOurs(v8::Local<v8::Object> object) {
 }
 
 // The native side of any value; null when it is none of our objects.
-inline QvJSObjectBase* nativeOf(v8::Local<v8::Value> value) {
-  if (!value->IsObject()) return nullptr;
-  const auto object = value.As<v8::Object>();
+inline QvJSObjectBase* nativeOf(v8::Local<v8::Object> object) {
   return object->InternalFieldCount() == kInternalFields ? nativeOfOurs(object) : nullptr;
+}
+inline QvJSObjectBase* nativeOf(v8::Local<v8::Value> value) {
+  return value->IsObject() ? nativeOf(value.As<v8::Object>()) : nullptr;
 }
 
 // The same as a `Native`; null when it is anything else.
 template <class Native>
-Native* nativeAs(QvJSObjectBase* native) {
+inline Native* nativeAs(QvJSObjectBase* native) {
   return native && typeid(*native) == typeid(Native) ? static_cast<Native*>(native) : nullptr;
 }
 template <class Native>

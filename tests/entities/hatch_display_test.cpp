@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "entities/hatches.h"
 #include "entities/hatches/hatch_rings.h"
 #include "hatch/plain_clipping.h"
@@ -287,43 +285,6 @@ TEST(HatchRings, HaveEachPointOnce) {
     delete ring;
   }
   EXPECT_EQ(found, (decltype(found){{4, 18}, {2, 0}}));
-}
-
-// To be looked at: QV2D_HATCH_SHEET names the picture. Each hatch stands above what it explodes into.
-TEST_F(ShownHatch, Sheet) {
-  const char* path = std::getenv("QV2D_HATCH_SHEET");
-  if (!path) GTEST_SKIP();
-  const HatchPatternLine rising{kPi / 4, {}, {0, 0.7}, {}}, falling{-kPi / 4, {}, {0, 0.7}, {}};
-  std::vector<Hatch> hatches;
-  for (const auto& pattern : {std::vector<HatchPatternLine>(), {rising}, {rising, falling}, {kDashed}}) {
-    hatches.push_back(hatchOf(kWithIsland, pattern));
-  }
-  hatches.push_back(hatchOf({box(0, 0, 12, 10), box(5, 2, 8, 8), box(2, 4, 10, 6)}, {rising}, {1, 16, 9}));
-  for (const auto& pattern : {std::vector<HatchPatternLine>(), {rising}}) {
-    for (const KyDbHatch::HatchStyle style : {KyDbHatch::kNormal, KyDbHatch::kOuter, KyDbHatch::kIgnore}) {
-      hatches.push_back(hatchOf({box(0, 0, 12, 10), box(2, 2, 10, 8), box(4, 4, 8, 6)}, pattern, {1, 16}));
-      hatches.back()->setHatchStyle(style);
-    }
-  }
-  for (int i = 0; i < 4; ++i) {
-    hatches.push_back(fullHatch());
-    if (i == 0) setPattern(*hatches.back(), {});
-    if (i == 2) hatches.back()->Mirror({6.5, 0, 0}, {6.5, 1, 0});
-  }
-
-  for (size_t i = 0; i < hatches.size(); ++i) {
-    const KyDbObjectId block = addBlock(QvStringA::format("cell %zu", i));
-    for (auto& piece : piecesOf(*hatches[i])) {
-      piece->transformBy(KyGeMatrix3d::translation({0, -12, 0}));
-      piece->setColorIndex(3);
-      add(piece.release(), block);
-    }
-    place(std::move(hatches[i]), block);
-    const KyDbObjectId cell =
-        addReference(block, {static_cast<double>(i % 5) * 17, static_cast<double>(i / 5) * -27});
-    if (i + 1 == hatches.size()) edit<KyDbBlockReference>(cell)->setRotation(0.4);
-  }
-  EXPECT_TRUE(writeDisplayPicture(path));
 }
 
 }  // namespace

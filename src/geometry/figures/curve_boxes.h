@@ -47,7 +47,10 @@ class QvCurveBoxes {
   template <class Visit>
   void visitOverlapping(const KgeBox2d& box, const Visit& visit) const {
     const auto overlaps = [&box](const KgeBox2d& other) { return boxesOverlap(box, other); };
-    any(overlaps, [&visit](int32_t index) { return visit(index), false; });
+    any(overlaps, [&visit](int32_t index) {
+      visit(index);
+      return false;
+    });
   }
 
   // Calls `visit(index, otherIndex)` for each two boxes that overlap, in no useful order. With itself as
