@@ -29,6 +29,22 @@ std::unique_ptr<QvJSObjectBase> makeEmpty(JsClass jsClass) {
   return jsClass.base() ? makeEmpty(*jsClass.base()) : std::make_unique<QvJSObjectBase>();
 }
 
+template <class Made>
+Made fromFittingForm(Made (*Form::*make)(Args&), JsClass jsClass, const Call& call, Script& script) {
+  std::span<const Form> forms;
+  visitMembers(jsClass, [&](const ClassMembers& members) {
+    if (!members.forms.empty()) forms = members.forms;
+  });
+  for (const Form& form : forms) {
+    if (form.count != Form::kAnyCount && form.count != call.Length()) continue;
+    Args args(call);
+    Made made = (form.*make)(args);
+    script.threw = args.threw;
+    if (made || args.threw || form.count != Form::kAnyCount) return made;
+  }
+  return nullptr;
+}
+
 // A plain call makes an object as `new` does with the same arguments.
 void newInstance(const Call& call, JsClass jsClass) {
   std::vector<v8::Local<v8::Value>> arguments;
@@ -127,19 +143,11 @@ KyRxClass* engineClassOf(JsClass jsClass) {
 }
 
 std::unique_ptr<QvJSObjectBase> constructFromArgs(JsClass jsClass, const Call& call, Script& script) {
-  std::span<const Form> forms;
-  visitMembers(jsClass, [&](const ClassMembers& members) {
-    if (!members.forms.empty()) forms = members.forms;
-  });
-  if (forms.empty() || call.Length() == 0) return makeEmpty(jsClass);
-  for (const Form& form : forms) {
-    if (form.count != Form::kAnyCount && form.count != call.Length()) continue;
-    Args args(call);
-    auto native = form.make(args);
-    script.threw = args.threw;
-    if (native || args.threw || form.count != Form::kAnyCount) return native;
-  }
-  return nullptr;
+  return call.Length() == 0 ? makeEmpty(jsClass) : fromFittingForm(&Form::make, jsClass, call, script);
+}
+
+KyDbObject* objectFromArgs(JsClass jsClass, const Call& call, Script& script) {
+  return fromFittingForm(&Form::makeObject, jsClass, call, script);
 }
 
 v8::Local<v8::Value> newObject(Script& script, JsClass jsClass, std::unique_ptr<QvJSObjectBase> native) {

@@ -8,6 +8,7 @@
 
 #include "bindings/conversion.h"
 
+class KyDbObject;
 class KyRxClass;
 
 // How classes get their members. A member is one row: a name and a lambda, or a member function of the
@@ -242,17 +243,26 @@ struct Form {
 
   std::unique_ptr<QvJSObjectBase> (*make)(Args& args);
   int count = kAnyCount;
+  // Where the value is an object of drawings: the same without a wrapper. The caller owns it.
+  KyDbObject* (*makeObject)(Args& args) = nullptr;
 };
 
 template <auto Work>
 constexpr Form form(int count = Form::kAnyCount) {
+  using S = Plain<decltype(+Work)>;
+  using Value = typename S::Result;
   const auto make = [](Args& args) -> std::unique_ptr<QvJSObjectBase> {
-    using S = Plain<decltype(+Work)>;
     typename S::Arguments arguments{};
-    if (!parseArgs(args, arguments)) return nullptr;
-    return hold(args, perform<Work, typename S::Result>(arguments));
+    return parseArgs(args, arguments) ? hold(args, perform<Work, Value>(arguments)) : nullptr;
   };
-  return {make, count};
+  if constexpr (requires(Value object) { object.release(); }) {
+    return {make, count, [](Args& args) -> KyDbObject* {
+              typename S::Arguments arguments{};
+              return parseArgs(args, arguments) ? perform<Work, Value>(arguments).release() : nullptr;
+            }};
+  } else {
+    return {make, count};
+  }
 }
 
 template <class Native>
@@ -286,6 +296,8 @@ KyRxClass* engineClassOf(JsClass jsClass);
 
 // The native side of an object constructed with these arguments; null when they fit no form.
 std::unique_ptr<QvJSObjectBase> constructFromArgs(JsClass jsClass, const Call& call, Script& script);
+// The same for the object of drawings alone, of which there is none without arguments. The caller owns it.
+KyDbObject* objectFromArgs(JsClass jsClass, const Call& call, Script& script);
 
 void exportClasses(v8::Local<v8::Object> exports);
 void exportFunctions(v8::Local<v8::Object> exports, std::span<const MethodRow> functions);

@@ -10,10 +10,11 @@
 namespace js {
 namespace {
 
-// Of a live record in the current drawing.
-KyDbObjectId named(KyDbObjectId (KyDbDatabase::*table)() const, const QvStringA& name) {
-  const KyDbDatabase* drawing = name.empty() ? nullptr : Qv::kydbCurDwg();
-  return drawing ? KrxDbgUtils::getSymbolTableRecordId((drawing->*table)(), name) : KyDbObjectId();
+// Of a live record; null without a drawing too.
+template <KyDbObjectId (KyDbDatabase::*Table)() const>
+KyDbObjectId named(const QvStringA& name, const KyDbDatabase* drawing = Qv::kydbCurDwg()) {
+  if (!drawing || name.empty()) return {};
+  return KrxDbgUtils::getSymbolTableRecordId((drawing->*Table)(), name);
 }
 
 // `make` answers a new record, or null.
@@ -51,7 +52,7 @@ KyDbObjectId addStyle(const QvStringA& name, double widthFactor, SetFont setFont
 KyDbObjectId Qv2dDraw::addLayer(const QvStringA& name) const {
   return findOrAdd<KyDbLayerTableRecord>(name, [this] {
     auto* layer = new KyDbLayerTableRecord;
-    const KyDbObjectId linetype = named(&KyDbDatabase::linetypeTableId, properties.linetype);
+    const KyDbObjectId linetype = named<&KyDbDatabase::linetypeTableId>(properties.linetype);
     if (!linetype.isNull()) layer->setLinetypeObjectId(linetype);
     const KyCmColor& color = properties.color;
     layer->setColor(color.isByLayer() || color.isByBlock() ? QvDrawProperties().color : color);
@@ -88,14 +89,15 @@ KyDbObjectId Qv2dDraw::addTextStyle2(const QvStringA& name, const QvStringA& typ
 }
 
 KyDbObjectId Qv2dDraw::dimStyleId() const {
-  const KyDbObjectId style = named(&KyDbDatabase::dimStyleTableId, dimStyle);
+  const KyDbObjectId style = named<&KyDbDatabase::dimStyleTableId>(dimStyle);
   return style.isNull() && Qv::kydbCurDwg() ? Qv::kydbCurDwg()->dimstyle() : style;
 }
 
 void Qv2dDraw::applyDrawProperties(KyDbEntity& entity, bool withWeight) const {
-  const KyDbObjectId linetype = named(&KyDbDatabase::linetypeTableId, properties.linetype),
-                     layer = named(&KyDbDatabase::layerTableId, properties.layer),
-                     textStyle = named(&KyDbDatabase::textStyleTableId, properties.textStyle);
+  const KyDbDatabase* drawing = Qv::kydbCurDwg();
+  const KyDbObjectId linetype = named<&KyDbDatabase::linetypeTableId>(properties.linetype, drawing),
+                     layer = named<&KyDbDatabase::layerTableId>(properties.layer, drawing),
+                     textStyle = named<&KyDbDatabase::textStyleTableId>(properties.textStyle, drawing);
   entity.setColor(properties.color);
   if (!linetype.isNull()) entity.setLinetype(linetype);
   if (!layer.isNull()) entity.setLayer(layer);

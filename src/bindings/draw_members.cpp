@@ -44,17 +44,14 @@ constexpr auto database = function<Qv::kydbCurDwg>;
 template <class Entity, int Class>
 void drawConstructed(const Call& call) {
   Script script(call.GetIsolate());
-  answer<KyDbObjectId, Zero{}>(call, script, [&]() -> std::optional<KyDbObjectId> {
-    std::unique_ptr<KyDbEntity> entity;
-    if (call.Length() == 0) {
-      entity = std::make_unique<Entity>();
-    } else if (const auto made = constructFromArgs(JsClass(Class), call, script)) {
-      entity.reset(static_cast<Entity*>(static_cast<QvJSObject&>(*made).releaseObject().release()));
-    }
+  KyDbObjectId id;
+  guarded([&] {
+    std::unique_ptr<KyDbEntity> entity(
+        call.Length() == 0 ? new Entity : static_cast<Entity*>(objectFromArgs(JsClass(Class), call, script)));
     const QvJSOpenObject<Qv2dDraw> self(nativeOfOurs(call.This()), Open::read);
-    if (!self || script.threw) return {};
-    return addTo(*self, std::move(entity));
+    if (self && !script.threw) id = addTo(*self, std::move(entity));
   });
+  if (!script.threw) setReturnValue(call, script, id);
 }
 
 KyDbObjectId drawBlockReference(const Qv2dDraw& self, KyGePoint3d position, QvStringA name, double scale,
