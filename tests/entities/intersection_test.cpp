@@ -112,7 +112,7 @@ TEST_F(Intersection, EntitiesWithoutCurvesMeetNothing) {
 
 TEST_F(Intersection, ReadyMadeDrawingsExplodeIntoLines) {
   const QvTessellation piece{
-      {{0, 0, 1}, {4, 0, 1}, {0, 4, 1}}, {0, 1, 2, 0}, {{7, 7, 1}, {8, 8, 1}, {9, 9, 1}}};
+      {{0, 0, 1}, {4, 0, 1}, {0, 4, 1}}, {0, 1, 2, 0, 1, 3, 0}, {{7, 7, 1}, {8, 8, 1}, {9, 9, 1}}};
   QvTessellatedData data{std::vector{piece}};
   const KyGeMatrix3d move = KyGeMatrix3d::translation({10, 0, 0});
   for (const bool simple : {false, true}) {

@@ -27,7 +27,7 @@ enum KyGiRegenType : int32_t { kKyGiStandardDisplay = 1, kKyGiForDragging = 4 };
 // the geometry calls back. `ecs` leads from a block's coordinates to the drawing's; null outside blocks.
 class QvDrawnPoint {
  public:
-  virtual void drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const = 0;
+  virtual bool drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const = 0;
 
  protected:
   ~QvDrawnPoint() = default;

@@ -153,8 +153,7 @@ bool KyGiWorldGeometryImp::lines3d(const KyArray<KyGePoint3d>& points) {
 }
 
 bool KyGiWorldGeometryImp::point(const QvDrawnPoint& entity) {
-  entity.drawPointSymbol(draw_, options_, ecs());
-  return true;
+  return entity.drawPointSymbol(draw_, options_, ecs());
 }
 
 bool KyGiWorldGeometryImp::point(const KyGePoint3d& position) {

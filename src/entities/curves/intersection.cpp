@@ -49,23 +49,29 @@ void meet(const KyGeCircArc2d& a, const KyGeCircArc2d& b, KyDbPointArray& points
   for (int i = 0; i < count; ++i) points.append(found[i]);
 }
 
-// `extendFlags` as if the line were the first operand.
-void meet(const KyGeCircArc2d& arc, const KyGeLineSeg2d& line, bool isExtended, int32_t extendFlags,
-          KyDbPointArray& points) {
-  const KyGePoint2d start = line.startPoint(), end = line.endPoint();
+// In these two the line is the first operand of the type and the flags. The circle may be a part of one.
+void intersectLineWithCircle(const KyDbLine& line, const KyGeCircArc2d& circle, KyDb::Intersect type,
+                             KyDbPointArray& points, int32_t extendFlags) {
+  const KyGePoint2d start = line.startPoint().convertXYPlanar2d(), end = line.endPoint().convertXYPlanar2d();
+  const bool isExtended = type & KyDb::kExtendThis;
   // With those of the other operand, every point would pass.
   const int32_t itsEnds = extendFlags & (CQvGeometry::beyondFirstStart | CQvGeometry::beyondFirstEnd);
   int count = 0;
   KyGePoint2d found[2];
   if (isExtended) {
-    arc.intersectWith(KyGeLine2d(start, end), count, found[0], found[1]);
+    circle.intersectWith(KyGeLine2d(start, end), count, found[0], found[1]);
   } else {
-    arc.intersectWith(makeLengthenedSegment(start, end), count, found[0], found[1]);
+    circle.intersectWith(makeLengthenedSegment(start, end), count, found[0], found[1]);
   }
   for (int i = 0; i < count; ++i) {
     if (!isExtended || CQvGeometry::IsAddIntersectPoint(start, end, found[i], itsEnds))
       points.append(found[i]);
   }
+}
+
+void intersectLineWithArc(const KyDbLine& line, const QvCircularCurve& arc, KyDb::Intersect type,
+                          KyDbPointArray& points, int32_t extendFlags) {
+  intersectLineWithCircle(line, reachOf(arc, type & KyDb::kExtendArg), type, points, extendFlags);
 }
 
 // A line, an arc or a circle.
@@ -75,17 +81,18 @@ ErrorStatus meetSimple(const KyDbEntity& entity, const KyDbEntity& other, int32_
                        KyDbPointArray& points) {
   if (type < KyDb::kOnBothOperands || type > KyDb::kExtendBoth) return Kyad::eInvalidInput;
   const KyDbLine *line = KyDbLine::cast(&entity), *otherLine = KyDbLine::cast(&other);
-  const bool extendsThis = type & KyDb::kExtendThis, extendsOther = type & KyDb::kExtendArg;
+  const auto mode = static_cast<KyDb::Intersect>(type);
   const int32_t before = points.length();
   if (line && otherLine) {
     meet(line->planeCurve(), otherLine->planeCurve(), type, extendFlags, points);
   } else if (line) {
-    meet(reachOf(*asCircular(other), extendsOther), line->planeCurve(), extendsThis, extendFlags, points);
+    intersectLineWithArc(*line, *asCircular(other), mode, points, extendFlags);
   } else if (otherLine) {
-    meet(reachOf(*asCircular(entity), extendsThis), otherLine->planeCurve(), extendsOther,
-         Qv::ReverseExtendDirection(extendFlags), points);
+    intersectLineWithArc(*otherLine, *asCircular(entity), Qv::ReverseIntersectType(mode), points,
+                         Qv::ReverseExtendDirection(extendFlags));
   } else {
-    meet(reachOf(*asCircular(entity), extendsThis), reachOf(*asCircular(other), extendsOther), points);
+    meet(reachOf(*asCircular(entity), type & KyDb::kExtendThis),
+         reachOf(*asCircular(other), type & KyDb::kExtendArg), points);
   }
   return points.length() > before ? Kyad::eOk : Kyad::eInvalidInput;
 }
@@ -128,6 +135,10 @@ class CurveGeometry : public EntityGeometry {
     };
     const auto explode = [&](const auto& piece) {
       for (size_t i = 2; triangles && i < piece.triangles.size(); i += 3) {
+        // Other modules supply such data too.
+        const size_t largest =
+            std::max<size_t>({piece.triangles[i - 2], piece.triangles[i - 1], piece.triangles[i]});
+        if (largest >= piece.corners.size()) continue;
         const auto corner = [&](size_t k) { return placeOf(piece, piece.corners[piece.triangles[k]]); };
         append(corner(i - 2), corner(i - 1));
         append(corner(i - 1), corner(i));

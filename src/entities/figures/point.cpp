@@ -22,7 +22,7 @@ double sizeOf(double pdsize, const GraphUnitOpt* options) {
 
 }  // namespace
 
-void KyDbPointImp::drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d*) const {
+bool KyDbPointImp::drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d*) const {
   const KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
   int32_t mode = draw->subEntityTraits().getPdmode();
   const auto symbolOf = [](int32_t whole) { return whole & ~(kInCircle | kInSquare); };
@@ -54,6 +54,7 @@ void KyDbPointImp::drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, c
     line({-half, -half}, {half, -half});
   }
   if (mode & kInCircle) geometry.circle(position, half, KyGeVector3d::kZAxis);
+  return true;
 }
 
 ErrorStatus KyDbPoint::getGeomExtents(KyDbExtents& extents, bool) const {

@@ -10,7 +10,7 @@ struct KyDbPointImp : KyDbEntityImp, QvDrawnPoint {
   KyGePoint3d position;
   float ecsRotation = 0;
 
-  void drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const override;
+  bool drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const override;
 };
 
 // One position. What it looks like is said by the drawing's PDMODE and PDSIZE.
