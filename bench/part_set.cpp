@@ -37,7 +37,7 @@ std::vector<std::string> addLines(KyDbDatabase& drawing, int64_t count) {
     auto* line = new KyDbLine({x, y, 0}, {x + 1.3, y + 0.7, 0});
     space->appendAcDbEntity(line);
     stream.rewind();
-    writeObject(file, *line);
+    QvFileKyDbObject::write(file, *line);
     records.emplace_back(stream.bytes());
     line->close();
   }

@@ -11,8 +11,8 @@
 #include "foundation/base64.h"
 #include "foundation/file_type.h"
 #include "foundation/log.h"
-#include "foundation/text.h"
 #include "platform/files.h"
+#include "text/font_folder.h"
 
 namespace {
 
@@ -52,10 +52,8 @@ void eachPicture(const std::vector<KyDbObjectId>& definitions, Use use) {
 
 // Empty for fonts of other kinds.
 QvStringA shapeFont(const QvStringA& path) {
-  std::string name = qvNamedFile(path);
-  QvT::toLower(name);
-  const size_t dot = name.rfind('.');
-  return dot == std::string::npos || name.substr(dot) == ".shx" ? utf8ToAnsi(name) : QvStringA();
+  const std::string key = fontKey(path);
+  return isShapeFontKey(key) ? utf8ToAnsi(key) : QvStringA();
 }
 
 }  // namespace

@@ -12,6 +12,10 @@ std::string fontKey(const QvStringA& name) {
   return QvT::toLower(key);
 }
 
+bool isShapeFontKey(const std::string& key) {
+  return !key.empty() && (key.find('.') == std::string::npos || key.ends_with(".shx"));
+}
+
 std::string findFontFile(const std::string& key) {
   static const std::string engineFolder = platform::engineFolder();
   for (std::string folder : {getModuleDirectory(), engineFolder}) {

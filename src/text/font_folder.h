@@ -10,6 +10,9 @@
 // What a font is known by: its name without any folder, in lower case, as UTF-8.
 std::string fontKey(const QvStringA& name);
 
+// Whether a key is that of a shape font: it ends in ".shx", or has no extension.
+bool isShapeFontKey(const std::string& key);
+
 // The path of the font with that key: in the font folder of the module directory, else in that beside the
 // engine library. Empty when neither has it.
 std::string findFontFile(const std::string& key);

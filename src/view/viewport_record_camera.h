@@ -11,16 +11,16 @@ class KyDbViewportRecordCamera {
   KyGeVector3d up;
 
   // From the target to the eye; along the Z axis where the record has none.
-  static KyGeVector3d direction(const KyDbViewportTableRecord& record);
-  static KyGeVector3d upVector(const KyDbViewportTableRecord& record);
+  static KyGeVector3d direction(const KyDbViewportTableRecord* record);
+  static KyGeVector3d upVector(const KyDbViewportTableRecord* record);
   // What is in the middle of the view.
-  static KyGePoint3d getTarget(const KyDbViewportTableRecord& record);
+  static KyGePoint3d getTarget(const KyDbViewportTableRecord* record);
   // Where a point lies in the plane of the view, counted from the record's own target.
-  static KyGePoint2d calcCenterPoint(const KyDbViewportTableRecord& record, const KyGePoint3d& point);
+  static KyGePoint2d calcCenterPoint(const KyDbViewportTableRecord* record, const KyGePoint3d& point);
   // False for a view from straight above. A record without a direction counts as 3-D.
-  static bool is3DViewport(const KyDbViewportTableRecord& record);
+  static bool is3DViewport(const KyDbViewportTableRecord* record);
 
-  void setView(const KyDbViewportTableRecord& record);
+  void setView(const KyDbViewportTableRecord* record);
   KyGePoint3d getTarget() const { return target; }
   KyGeVector3d getEyeVector() const { return position - target; }
   KyGeVector3d getXVector() const { return up.crossProduct(getEyeVector()); }

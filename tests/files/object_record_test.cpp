@@ -56,19 +56,19 @@ std::string replaced(std::string text, std::string_view from, std::string_view t
 
 class ObjectRecord : public Records {
  protected:
-  Kyad::ErrorStatus readEntity() { return readNewObject(*read, KyDbEntity::desc(), toModelSpace); }
+  Kyad::ErrorStatus readEntity() { return QvFileKyDbObject::readNew(*read, KyDbEntity::desc(), toModelSpace); }
 };
 
 }  // namespace
 
 TEST_F(ObjectRecord, StandsAsDocumentedInTheFile) {
-  EXPECT_EQ(writeObject(write, KyDbXrecord()), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::write(write, KyDbXrecord()), Kyad::eOk);
   // Number and version of the class, word, flags, handle; fields; no documents, no extended data.
   EXPECT_EQ(out.bytes(),
             std::string("\x1D\0\1\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 21) + std::string("\0\0\0\0\0", 5));
   EXPECT_TRUE(write.index.empty());
   const uint32_t start = out.tell();
-  EXPECT_EQ(writeObject(write, *add(new KyDbLine({1, 2, 0}, {3, 4, 0}))), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::write(write, *add(new KyDbLine({1, 2, 0}, {3, 4, 0}))), Kyad::eOk);
   EXPECT_EQ(out.tell() - start, 161);
   EXPECT_EQ(write.index.size(), 1);
 }
@@ -84,12 +84,12 @@ TEST_F(ObjectRecord, EntitiesKeepTheirHandleAndProperties) {
   line->setLayer(layer->objectId());
   line->setColorIndex(3);
   line->SetDrawOrder(17);
-  writeObject(write, *layer);
-  writeObject(write, *line);
+  QvFileKyDbObject::write(write, *layer);
+  QvFileKyDbObject::write(write, *line);
 
   startReading();
   KyDbObjectPointerBase<KyDbLayerTableRecord> walls(new KyDbLayerTableRecord);
-  EXPECT_EQ(readObject(*read, *walls,
+  EXPECT_EQ(QvFileKyDbObject::read(*read, *walls,
                        [this](KyDbObject& record) {
                          const KyDbSymbolTablePointer<KyDbLayerTable> layers(&target, KyDb::kForWrite);
                          return layers->add(static_cast<KyDbLayerTableRecord*>(&record));
@@ -118,7 +118,7 @@ TEST_F(ObjectRecord, ExtensionDictionariesComeAlong) {
     xrecord->SetInnerData(Qv::kyutBuildList(90, 7, 0));
     xrecord->close();
     if (owner == withErased) dictionary->erase();
-    writeObject(write, *owner);
+    QvFileKyDbObject::write(write, *owner);
   }
 
   startReading();
@@ -141,14 +141,14 @@ TEST_F(ObjectRecord, ReferencesLeadToObjectsThatComeLater) {
   auto* group = new KyDbGroup("pair");
   source.addKyDbObject(group);
   group->append({second, first});
-  writeObject(write, *group);
-  writeObject(write, *first.peek());
-  writeObject(write, *second.peek());
+  QvFileKyDbObject::write(write, *group);
+  QvFileKyDbObject::write(write, *first.peek());
+  QvFileKyDbObject::write(write, *second.peek());
 
   startReading();
   KyDbObjectId id;
   const QvFilePlace toDrawing = [&](KyDbObject& object) { return target.addKyDbObject(id, &object); };
-  EXPECT_EQ(readNewObject(*read, KyDbObject::desc(), toDrawing), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::readNew(*read, KyDbObject::desc(), toDrawing), Kyad::eOk);
   EXPECT_EQ(readEntity(), Kyad::eOk);
   EXPECT_EQ(readEntity(), Kyad::eOk);
   const auto* found = peekAs<KyDbGroup>(id);
@@ -164,8 +164,8 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
   KyDbLine* line = add(new KyDbLine);
   auto* extension = add(new TestExtension);
   extension->object = line->objectId();
-  writeObject(write, *extension);
-  writeObject(write, *line);
+  QvFileKyDbObject::write(write, *extension);
+  QvFileKyDbObject::write(write, *line);
 
   startReading(replaced(std::string(out.bytes()), "TestExtension", "MissingClass!"));
   EXPECT_EQ(readEntity(), Kyad::eOk);
@@ -178,8 +178,8 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
 
   QvFileWriteStreamMemory again;
   QvFileWrite writeAgain(target, again);
-  EXPECT_EQ(writeObject(writeAgain, *proxy), Kyad::eOk);
-  EXPECT_EQ(writeObject(writeAgain, *readLine), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::write(writeAgain, *proxy), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::write(writeAgain, *readLine), Kyad::eOk);
   target.ReInit();
   startReading(replaced(std::string(again.bytes()), "MissingClass!", "TestExtension"));
   EXPECT_EQ(readEntity(), Kyad::eOk);
@@ -194,27 +194,27 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
 }
 
 TEST_F(ObjectRecord, ExtensionsNeedNotBeEntities) {
-  writeObject(write, TestNote());
+  QvFileKyDbObject::write(write, TestNote());
   startReading(replaced(std::string(out.bytes()), "TestNote", "Missing!"));
   const KyDbProxyEntity* proxy = nullptr;
   const QvFilePlace toDrawing = [&](KyDbObject& object) {
     proxy = KyDbProxyEntity::cast(&object);
     return target.addKyDbObject(&object);
   };
-  EXPECT_EQ(readNewObject(*read, KyDbObject::desc(), toDrawing), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::readNew(*read, KyDbObject::desc(), toDrawing), Kyad::eOk);
   ASSERT_TRUE(proxy);
   QvFileWriteStreamMemory again;
   QvFileWrite writeAgain(target, again);
-  writeObject(writeAgain, *proxy);
+  QvFileKyDbObject::write(writeAgain, *proxy);
   TestNote note;
-  EXPECT_EQ(readObject(startReading(replaced(std::string(again.bytes()), "Missing!", "TestNote")), note),
+  EXPECT_EQ(QvFileKyDbObject::read(startReading(replaced(std::string(again.bytes()), "Missing!", "TestNote")), note),
             Kyad::eOk);
   EXPECT_EQ(in.left(), 0);
 }
 
 TEST_F(ObjectRecord, UnknownObjectsArePassedOver) {
   add(new KyDbLine);
-  for (int i = 0; i < 2; ++i) writeObject(write, *add(new KyDbLine({1, 0, 0}, {2, 0, 0})));
+  for (int i = 0; i < 2; ++i) QvFileKyDbObject::write(write, *add(new KyDbLine({1, 0, 0}, {2, 0, 0})));
   std::string later(out.bytes());
   later.replace(0, 2, "\xE7\3");
   startReading(later);
@@ -231,7 +231,7 @@ TEST_F(ObjectRecord, UnknownObjectsArePassedOver) {
 }
 
 TEST_F(ObjectRecord, LaterVersionsMayAppendFields) {
-  writeObject(write, *add(new KyDbProxyEntity));
+  QvFileKyDbObject::write(write, *add(new KyDbProxyEntity));
   const std::string now(out.bytes());
   const uint32_t behindHead = 21, length = write.index[0].length;
   std::string later = now;
@@ -253,7 +253,7 @@ TEST_F(ObjectRecord, LaterVersionsMayAppendFields) {
 
 TEST_F(ObjectRecord, OnlyObjectsOfTheRightClassAreMade) {
   const std::string record = [this] {
-    writeObject(write, KyDbXrecord());
+    QvFileKyDbObject::write(write, KyDbXrecord());
     return std::string(out.bytes());
   }();
   const auto ofClass = [&](int16_t number, char flags = 0) {
@@ -276,22 +276,22 @@ TEST_F(ObjectRecord, OnlyObjectsOfTheRightClassAreMade) {
   };
   for (const auto& [bytes, base, status] : cases) {
     startReading(bytes);
-    EXPECT_EQ(readNewObject(*read, base, nullptr), status);
+    EXPECT_EQ(QvFileKyDbObject::readNew(*read, base, nullptr), status);
     EXPECT_EQ(read->failure().empty(), status == Kyad::eOk);
   }
   KyDbGroup group;
-  EXPECT_EQ(readObject(startReading(record), group), Kyad::eOtherClassNumber);
+  EXPECT_EQ(QvFileKyDbObject::read(startReading(record), group), Kyad::eOtherClassNumber);
   KyDbXrecord xrecord;
-  EXPECT_EQ(readObject(startReading(record), xrecord), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::read(startReading(record), xrecord), Kyad::eOk);
 }
 
 TEST_F(ObjectRecord, NestingHasAnEnd) {
   KyDbProxyEntity *outermost = add(new KyDbProxyEntity), *outer = outermost;
   auto* inner = new KyDbLine;
   outer->getProxyEntityImp()->AddEnt(inner);
-  writeObject(write, *inner);
+  QvFileKyDbObject::write(write, *inner);
   const std::string line(out.bytes());
-  writeObject(write, *outer);
+  QvFileKyDbObject::write(write, *outer);
   const std::string one(out.bytes().substr(line.size()));
   const size_t at = one.find(line);
   ASSERT_NE(at, std::string::npos);
@@ -313,7 +313,7 @@ TEST_F(ObjectRecord, NestingHasAnEnd) {
     outer->getProxyEntityImp()->AddEnt(next);
     outer = next;
   }
-  EXPECT_EQ(writeObject(write, *outermost), Kyad::eDataShort) << "what can't be read isn't written";
+  EXPECT_EQ(QvFileKyDbObject::write(write, *outermost), Kyad::eDataShort) << "what can't be read isn't written";
 }
 
 // Whatever a file holds, reading it ends soon and touches nothing but the new drawing.
@@ -331,14 +331,14 @@ TEST_F(ObjectRecord, AnyByteMayBeDamaged) {
   group->append({proxy->objectId(), extension->objectId()});
   for (const KyDbObject* object : {static_cast<KyDbObject*>(group), static_cast<KyDbObject*>(extension),
                                    static_cast<KyDbObject*>(proxy), extension->object.peek()}) {
-    ASSERT_EQ(writeObject(write, *object), Kyad::eOk);
+    ASSERT_EQ(QvFileKyDbObject::write(write, *object), Kyad::eOk);
   }
 
   const auto readAll = [this](std::string from) {
     target.ReInit();
     startReading(std::move(from));
     const QvFilePlace toDrawing = [this](KyDbObject& object) { return target.addKyDbObject(&object); };
-    while (in.left() > 0 && readNewObject(*read, KyDbObject::desc(), toDrawing) == Kyad::eOk) {
+    while (in.left() > 0 && QvFileKyDbObject::readNew(*read, KyDbObject::desc(), toDrawing) == Kyad::eOk) {
     }
     read->finish();
     return read->status();

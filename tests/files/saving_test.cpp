@@ -7,6 +7,8 @@
 #include <chrono>
 #include <random>
 
+#include "database/layouts/viewport_record.h"
+#include "files/bytes/head.h"
 #include "files/facade/engine.h"
 #include "platform/another_process.h"
 #include "platform/temporary_folder.h"
@@ -53,6 +55,28 @@ class Saving : public testing::Test {
   KyDbDatabase* drawing;
   const TemporaryFolder folder;
 };
+
+TEST_F(Saving, ATurnedViewIsStoredWithASize) {
+  getActiveOcxObject()->document().DisplayHandle()->viewData.SetViewAng(3);
+  ASSERT_TRUE(saveDrawingFile(folder / "turned.qvweb", nullptr, nullptr, false, true));
+  const KyDbViewportTableRecord* view = Qv::FastGetCurrentViewportRecord(drawing);
+  EXPECT_GT(view->width(), 0);
+  EXPECT_GT(view->height(), 0);
+}
+
+TEST_F(Saving, TheParameterAndTheTextDecideOnPacking) {
+  const sutWriteFileParam plain{.compression = 0};
+  const auto isPacked = [this](const char* text, int32_t compression, const sutWriteFileParam* param) {
+    const std::string path = folder / "drawing.qvweb";
+    EXPECT_EQ(QvFileOpt::saveAs(*drawing, path, text, compression, false, 0, nullptr, param), Kyad::eOk);
+    QvFileReadStream stream;
+    QvFileHead head;
+    return stream.open(path) && head.read(stream) == Kyad::eOk && head.packing != QvFileHead::kPlain;
+  };
+  EXPECT_FALSE(isPacked(nullptr, 0, nullptr));
+  EXPECT_FALSE(isPacked("", 1, &plain));
+  EXPECT_TRUE(isPacked("text", 1, &plain));
+}
 
 TEST_F(Saving, AFileThatMayNotGrowIsNoLoss) {
   expectTheOldOneStays(folder, [] {

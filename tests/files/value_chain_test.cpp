@@ -10,12 +10,12 @@ class ValueChain : public Records {
  protected:
   std::string written(const resbuf* chain) {
     const uint32_t start = out.tell();
-    EXPECT_EQ(writeChain(write, chain), Kyad::eOk);
+    EXPECT_EQ(QvFileResbufObject::write(write, chain), Kyad::eOk);
     return std::string(out.bytes().substr(start));
   }
   QvResbufChain readBack(const std::string& from) {
     QvResbufChain chain;
-    EXPECT_EQ(readChain(startReading(from), chain), Kyad::eOk);
+    EXPECT_EQ(QvFileResbufObject::read(startReading(from), chain), Kyad::eOk);
     EXPECT_EQ(in.left(), 0);
     return chain;
   }
@@ -65,7 +65,7 @@ TEST_F(ValueChain, DropsValuesWhoseCodeAndKindDisagree) {
 TEST_F(ValueChain, CountsCannotExceedTheFile) {
   for (const std::string& count : {std::string("\xFF\xFF\xFF\x7F"), std::string("\2\0\0\0", 4)}) {
     QvResbufChain chain;
-    EXPECT_EQ(readChain(startReading("\xE9" + count + std::string("\xE8\3\0\0\0", 5)), chain),
+    EXPECT_EQ(QvFileResbufObject::read(startReading("\xE9" + count + std::string("\xE8\3\0\0\0", 5)), chain),
               Kyad::eDataShort);
   }
 }
@@ -89,17 +89,17 @@ TEST_F(ValueChain, IdsAreThoseOfTheNewObjects) {
   KyDbXrecord xrecord;
   xrecord.SetInnerData(chainOf(id).release());
 
-  writeObject(write, *other);
-  writeChain(write, xrecord.GetInnerData());
-  writeObject(write, *line);
+  QvFileKyDbObject::write(write, *other);
+  QvFileXrecord::write(write, xrecord);
+  QvFileKyDbObject::write(write, *line);
 
   startReading();
-  EXPECT_EQ(readNewObject(*read, KyDbEntity::desc(), toModelSpace), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::readNew(*read, KyDbEntity::desc(), toModelSpace), Kyad::eOk);
   KyDbLine* readOther = newest<KyDbLine>();
   auto* readXrecord = new KyDbXrecord;
   target.addKyDbObject(readXrecord);
-  EXPECT_EQ(readXrecordData(*read, *readXrecord), Kyad::eOk);
-  EXPECT_EQ(readNewObject(*read, KyDbEntity::desc(), toModelSpace), Kyad::eOk);
+  EXPECT_EQ(QvFileXrecord::read(*read, *readXrecord, nullptr), Kyad::eOk);
+  EXPECT_EQ(QvFileKyDbObject::readNew(*read, KyDbEntity::desc(), toModelSpace), Kyad::eOk);
   KyDbLine* readLine = newest<KyDbLine>();
   EXPECT_EQ(readLine->getConstXData("plain")->value.longValue, 5);
   EXPECT_FALSE(readOther->GetInnerExData() || readXrecord->GetInnerData()) << "no word of the file gets out";
@@ -119,13 +119,13 @@ TEST_F(ValueChain, VariablesComeBackAndKeepDefaultsForWhatIsGone) {
   variablesOf(source)->SetLTSCALE(2.5);
   variablesOf(source)->SetSysVar(QvDabebaseSystemVariable::kUSERI1, 7);
   const KyDbObjectId layer = target.clayer();
-  EXPECT_EQ(writeSystemVariables(write), Kyad::eOk);
+  EXPECT_EQ(QvFileSystemVariable::write(write), Kyad::eOk);
   EXPECT_TRUE(out.bytes().starts_with(std::string_view("SysVar\0\0\0", 9)));
-  EXPECT_EQ(readSystemVariables(startReading()), Kyad::eOk);
+  EXPECT_EQ(QvFileSystemVariable::read(startReading()), Kyad::eOk);
   EXPECT_EQ(in.left(), 0);
   EXPECT_EQ(target.ltscale(), 2.5);
   EXPECT_EQ(target.useri(1), 7);
   EXPECT_EQ(target.clayer(), layer) << "the file's own layers weren't read";
 
-  EXPECT_EQ(readSystemVariables(startReading("SysVars..............")), Kyad::eNoSystemVariables);
+  EXPECT_EQ(QvFileSystemVariable::read(startReading("SysVars..............")), Kyad::eNoSystemVariables);
 }

@@ -46,10 +46,10 @@ TEST(ViewportRecordCamera, SeesWhatTheRecordDescribes) {
   };
   for (const auto& c : cases) {
     const auto record = recordOf(c.view);
-    EXPECT_EQ(Camera::is3DViewport(*record), c.is3d);
-    expectNear(Camera::upVector(*record), c.up);
-    expectNear(Camera::getTarget(*record).asVector(), c.middle.asVector());
-    const KyGePoint2d center = Camera::calcCenterPoint(*record, c.middle);
+    EXPECT_EQ(Camera::is3DViewport(record.get()), c.is3d);
+    expectNear(Camera::upVector(record.get()), c.up);
+    expectNear(Camera::getTarget(record.get()).asVector(), c.middle.asVector());
+    const KyGePoint2d center = Camera::calcCenterPoint(record.get(), c.middle);
     EXPECT_NEAR(center.x, c.view.center.x, 1e-9);
     EXPECT_NEAR(center.y, c.view.center.y, 1e-9);
   }
@@ -57,12 +57,12 @@ TEST(ViewportRecordCamera, SeesWhatTheRecordDescribes) {
 
 TEST(ViewportRecordCamera, TheEyeStaysApartFromTheTarget) {
   Camera camera;
-  camera.setView(*recordOf({KyGeVector3d::kZAxis, 0, {1, 2, 3}, {}}));
+  camera.setView(recordOf({KyGeVector3d::kZAxis, 0, {1, 2, 3}, {}}).get());
   expectNear(camera.position.asVector(), {1, 2, 4});
   expectNear(camera.getXVector(), KyGeVector3d::kXAxis);
   expectNear((camera.viewToWorldMatrix() * KyGePoint3d(5, 6, 7)).asVector(), {6, 8, 10});
 
-  camera.setView(*recordOf({KyGeVector3d::kZAxis, 0, {0, 0, 1e12}, {}}));
+  camera.setView(recordOf({KyGeVector3d::kZAxis, 0, {0, 0, 1e12}, {}}).get());
   EXPECT_DOUBLE_EQ(camera.getEyeVector().z, 1e5);
 }
 

@@ -79,9 +79,42 @@ class LzmaCoder {
   uint8_t block_[1 << 16];
 };
 
+class SnappySource final : public snappy::Source {
+ public:
+  explicit SnappySource(QvStream& stream) : stream_(stream) {}
+
+  size_t Available() const override { return stream_.left(); }
+  const char* Peek(size_t* length) override {
+    // The library waits for ever for the rest of a file that can't be read any more.
+    static constexpr char kZeros[1024] = {};
+    std::string_view window = stream_.peek();
+    if (stream_.status() != Kyad::eOk) window = {kZeros, sizeof kZeros};
+    *length = window.size();
+    return window.data();
+  }
+  void Skip(size_t count) override { stream_.skip(static_cast<uint32_t>(count)); }
+
+ private:
+  QvStream& stream_;
+};
+
+class SnappySink final : public snappy::Sink {
+ public:
+  explicit SnappySink(QvStream& stream) : stream_(stream) {}
+  void Append(const char* bytes, size_t count) override {
+    stream_.write(bytes, static_cast<uint32_t>(count));
+  }
+
+ private:
+  QvStream& stream_;
+};
+
+// The two codings, each from one stream into another. The first pair is LZMA.
+namespace QvFile7Z {
+
 // The format knows the length of the plain file and has no end mark; the library's own writer for such files
 // does it the other way round.
-Kyad::ErrorStatus packLzma(QvFileReadStream& plain, QvFileWriteStream& packed, int32_t compression) {
+Kyad::ErrorStatus encode(QvFileReadStream& plain, QvFileWriteStream& packed, int32_t compression) {
   lzma_options_lzma options;
   lzma_lzma_preset(&options, compression == 1 ? 0 : 6);
   if (compression == 1) {
@@ -103,7 +136,7 @@ Kyad::ErrorStatus packLzma(QvFileReadStream& plain, QvFileWriteStream& packed, i
   return result == LZMA_OK || result == LZMA_STREAM_END ? Kyad::eOk : Kyad::eCoderFailed;
 }
 
-Kyad::ErrorStatus unpackLzma(QvFileReadStream& packed, QvFileWriteStream& plain) {
+Kyad::ErrorStatus decode(QvFileReadStream& packed, QvFileWriteStream& plain) {
   const auto positions = packed.take<uint8_t>();
   const auto dictionary = packed.take<uint32_t>();
   const auto length = packed.take<uint64_t>();
@@ -135,44 +168,15 @@ Kyad::ErrorStatus unpackLzma(QvFileReadStream& packed, QvFileWriteStream& plain)
   return Kyad::eOk;
 }
 
-class SnappySource final : public snappy::Source {
- public:
-  explicit SnappySource(QvStream& stream) : stream_(stream) {}
-
-  size_t Available() const override { return stream_.left(); }
-  const char* Peek(size_t* length) override {
-    // The library waits for ever for the rest of a file that can't be read any more.
-    static constexpr char kZeros[1024] = {};
-    std::string_view window = stream_.peek();
-    if (stream_.status() != Kyad::eOk) window = {kZeros, sizeof kZeros};
-    *length = window.size();
-    return window.data();
-  }
-  void Skip(size_t count) override { stream_.skip(static_cast<uint32_t>(count)); }
-
- private:
-  QvStream& stream_;
-};
-
-class SnappySink final : public snappy::Sink {
- public:
-  explicit SnappySink(QvStream& stream) : stream_(stream) {}
-  void Append(const char* bytes, size_t count) override {
-    stream_.write(bytes, static_cast<uint32_t>(count));
-  }
-
- private:
-  QvStream& stream_;
-};
-
-Kyad::ErrorStatus packSnappy(QvFileReadStream& plain, QvFileWriteStream& packed) {
+Kyad::ErrorStatus encodeSnappy(QvFileReadStream& plain, QvFileWriteStream& packed) {
+  if (plain.left() == 0) return Kyad::eCoderOutOfMemory;  // this coder's number for an empty file too
   SnappySource source(plain);
   SnappySink sink(packed);
   snappy::Compress(&source, &sink);
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus unpackSnappy(QvFileReadStream& packed, QvFileWriteStream& plain) {
+Kyad::ErrorStatus decodeSnappy(QvFileReadStream& packed, QvFileWriteStream& plain) {
   const uint32_t start = packed.tell();
   const uint64_t longest = QvFileZip::longestFromSnappy(packed.left());
   SnappySource source(packed);
@@ -187,6 +191,8 @@ Kyad::ErrorStatus unpackSnappy(QvFileReadStream& packed, QvFileWriteStream& plai
   return plain.write(bytes.get(), length);
 }
 
+}  // namespace QvFile7Z
+
 Kyad::ErrorStatus notWritten(QvFileHead::Packing packing) {
   return packing == QvFileHead::kSnappy ? Kyad::eSnappyFileNotWritten : Kyad::eLzmaFileNotWritten;
 }
@@ -195,7 +201,7 @@ Kyad::ErrorStatus pack(QvFileReadStream& plain, QvFileWriteStream& packed, const
                        int32_t compression) {
   if (const Kyad::ErrorStatus status = head.write(packed); status != Kyad::eOk) return status;
   const Kyad::ErrorStatus status =
-      head.packing == QvFileHead::kSnappy ? packSnappy(plain, packed) : packLzma(plain, packed, compression);
+      head.packing == QvFileHead::kSnappy ? QvFile7Z::encodeSnappy(plain, packed) : QvFile7Z::encode(plain, packed, compression);
   return plain.status() == Kyad::eOk ? status : Kyad::eNoTemporaryFile;
 }
 
@@ -208,7 +214,7 @@ Kyad::ErrorStatus unpack(QvFileReadStream& stream, QvFileWriteStream& plain) {
   if (!plain.openTemporary()) return Kyad::eNoTemporaryFile;
 
   const Kyad::ErrorStatus status =
-      head.packing == QvFileHead::kSnappy ? unpackSnappy(stream, plain) : unpackLzma(stream, plain);
+      head.packing == QvFileHead::kSnappy ? QvFile7Z::decodeSnappy(stream, plain) : QvFile7Z::decode(stream, plain);
   if (status == Kyad::eOk && plain.closeInto(stream)) return Kyad::eOk;
   return plain.reason().empty() ? status : notWritten(head.packing);
 }

@@ -94,6 +94,15 @@ Kyad::ErrorStatus QvFilePrvViewImageData::read(QvStream& stream) {
   return Kyad::eOk;
 }
 
+void QvFileHead::set(int32_t revision, int32_t subRevision, Packing itsPacking, bool itsFlag, std::string version, uint32_t hash) {
+  formatRevision = revision;
+  formatSubRevision = subRevision;
+  packing = itsPacking;
+  flag = itsFlag;
+  versionText = std::move(version);
+  rabinHash = hash;
+}
+
 void QvFileHead::append(List list, const std::vector<QvStringA>& values) {
   for (const QvStringA& value : values) texts.push_back(QvStringA::fromBytes(tagOf(list) + value.bytes()));
 }
@@ -120,7 +129,7 @@ Kyad::ErrorStatus QvFileHead::write(QvStream& stream) const {
   if (texts.size() > INT16_MAX) return Kyad::eInvalidInput;
   FixedHead head;
   std::copy_n(kMagic, sizeof kMagic, head.magic);
-  std::snprintf(head.version, sizeof head.version, "%s.%d", QvFileOpt::GetVersionString().c_str(), packing);
+  std::snprintf(head.version, sizeof head.version, "%s.%d", versionText.c_str(), packing);
   head.formatRevision = static_cast<int8_t>(formatRevision);
   head.formatSubRevision = static_cast<int8_t>(formatSubRevision);
   head.entityFileVersion = static_cast<uint8_t>(entityFileVersion);
@@ -160,8 +169,8 @@ Kyad::ErrorStatus QvFileHead::read(QvStream& stream) {
   entityFileVersion = head.entityFileVersion;
   packing = head.flags & kSnappy ? kSnappy : static_cast<Packing>(head.flags & kLzma);
   flag = head.flags & kFlagBit;
-  stream.realsAsFloat = head.flags & kRealsAsFloatBit;
-  stream.pointsAs2d = head.flags & kPointsAs2dBit;
+  stream.setup(head.flags & kRealsAsFloatBit, head.flags & kPointsAs2dBit);
+  versionText.assign(head.version, std::find(head.version, std::end(head.version), '\0'));
   rabinHash = head.rabinHash;
   maxHandle = head.maxHandle;
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "database/runtime/status.h"
@@ -52,6 +53,7 @@ struct QvFileHead {
   Packing packing = kPlain;
   bool isOfPartSet = false;  // then the block of extents has no version; the file doesn't say so
   bool flag = false;         // no writer sets it
+  std::string versionText = QvFileOpt::GetVersionString();  // written with the packing behind it, and so read
   uint32_t rabinHash = 0;
   uint64_t maxHandle = 0;  // of the drawing's objects; 0 in front of a packed file
   std::vector<QvStringA> texts;
@@ -60,6 +62,7 @@ struct QvFileHead {
   std::vector<uint8_t> preview;
   QvFilePrvViewImageData image;
 
+  void set(int32_t revision, int32_t subRevision, Packing itsPacking, bool itsFlag, std::string version, uint32_t hash);
   void setPreview(std::vector<uint8_t> bytes) { preview = std::move(bytes); }
 
   // The texts of all lists stand together, each behind the tag of its list.

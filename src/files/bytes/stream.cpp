@@ -12,6 +12,14 @@ void allocateBlock(std::unique_ptr<char[]>& block) {
   if (!block) block = std::make_unique_for_overwrite<char[]>(kBlockSize);
 }
 
+// Empty for a file that can be read.
+std::string whyUnreadable(const platform::File& file, platform::ReadFailure failure) {
+  if (failure == platform::ReadFailure::notRegular) return "it is no regular file";
+  const int64_t size = failure == platform::ReadFailure::none && file.isOpen() ? file.size() : -1;
+  if (size < 0) return std::generic_category().message(errno);
+  return size <= UINT32_MAX ? "" : "it has 4 GiB or more";
+}
+
 }  // namespace
 
 void QvStream::reset(uint32_t end) {
@@ -80,23 +88,23 @@ std::string_view QvStream::peek() {
 bool QvFileReadStream::open(const std::string& path) {
   platform::File file;
   const platform::ReadFailure failure = file.open(path, platform::File::Mode::read);
-  if (failure == platform::ReadFailure::none) {
-    reason_ = open(std::move(file)) ? "" : "it has 4 GiB or more";
-  } else {
-    reason_ = failure == platform::ReadFailure::notRegular ? "it is no regular file"
-                                                           : std::generic_category().message(errno);
-  }
-  return reason_.empty();
+  return open(std::move(file), failure);
 }
 
-bool QvFileReadStream::open(platform::File file) {
-  const int64_t size = file.isOpen() ? file.size() : -1;
-  const bool usable = size >= 0 && size <= kLongest;
+bool QvFileReadStream::open(platform::File file, platform::ReadFailure failure) {
+  reason_ = whyUnreadable(file, failure);
+  close();
+  if (!reason_.empty()) return false;
   file_ = std::move(file);
-  memory_ = nullptr;
   allocateBlock(block_);
-  reset(size_ = usable ? static_cast<uint32_t>(size) : 0);
-  return usable;
+  reset(size_ = static_cast<uint32_t>(file_.size()));
+  return true;
+}
+
+bool QvFileReadStream::close() {
+  file_.close();
+  attach({});
+  return true;
 }
 
 void QvFileReadStream::attach(std::string_view bytes) {

@@ -27,6 +27,13 @@ class QvStream {
   // How the objects in the file are coded, as its head says: reals in four bytes, points without z.
   bool realsAsFloat = false;
   bool pointsAs2d = false;
+  void setup(bool asFloat, bool as2d) {
+    realsAsFloat = asFloat;
+    pointsAs2d = as2d;
+  }
+
+  // Whether it has a file, or bytes in memory.
+  virtual bool isOpen() const { return true; }
 
   // All of the bytes or a failure: eDataShort when fewer are left, eInvalidInput when the stream only goes
   // the other way.
@@ -53,6 +60,10 @@ class QvStream {
     requireNumber<T>();
     return write(&value, sizeof value);
   }
+
+  // The word that stands for an object.
+  uint64_t readHandle() { return take<uint64_t>(); }
+  Kyad::ErrorStatus writeHandle(uint64_t word) { return put(word); }
 
   Kyad::ErrorStatus skip(uint32_t count) { return readOn(nullptr, count); }
   // What comes next, as far as it lies in memory; empty only where the stream ends.
@@ -110,11 +121,15 @@ class QvFileReadStream final : public QvStream {
  public:
   // False for anything but a regular file of less than 4 GiB.
   bool open(const std::string& path);
-  bool open(platform::File file);
-  // Why a path couldn't be opened.
+  // `failure` is what the attempt to open the file has just answered.
+  bool open(platform::File file, platform::ReadFailure failure = platform::ReadFailure::none);
+  // Why the file couldn't be opened.
   const std::string& reason() const { return reason_; }
   // The bytes stay the caller's and must outlive the reading.
   void attach(std::string_view bytes);
+  bool isOpen() const override { return memory_ || file_.isOpen(); }
+  // Always true.
+  bool close();
 
   uint32_t size() const { return size_; }
   // These two answer false, and change nothing, for a place outside: `seek` may go up to the present end, and
@@ -138,6 +153,7 @@ class QvFileWriteStream final : public QvStream {
   bool open(const std::string& path);
   // A file without a name, for a drawing on its way into or out of a packed file.
   bool openTemporary();
+  bool isOpen() const override { return target_ || temporary_.isOpen(); }
 
   // False when anything has failed since the opening; nothing is left of the new file then.
   bool close();

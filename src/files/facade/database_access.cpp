@@ -222,6 +222,7 @@ Kyad::ErrorStatus KyDbDatabase::saveAs(const QvPathArgument& path, const void* d
                                        unsigned char** buffer, int32_t* size) {
   const Kyad::ErrorStatus status = data_->saveAs(this, path, data, text, version, type);
   if (status != Kyad::eOk) return status;
-  buffer&& size ? markUnchanged(*this) : endWith(*this, path);
+  const bool keepsName = buffer && size;
+  keepsName ? markUnchanged(*this) : endWith(*this, path);
   return status;
 }

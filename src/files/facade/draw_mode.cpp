@@ -28,7 +28,7 @@ class ViewState {
     add(z, values.z);
   }
   // The matrix is a text, column by column.
-  std::string finish(bool is3d, const KyGeMatrix3d& documentToSmall) {
+  const char* finish(bool is3d, const KyGeMatrix3d& documentToSmall, std::string& text) {
     std::string matrix;
     for (int i = 0; i < 16; ++i) {
       matrix += QvStringUtils::Format("%c%f", i == 0 ? '[' : ',', documentToSmall(i % 4, i / 4));
@@ -40,7 +40,7 @@ class ViewState {
     writer_.Key("layout");
     writer_.String("[]");
     writer_.EndObject();
-    return text_.GetString();
+    return text.assign(text_.GetString()).c_str();
   }
 
  private:
@@ -55,10 +55,10 @@ QvDrawAppFunctionAbstract* theHook = nullptr;
 
 }  // namespace
 
-std::string Qv3d::QvDraw2d::viewStateText(const KyApDocument& document, bool kept) const {
+const char* Qv3d::QvDraw2d::viewStateText(const KyApDocument& document, bool kept) const {
   constexpr double kNoSize = 0.0001;
   const QvDisplayHandle* display = document.docObject()->DisplayHandle();
-  if (!display) return {};
+  if (!display) return "";
   const QvViewData& view = display->viewData;
   KyGePoint3d min, max;
   view.GetBakViewDocBound(min, max);
@@ -73,26 +73,28 @@ std::string Qv3d::QvDraw2d::viewStateText(const KyApDocument& document, bool kep
   state.add("pt2x", std::max(min.x, max.x));
   state.add("pt2y", std::max(min.y, max.y));
   state.add("viewangle", view.GetViewAng());
-  return state.finish(is3d(), view.getDocToSmallCoordinates());
+  static std::string text;
+  return state.finish(is3d(), view.getDocToSmallCoordinates(), text);
 }
 
-std::string Qv3d::QvDraw3d::viewStateText(const KyApDocument& document, bool) const {
+const char* Qv3d::QvDraw3d::viewStateText(const KyApDocument& document, bool) const {
   using Camera = Qv3d::KyDbViewportRecordCamera;
   const QvDisplayHandle* display = document.docObject()->DisplayHandle();
   const KyDbViewportTableRecord* record =
       peekAs<KyDbViewportTableRecord>(activeViewRecord(*document.database()));
-  if (!display || !record) return {};
-  const KyGeVector3d direction = Camera::direction(*record), up = Camera::upVector(*record);
+  if (!display || !record) return "";
+  const KyGeVector3d direction = Camera::direction(record), up = Camera::upVector(record);
 
   ViewState state;
   state.add("vecDirectionx", "vecDirectiony", "vecDirectionz", direction.asPoint());
   state.add("vecUpx", "vecUpy", "vecUpz", up.asPoint());
-  state.add("targetx", "targety", "targetz", Camera::getTarget(*record));
+  state.add("targetx", "targety", "targetz", Camera::getTarget(record));
   state.add("height", record->height());
   state.add("width", record->width());
   state.add("backClip", record->backClipEnabled() ? record->backClipDistance() : -1e20);
   state.add("frontClip", record->frontClipEnabled() ? record->frontClipDistance() : 1e20);
-  return state.finish(is3d(), display->viewData.getDocToSmallCoordinates());
+  static std::string text;
+  return state.finish(is3d(), display->viewData.getDocToSmallCoordinates(), text);
 }
 
 const Qv3d::Qv3dBase& currentDrawMode() { return *current; }
@@ -105,7 +107,7 @@ void selectDrawMode(bool threeDimensional) {
 
 void selectDrawModeFromDrawing(const KyDbDatabase& database) {
   const auto* record = peekAs<KyDbViewportTableRecord>(activeViewRecord(database));
-  selectDrawMode(record && Qv3d::KyDbViewportRecordCamera::is3DViewport(*record));
+  selectDrawMode(record && Qv3d::KyDbViewportRecordCamera::is3DViewport(record));
 }
 
 void setDrawHook(QvDrawAppFunctionAbstract* hook) { theHook = hook; }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "view/app_functions.h"
 #include "view/space_building.h"
 
@@ -13,20 +11,20 @@ namespace Qv3d {
 class Qv3dBase : public QvSpaceBuildPolicy {
  public:
   // What the document shows at the moment, as a JSON object for whoever draws it. Empty when nothing is
-  // displayed. `kept` asks for the view that was kept, if there is one.
-  virtual std::string viewStateText(const KyApDocument& document, bool kept) const = 0;
+  // displayed. `kept` asks for the view that was kept, if there is one. The text is good until the same mode is asked again.
+  virtual const char* viewStateText(const KyApDocument& document, bool kept) const = 0;
 };
 
 class QvDraw2d final : public Qv3dBase {
  public:
   bool is3d(const QvDisplayHandle* = nullptr) const override { return false; }
-  std::string viewStateText(const KyApDocument& document, bool kept) const override;
+  const char* viewStateText(const KyApDocument& document, bool kept) const override;
 };
 
 class QvDraw3d final : public Qv3dBase {
  public:
   bool is3d(const QvDisplayHandle* = nullptr) const override { return true; }
-  std::string viewStateText(const KyApDocument& document, bool kept) const override;
+  const char* viewStateText(const KyApDocument& document, bool kept) const override;
 };
 
 // For a host to turn on. Until then every drawing is shown flat.

@@ -18,8 +18,9 @@ class QvOcxObject;
 class IKernel {
  public:
   virtual ~IKernel() = default;
-  virtual std::string strToHex(std::string_view text) const = 0;
-  virtual std::string hexToStr(std::string_view text) const = 0;
+  // Those of `QvStringUtils`. Both answer `out`.
+  virtual std::string& strToHex(std::string& out, std::string_view text) const = 0;
+  virtual std::string& hexToStr(std::string& out, std::string_view text) const = 0;
   // Prompts go to the program's own callback, see `QvPromptManager`.
   virtual void prompt(const QvStringA& text, uint8_t flag) const = 0;
   virtual void promptRaw(const std::string& text, uint8_t flag) const = 0;
@@ -29,8 +30,8 @@ class IKernel {
 // That, and what the program does for the engine.
 class IQvDraw : public IKernel {
  public:
-  std::string strToHex(std::string_view text) const override;
-  std::string hexToStr(std::string_view text) const override;
+  std::string& strToHex(std::string& out, std::string_view text) const override;
+  std::string& hexToStr(std::string& out, std::string_view text) const override;
   void prompt(const QvStringA& text, uint8_t flag) const override;
   void promptRaw(const std::string& text, uint8_t flag) const override;
   void endPrompt() const override;
@@ -79,7 +80,7 @@ class QvOcxObject {
  private:
   QvOcxObjectDatabaseReactor reactor_{*this};  // outlives the drawing
   std::unique_ptr<COcxDoc> document_;
-  void* hostObject_;
+  void* hostObject_ = nullptr;
 };
 
 // Makes a document with an empty drawing and makes it the active one. Null while the engine is stopped.

@@ -38,8 +38,9 @@ KyDbObjectId define(QvImageDefinitions& definitions, const std::string& path) {
   if (key.empty()) return {};
   auto definition = std::make_unique<KyDbRasterImageDef>();
   definition->setSourceFileName(utf8ToAnsi(file).c_str());
-  if (QvInIData::Instance()->ole_base64)
+  if (QvInIData::Instance()->ole_base64) {
     definition->setBase64String(QvStringA::fromBytes(readFileAsDataUrlPng(path)));
+  }
   return definitions.findOrAdd(utf8ToAnsi(key), std::move(definition));
 }
 

@@ -78,7 +78,8 @@ void show(QvDocArx& document, const stuReadFileParam* options) {
   setDefaultCodePage(database.getCodePage());
   const auto window = options ? options->window : std::nullopt;
   if (window && window->first.distanceTo(window->second) > kSmallestWindow) {
-    Qv::ZoomW(window->first, window->second, document.KyApDoc());
+    const auto& [corner, opposite] = *window;
+    Qv::ZoomW(corner.x, corner.y, 0, opposite.x, opposite.y, 0, document.KyApDoc());
   } else {
     zoomToSavedView(document);
   }
@@ -112,6 +113,7 @@ bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, int32_t 
   document.KyApDoc()->setFileName(path.c_str());
   if (isRead) {
     data.recorder().Clear();
+    const QvNoRecording unrecorded(&database);
     show(document, options);
     if (regen) Qv::Regen(document.KyApDoc());
   } else {

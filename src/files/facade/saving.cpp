@@ -2,6 +2,7 @@
 #include <rapidjson/writer.h>
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "database/layouts/view_record.h"
@@ -20,11 +21,11 @@ namespace {
 void storeShownView(QvOcxObject& control) {
   const QvDisplayHandle* display = control.document().DisplayHandle();
   if (!display) return;
-  KyGePoint3d min, max;
-  display->viewData.GetViewDocBound(min, max);
-  const KyGePoint3d middle = min + (max - min) / 2;
-  KyDbAbstractViewTableRecordImp::SetData(control.database().getCurrentViewportId(), max.x - min.x,
-                                          max.y - min.y, middle.convertXYPlanar2d(), nullptr);
+  // In a turned view either corner may be the lower or the left one.
+  KyGePoint3d corner, opposite;
+  display->viewData.GetViewDocBound(corner, opposite);
+  const KyGeVector3d across = opposite - corner;
+  KyDbAbstractViewTableRecordImp::SetData(control.database().getCurrentViewportId(), std::abs(across.x), std::abs(across.y), (corner + across / 2).convertXYPlanar2d(), nullptr);
 }
 
 // First those that the program names.
@@ -52,8 +53,9 @@ std::vector<std::string> imageFiles(const KyDbDatabase& database) {
   std::vector<std::string> names;
   for (const QvStringA& path : paths) {
     const std::string name = qvNamedFile(path);
-    if (!name.empty() && !QvT::isHttpUrl(path.bytes()) && !isFromOleFrame(utf8ToAnsi(name).bytes()))
+    if (!name.empty() && !QvT::isHttpUrl(path.bytes()) && !isFromOleFrame(utf8ToAnsi(name).bytes())) {
       names.push_back(name);
+    }
   }
   return names;
 }

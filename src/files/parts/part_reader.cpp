@@ -6,7 +6,6 @@
 #include "database/runtime/globals.h"
 #include "files/bytes/container.h"
 #include "files/parts/part_set.h"
-#include "files/records/body.h"
 #include "files/records/index.h"
 #include "files/records/object_record.h"
 #include "foundation/log.h"
@@ -25,8 +24,7 @@ class QvCoFileRead final : public QvFileRead {
                QvFileReadStream& index, const QvFileHead& head)
       : QvFileRead(database, part, head, roomForHandles(index)), parts_(parts), part_(part) {
     readIndex = [&index] { return QvFileEnd::readIndex(index); };
-    record_.realsAsFloat = part.realsAsFloat;
-    record_.pointsAs2d = part.pointsAs2d;
+    record_.setup(part.realsAsFloat, part.pointsAs2d);
   }
 
   // For the log. Inside a chunk the places count from the start of its record.
@@ -36,7 +34,7 @@ class QvCoFileRead final : public QvFileRead {
 
   void beginSection() override {
     if (status() != Kyad::eOk || parts_.openPart(QvCoFileParts::kNext, part_)) return;
-    part_.attach({});
+    part_.close();
     fail(Kyad::eInvalidInput, parts_.reason());
   }
 
@@ -52,7 +50,7 @@ class QvCoFileRead final : public QvFileRead {
     if (bytes.empty()) return fail(Kyad::eInvalidInput, "the chunk is damaged");
     record_.attach(bytes);
     const Scoped<QvStream*> inChunk(stream, &record_);
-    if (readNewObject(*this, KyDbEntity::desc(), place) != Kyad::eOk) {
+    if (QvFileKyDbObject::readNew(*this, KyDbEntity::desc(), place) != Kyad::eOk) {
       return fail(status(), "the chunk ends too early");
     }
     chunk_.reset();
@@ -106,20 +104,20 @@ Outcome readParts(QvCoFileReadStreamControls& parts, KyDbDatabase& database) {
   if (status != Kyad::eOk) return {status, "head, byte " + std::to_string(part.tell()) + ": damaged"};
   status = head.checkFormat();
   if (status != Kyad::eOk) return {status, "head: another program made it"};
-  part.attach({});  // a picture that is cut short is no failure
+  part.close();  // a picture that is cut short is no failure
 
   if (!parts.openPart(QvCoFileParts::kIndex, index)) return {Kyad::eInvalidInput, "index: " + parts.reason()};
   status = QvFileEnd::check(index);
   if (status != Kyad::eOk) return {status, "index: its end is missing"};
 
   QvCoFileRead file(database, parts, part, index, head);
-  readBody(file, head);
+  file.Do(head);
   return {file.status(), file.place()};
 }
 
 }  // namespace
 
-Kyad::ErrorStatus QvCoFileOpt::readFile(const std::string& path, KyDbDatabase& database, void*) {
+Kyad::ErrorStatus QvCoFileOpt::readFile(const QvPathArgument& path, KyDbDatabase& database, void*) {
   QvCoFileReadStreamControls parts;
   Outcome outcome{Kyad::eNoTemporaryFile, "that is no path"};
   if (parts.setPath(path)) {

@@ -1,8 +1,5 @@
 #include "files/parts/part_set.h"
 
-#include <cerrno>
-#include <system_error>
-
 #include "foundation/file_type.h"
 
 std::vector<std::string> QvCoFileOpt::findFirstParts(const std::string& path) {
@@ -60,13 +57,6 @@ bool QvCoFileReadStreamControls::setPath(const std::string& path) {
 bool QvCoFileReadStreamControls::openPart(int32_t number, QvFileReadStream& stream) {
   platform::File file;
   const platform::ReadFailure failure = files_->open(turnTo(number), file);
-  if (failure == platform::ReadFailure::none) {
-    reason_ = !stream.open(std::move(file)) ? "it has 4 GiB or more"
-              : stream.size() == 0          ? "it is empty"
-                                            : "";
-  } else {
-    reason_ = failure == platform::ReadFailure::notRegular ? "it is no regular file"
-                                                           : std::generic_category().message(errno);
-  }
+  reason_ = stream.open(std::move(file), failure) && stream.size() == 0 ? "it is empty" : stream.reason();
   return reason_.empty();
 }

@@ -15,7 +15,7 @@ constexpr uint32_t kMostChunksInPart = 4001;
 
 }  // namespace
 
-Kyad::ErrorStatus QvCoFileOpt::saveAs(KyDbDatabase& database, const std::string& path,
+Kyad::ErrorStatus QvCoFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument& path,
                                       const sutWriteFileParam*) {
   QvCoFilePartSet parts;
   QvCoFileWrite file(parts, database);
@@ -63,7 +63,7 @@ Kyad::ErrorStatus QvCoFileWrite::writeEntity(const KyDbObject& entity) {
   record_.rewind();
   {
     const Scoped<QvStream*> inChunk(stream, &record_);
-    if (writeObject(*this, entity) != Kyad::eOk) return fail(status(), "the entity is too large");
+    if (QvFileKyDbObject::write(*this, entity) != Kyad::eOk) return fail(status(), "the entity is too large");
   }
 
   const std::string_view bytes = record_.bytes();

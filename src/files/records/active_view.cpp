@@ -39,13 +39,13 @@ KyDbObjectId activeViewRecord(const KyDbDatabase& database) {
 void syncActiveView(KyDbDatabase& database) {
   const QvIdListDirectWriteObject writable(activeViewRecord(database));
   auto* active = KyDbViewportTableRecord::cast(writable.GetObjectA());
-  if (!active || Camera::is3DViewport(*active)) return;
+  if (!active || Camera::is3DViewport(active)) return;
   KyDbObjectId shown = KyDbLayoutImp::GetActiveViewportId(database.modelSpaceLayoutId(), false);
   if (shown.isNull()) shown = database.getCurrentViewportId();
   const auto* view = peekAs<KyDbViewportTableRecord>(shown);
   if (!view) return;
   const KyGePoint2d center = view->centerPoint();
-  copyView(*view, Camera::calcCenterPoint(*view, {center.x, center.y, 0}), *active);
+  copyView(*view, Camera::calcCenterPoint(view, {center.x, center.y, 0}), *active);
 }
 
 void takeActiveView(KyDbDatabase& database) {
@@ -54,7 +54,7 @@ void takeActiveView(KyDbDatabase& database) {
   if (!shown) return;
   if (const auto* active = peekAs<KyDbViewportTableRecord>(activeViewRecord(database))) {
     Camera camera;
-    camera.setView(*active);
+    camera.setView(active);
     copyView(*active, {camera.target.x, camera.target.y}, *shown);
   } else if (const std::optional<KyDbExtents> all = Qv::GetKyDbDatabaseBound(&database)) {
     const KyGePoint3d min = all->minPoint(), max = all->maxPoint();

@@ -24,8 +24,8 @@ struct Section {
 
 template <QvFileTable table>
 constexpr Section tableSection(const char* name) {
-  return {name, [](QvFileWrite& file) { return writeTable(file, table); },
-          [](QvFileRead& file) { return readTable(file, table); }};
+  return {name, [](QvFileWrite& file) { return QvFileSymbolTable::write(file, table); },
+          [](QvFileRead& file) { return QvFileSymbolTable::read(file, table); }};
 }
 
 // A new drawing has these already, and a file is read into one.
@@ -52,18 +52,18 @@ Kyad::ErrorStatus writeNamedObjects(QvFileWrite& file) {
   const auto* named = peekAs<KyDbDictionary>(file.database.namedObjectsDictionaryId());
   if (!named) return file.fail(Kyad::eNoNamedObjects, "the drawing has none");
   const Kyad::ErrorStatus status = checkFixedEntries(file, *named);
-  return status == Kyad::eOk ? writeDictionary(file, *named) : status;
+  return status == Kyad::eOk ? QvFileDictionary::write(file, *named) : status;
 }
 
 Kyad::ErrorStatus readNamedObjects(QvFileRead& file) {
   const KyDbObjectPointer<KyDbDictionary> named(file.database.namedObjectsDictionaryId(), KyDb::kForWrite);
-  return named ? readDictionary(file, *named)
+  return named ? QvFileDictionary::read(file, *named)
                : file.fail(Kyad::eNoNamedObjects, "the drawing's own can't be opened");
 }
 
 Kyad::ErrorStatus writeViewports(QvFileWrite& file) {
   syncActiveView(file.database);
-  return writeTable(file, QvFileTable::kViewports);
+  return QvFileSymbolTable::write(file, QvFileTable::kViewports);
 }
 
 constexpr Section kSections[] = {
@@ -75,8 +75,8 @@ constexpr Section kSections[] = {
     tableSection<QvFileTable::kDimStyles>("dimension styles"),
     {"viewports", &writeViewports, tableSection<QvFileTable::kViewports>("").read},
     {"named objects", &writeNamedObjects, &readNamedObjects},
-    {"entities", &writeEntities, &readEntities},
-    {"variables", &writeSystemVariables, &readSystemVariables},
+    {"entities", &QvFileBlockTableRecord::write, &QvFileBlockTableRecord::read},
+    {"variables", &QvFileSystemVariable::write, &QvFileSystemVariable::read},
 };
 
 bool hasEntities(const KyDbDatabase& database) {
@@ -104,31 +104,31 @@ Kyad::ErrorStatus writeBody(QvFileWrite& file) {
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus readBody(QvFileRead& file, const QvFileHead& head) {
-  KyDbDatabaseImp& drawing = *file.database.GetInteriorData();
+Kyad::ErrorStatus QvFileRead::Do(const QvFileHead& head) {
+  KyDbDatabaseImp& drawing = *database.GetInteriorData();
   drawing.recorder().Clear();
   KyDbHandleTable& handles = *drawing.getHandleTable();
   handles.setCurrentMaxHandle(std::max(head.maxHandle, handles.getCurrentMaxHandle()));
   // The file's extents say nothing of what stands here already.
-  const bool isAllFromFile = !hasEntities(file.database);
+  const bool isAllFromFile = !hasEntities(database);
 
-  const CNoAutoUpdateGraphicsManager undrawn(&file.database);
-  const QvNoRecording unrecorded(&file.database);
+  const CNoAutoUpdateGraphicsManager undrawn(&database);
+  const QvNoRecording unrecorded(&database);
   const CTempDisableKyDbAbstractViewTableRecordCloseEvent unshown;
   const CDisableAssertRead readAnyway;
   const CDisableAssertWrite unchecked;
   const CDisableCloseOption unannounced;
   const CDisableSetDefValForAddObject asItIs;
-  for (const Section& section : kSections) {
-    file.section = section.name;
-    file.beginSection();
-    const Kyad::ErrorStatus status = file.status() == Kyad::eOk ? section.read(file) : file.status();
-    if (status != Kyad::eOk) return file.fail(status, "the file ends too early");
+  for (const Section& next : kSections) {
+    section = next.name;
+    beginSection();
+    const Kyad::ErrorStatus result = status() == Kyad::eOk ? next.read(*this) : status();
+    if (result != Kyad::eOk) return fail(result, "the file ends too early");
   }
-  file.finish();
+  finish();
   drawing.noteEdit();
-  takeActiveView(file.database);
-  if (const auto* space = peekAs<KyDbBlockTableRecord>(file.database.currentSpaceId())) {
+  takeActiveView(database);
+  if (const auto* space = peekAs<KyDbBlockTableRecord>(database.currentSpaceId())) {
     space->blockImp()->setExtents(isAllFromFile && head.extents ? &*head.extents : nullptr);
   }
   return Kyad::eOk;

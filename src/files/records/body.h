@@ -2,9 +2,5 @@
 
 #include "files/records/file_state.h"
 
-// What a drawing file holds between its head and its index.
-
-// What can't be read again is refused.
+// Writes what a drawing file holds between its head and its index, and refuses what `QvFileRead::Do` could not read again.
 Kyad::ErrorStatus writeBody(QvFileWrite& file);
-// Undo and displays of the drawing learn nothing of it.
-Kyad::ErrorStatus readBody(QvFileRead& file, const QvFileHead& head);

@@ -26,18 +26,17 @@ void writeEntry(QvFileWrite& file, const KyDbObject& object) {
   file.stream->put(classNumber);
   switch (formOf(classNumber)) {
     case Form::kDictionary:
-      writeDictionary(file, static_cast<const KyDbDictionary&>(object));
+      QvFileDictionary::write(file, static_cast<const KyDbDictionary&>(object));
       return;
     case Form::kLayout:
       file.writeId(static_cast<const KyDbLayout&>(object).getBlockTableRecordId());
-      writeObject(file, object);
+      QvFileKyDbObject::write(file, object);
       return;
     case Form::kXrecord:
-      if (writeObject(file, object) == Kyad::eOk)
-        writeChain(file, static_cast<const KyDbXrecord&>(object).GetInnerData());
+      QvFileXrecord::write(file, static_cast<const KyDbXrecord&>(object));
       return;
     case Form::kObject:
-      writeObject(file, object);
+      QvFileKyDbObject::write(file, object);
   }
 }
 
@@ -72,26 +71,24 @@ class EntryReader {
   void readBody(Form form, KyDbObjectPointer<KyDbObject> known) {
     switch (form) {
       case Form::kDictionary:
-        readDictionary(file_, *orNew<KyDbDictionary>(known), place_);
+        QvFileDictionary::read(file_, *orNew<KyDbDictionary>(known), place_);
         return;
       case Form::kLayout: {
         KyDbLayout* layout = orNew<KyDbLayout>(known);
         // Model space keeps its own where the file names none.
         const KyDbObjectId block = file_.readId<KyDbBlockTableRecord>();
         if (!block.isNull()) layout->setBlockTableRecordId(block);
-        readObject(file_, *layout, place_);
+        QvFileKyDbObject::read(file_, *layout, place_);
         return;
       }
-      case Form::kXrecord: {
-        KyDbXrecord* xrecord = orNew<KyDbXrecord>(known);
-        if (readObject(file_, *xrecord, place_) == Kyad::eOk) readXrecordData(file_, *xrecord);
+      case Form::kXrecord:
+        QvFileXrecord::read(file_, *orNew<KyDbXrecord>(known), place_);
         return;
-      }
       case Form::kObject:
         if (known) {
-          readObject(file_, *known);
+          QvFileKyDbObject::read(file_, *known);
         } else {
-          readNewObject(file_, KyDbObject::desc(), place_);
+          QvFileKyDbObject::readNew(file_, KyDbObject::desc(), place_);
         }
     }
   }
@@ -121,11 +118,11 @@ class EntryReader {
 
 }  // namespace
 
-Kyad::ErrorStatus writeDictionary(QvFileWrite& file, const KyDbDictionary& dictionary) {
+Kyad::ErrorStatus QvFileDictionary::write(QvFileWrite& file, const KyDbDictionary& dictionary) {
   const QvFileNesting nesting(file);
   if (nesting.status() != Kyad::eOk) return nesting.status();
   writeSectionHead(file, "Diction", dictionary);
-  writeObject(file, dictionary);
+  QvFileKyDbObject::write(file, dictionary);
   file.stream->put(dictionary.getSize());
   for (KyDbDictionaryIterator entry(dictionary); !entry.done() && file.status() == Kyad::eOk; entry.next()) {
     writeText(file, entry.name());
@@ -134,11 +131,11 @@ Kyad::ErrorStatus writeDictionary(QvFileWrite& file, const KyDbDictionary& dicti
   return file.status();
 }
 
-Kyad::ErrorStatus readDictionary(QvFileRead& file, KyDbDictionary& dictionary, const QvFilePlace& place) {
+Kyad::ErrorStatus QvFileDictionary::read(QvFileRead& file, KyDbDictionary& dictionary, const QvFilePlace& place) {
   const QvFileNesting nesting(file);
   if (nesting.status() != Kyad::eOk) return nesting.status();
   if (!readSectionHead(file, *dictionary.isA(), Kyad::eOtherTableClass)) return file.status();
-  readObject(file, dictionary, place);
+  QvFileKyDbObject::read(file, dictionary, place);
   EntryReader reader(file, dictionary);
   for (auto count = file.stream->take<int32_t>(); count > 0 && file.status() == Kyad::eOk; --count) {
     reader.readEntry();

@@ -20,7 +20,7 @@ void sortByHandle(std::vector<KyDbObjectId>& ids) {
   if (!std::is_sorted(ids.begin(), ids.end(), byHandle)) std::stable_sort(ids.begin(), ids.end(), byHandle);
 }
 
-void writeBlock(QvFileWrite& file, KyDbObjectId id) {
+void writeEntities(QvFileWrite& file, KyDbObjectId id) {
   const auto& block = *static_cast<KyDbBlockTableRecord*>(id.peek())->blockImp();
   file.writeId(id);
   std::vector<KyDbObjectId> entities = block.entityIds();
@@ -40,7 +40,7 @@ T takeItem(QvFileRead& file) {
   return file.stream->take<T>();
 }
 
-void readBlock(QvFileRead& file, uint64_t word) {
+void readEntities(QvFileRead& file, uint64_t word) {
   const KyDbObjectId id = file.idOf<KyDbBlockTableRecord>(word);
   if (id.isNull()) {
     file.fail(Kyad::eNoSuchBlock, "the block of these entities isn't in the table");
@@ -61,13 +61,13 @@ void readBlock(QvFileRead& file, uint64_t word) {
 
 }  // namespace
 
-Kyad::ErrorStatus QvFileWrite::writeEntity(const KyDbObject& entity) { return writeObject(*this, entity); }
+Kyad::ErrorStatus QvFileWrite::writeEntity(const KyDbObject& entity) { return QvFileKyDbObject::write(*this, entity); }
 
 Kyad::ErrorStatus QvFileRead::readEntity(const QvFilePlace& place) {
-  return readNewObject(*this, KyDbEntity::desc(), place);
+  return QvFileKyDbObject::readNew(*this, KyDbEntity::desc(), place);
 }
 
-Kyad::ErrorStatus writeEntities(QvFileWrite& file) {
+Kyad::ErrorStatus QvFileBlockTableRecord::write(QvFileWrite& file) {
   const auto* table = peekAs<KyDbBlockTable>(file.database.blockTableId());
   if (!table) return file.fail(Kyad::eNoBlockTable, "the drawing has no such table");
   const KyDbObjectId modelSpace = file.database.modelSpace();
@@ -84,16 +84,16 @@ Kyad::ErrorStatus writeEntities(QvFileWrite& file) {
 
   file.stream->write(kTag, sizeof kTag);
   for (const KyDbObjectId block : blocks) {
-    if (file.status() == Kyad::eOk) writeBlock(file, block);
+    if (file.status() == Kyad::eOk) writeEntities(file, block);
   }
   file.writeId({});
   return file.status();
 }
 
-Kyad::ErrorStatus readEntities(QvFileRead& file) {
+Kyad::ErrorStatus QvFileBlockTableRecord::read(QvFileRead& file) {
   file.stream->skip(sizeof kTag);
   while (const auto word = takeItem<uint64_t>(file)) {
-    readBlock(file, word);
+    readEntities(file, word);
     if (file.status() != Kyad::eOk) break;
   }
   return file.status();

@@ -4,6 +4,10 @@
 
 // The entities of all blocks of a drawing, newest first and model space in front. Where the file orders
 // by handle, model space is last.
-Kyad::ErrorStatus writeEntities(QvFileWrite& file);
+namespace QvFileBlockTableRecord {
+
+Kyad::ErrorStatus write(QvFileWrite& file);
 // The blocks themselves have been read with their table.
-Kyad::ErrorStatus readEntities(QvFileRead& file);
+Kyad::ErrorStatus read(QvFileRead& file);
+
+}  // namespace QvFileBlockTableRecord

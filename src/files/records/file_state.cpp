@@ -61,7 +61,8 @@ uint32_t QvFileRead::indexSize(uint64_t word) {
   return word != 0 && found != index_.end() && found->word == word ? found->length : 0;
 }
 
-void QvFileRead::keepReferences(Reference kind, KyDbObjectId object, const std::vector<uint64_t>& words) {
+void QvFileRead::keepReferences(Reference kind, KyDbObjectId object, const Words& words) {
+  if (object.isNull()) return;
   References& references = references_[kind];
   references.words.insert(references.words.end(), words.begin(), words.end());
   references.objects.emplace_back(object, words.size());

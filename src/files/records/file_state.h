@@ -78,13 +78,17 @@ class QvFileWrite : public QvFileState {
   QvFileWrite(KyDbDatabase& database, QvStream& stream, QvFileWords words = QvFileWords::kSlots)
       : QvFileState(database, stream), words_(words) {}
 
+  // The whole of a single file.
+  Kyad::ErrorStatus Do(const QvFileHead& head);
+
   uint64_t wordOf(KyDbObjectId id) const;
-  Kyad::ErrorStatus writeId(KyDbObjectId id) { return stream->put(wordOf(id)); }
+  Kyad::ErrorStatus writeId(KyDbObjectId id) { return stream->writeHandle(wordOf(id)); }
 
   // For the section of entities: a set of parts orders and frames them in its own way.
   virtual bool ordersByHandle() const { return false; }
   virtual Kyad::ErrorStatus writeEntity(const KyDbObject& entity);
 
+  void addIndexEntry(uint64_t word, uint32_t length) { index.push_back({.length = length, .word = word}); }
   // One for each object of the drawing, in the order of writing.
   std::vector<QvFileIndexEntry> index;
 
@@ -101,6 +105,9 @@ class QvFileRead : public QvFileState {
       : QvFileRead(database, stream, head, stream.left()) {}
   // The map of words may take as much memory as a single file of `size` bytes would allow it.
   QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head, uint32_t size);
+
+  // Reads the body that follows the head. Undo and displays of the drawing learn nothing of it.
+  Kyad::ErrorStatus Do(const QvFileHead& head);
 
   // For the section of entities, which a set of parts may break off in front of a key, a count or an entity.
   virtual void beginItem() {}
@@ -119,7 +126,7 @@ class QvFileRead : public QvFileState {
   // The same for the word that comes next.
   template <class T>
   KyDbObjectId readId() {
-    return idOf<T>(stream->take<uint64_t>());
+    return idOf<T>(stream->readHandle());
   }
 
   // Gives the entries of the file's index. Asked at most once, when the first record comes that can't be
@@ -138,8 +145,10 @@ class QvFileRead : public QvFileState {
   uint32_t indexSize(uint64_t word);
 
   // What `finish` has to do. Words are given in the order of an object's references.
-  enum Reference : uint8_t { kFileList, kFieldsByWord, kFieldsByHandle };
-  void keepReferences(Reference kind, KyDbObjectId object, const std::vector<uint64_t>& words);
+  using Words = std::vector<uint64_t>;
+  void addFileListIds(KyDbObjectId entity, const Words& words) { keepReferences(kFileList, entity, words); }
+  void addIdReplace(KyDbObjectId object, const Words& words) { keepReferences(kFieldsByWord, object, words); }
+  void addHandleReplace(KyDbObjectId object, const Words& handles) { keepReferences(kFieldsByHandle, object, handles); }
   void addExtendedData(KyDbObjectId object, QvExtendedData data);
   void addXrecordData(KyDbObjectId xrecord, QvResbufChain data);
   void addErase(KyDbObjectId object) { toErase_.push_back(object); }
@@ -158,11 +167,13 @@ class QvFileRead : public QvFileState {
   }
 
  private:
+  enum Reference : uint8_t { kFileList, kFieldsByWord, kFieldsByHandle };
   // Objects, and the words of all their references one behind the other.
   struct References {
     std::vector<std::pair<KyDbObjectId, size_t>> objects;
-    std::vector<uint64_t> words;
+    Words words;
   };
+  void keepReferences(Reference kind, KyDbObjectId object, const Words& words);
   void giveReferences(Reference kind);
   KyDbObjectId idOf(Reference kind, uint64_t word) const;
 

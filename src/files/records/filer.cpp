@@ -24,7 +24,7 @@ struct Output {
   void id(KyDbObjectId value) const {
     const uint64_t word = file.wordOf(value);
     if (words) words->push_back(word);
-    stream.put(word);
+    stream.writeHandle(word);
   }
   void color(const KyCmColor& value) const { stream.put(value.color()); }
   Kyad::ErrorStatus text(const QvStringA& value) const { return writeText(file, value); }
@@ -50,7 +50,7 @@ struct Input {
   }
   void missing(double& value) const { value = 0; }
   void id(KyDbObjectId& value) const {
-    const auto word = stream.take<uint64_t>();
+    const auto word = stream.readHandle();
     if (words) words->push_back(word);
     value.setNull();
   }

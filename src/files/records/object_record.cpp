@@ -68,10 +68,10 @@ class ObjectWriter {
     }
     writeInnerData();
     if (entity_) writeEntityPart();
-    writeExtendedData(file_, object_);
+    QvFileExData::write(file_, object_);
     if (!dictionary_ || file_.status() != Kyad::eOk) return;
     stream_.put(handleOf(*dictionary_));
-    writeDictionary(file_, *dictionary_);
+    QvFileDictionary::write(file_, *dictionary_);
   }
 
  private:
@@ -113,8 +113,7 @@ class ObjectWriter {
   // How long the fields will be, and which objects they refer to.
   uint32_t measure(const KyDbObject& object, std::vector<uint64_t>* handles = nullptr) {
     QvFileWriteStreamMemorySize size;
-    size.realsAsFloat = stream_.realsAsFloat;
-    size.pointsAs2d = stream_.pointsAs2d;
+    size.setup(stream_.realsAsFloat, stream_.pointsAs2d);
     QvFileWrite counting(file_.database, size, QvFileWords::kHandles);
     QvFileFiler filer(counting, object.isA()->getEntityVersion(), handles);
     object.dwgOut(&filer);
@@ -156,7 +155,7 @@ class ObjectWriter {
     const Kyad::ErrorStatus status = object_.dwgOut(&filer);
     if (status != Kyad::eOk) file_.fail(status, "its fields can't be written");
     const uint64_t word = file_.wordOf(object_.objectId());
-    if (word != 0) file_.index.push_back({.length = stream_.tell() - start, .word = word});
+    if (word != 0) file_.addIndexEntry(word, stream_.tell() - start);
   }
 
   void writeKeptRecord() {
@@ -190,7 +189,7 @@ class ObjectWriter {
     if (!writeCount<uint8_t>(referred.size(), "further references")) return;
     for (const KyDbObjectId id : referred) file_.writeId(id);
     writeOwned(kept_ ? proxy_->ownedByRecord().ids() : entity_->GetInnerListId(),
-               [this](const KyDbObject& owned) { writeObject(file_, owned); });
+               [this](const KyDbObject& owned) { QvFileKyDbObject::write(file_, owned); });
   }
 
   QvFileWrite& file_;
@@ -217,7 +216,7 @@ struct Head {
   explicit Head(QvFileRead& file) : number(file.stream->take<int16_t>()) {
     if (number == kNamedClass) name = readText(file);
     version = file.stream->take<int16_t>();
-    word = file.stream->take<uint64_t>();
+    word = file.stream->readHandle();
     flags = file.stream->take<uint8_t>();
     handle.setValue(file.stream->take<uint64_t>());
   }
@@ -285,8 +284,7 @@ class ObjectReader {
     file_.add(head_.word, head_.handle, id);
     if (proxy_) proxy_->SetQvCustomEntityData(std::move(kept_), std::move(shown_));
     if (std::any_of(words_.begin(), words_.end(), [](uint64_t word) { return word != 0; })) {
-      file_.keepReferences(head_.has(kIsExtension) ? QvFileRead::kFieldsByHandle : QvFileRead::kFieldsByWord,
-                           id, words_);
+      head_.has(kIsExtension) ? file_.addHandleReplace(id, words_) : file_.addIdReplace(id, words_);
     }
     return true;
   }
@@ -295,7 +293,7 @@ class ObjectReader {
     readInnerData();
     if (entity_) readEntityPart();
     if (isFine() && (entity_ || file_.formatRevision >= kFirstRevisionWithAllExtendedData)) {
-      readExtendedData(file_, object_);
+      QvFileExData::read(file_, object_);
     }
     if (isFine() && head_.has(kHasDictionary) && file_.formatRevision >= kFirstRevisionWithDictionaries) {
       readExtensionDictionary();
@@ -403,10 +401,8 @@ class ObjectReader {
 
     if (const auto count = stream_.take<uint8_t>()) {
       words_.resize(count);
-      for (uint64_t& word : words_) word = stream_.take<uint64_t>();
-      if (!entity_->isNewObject()) {
-        file_.keepReferences(QvFileRead::kFileList, entity_->objectId(), words_);
-      }
+      for (uint64_t& word : words_) word = stream_.readHandle();
+      file_.addFileListIds(entity_->objectId(), words_);
     }
     if (const auto count = stream_.take<uint16_t>()) readOwned(count);
   }
@@ -433,7 +429,7 @@ class ObjectReader {
       file_.fail(Kyad::eNoExtensionDictionary, "the extension dictionary can't be opened");
       return;
     }
-    readDictionary(file_, *dictionary);
+    QvFileDictionary::read(file_, *dictionary);
   }
 
   QvFileRead& file_;
@@ -492,14 +488,14 @@ Kyad::ErrorStatus readRecord(QvFileRead& file, KyDbObject* preset, const KyRxCla
 
 }  // namespace
 
-Kyad::ErrorStatus writeObject(QvFileWrite& file, const KyDbObject& object) {
+Kyad::ErrorStatus QvFileKyDbObject::write(QvFileWrite& file, const KyDbObject& object) {
   return writeRecord(file, object, false);
 }
 
-Kyad::ErrorStatus readObject(QvFileRead& file, KyDbObject& object, const QvFilePlace& place) {
+Kyad::ErrorStatus QvFileKyDbObject::read(QvFileRead& file, KyDbObject& object, const QvFilePlace& place) {
   return readRecord(file, &object, nullptr, place, 0);
 }
 
-Kyad::ErrorStatus readNewObject(QvFileRead& file, const KyRxClass* base, const QvFilePlace& place) {
+Kyad::ErrorStatus QvFileKyDbObject::readNew(QvFileRead& file, const KyRxClass* base, const QvFilePlace& place) {
   return readRecord(file, nullptr, base, place, 0);
 }

@@ -11,6 +11,7 @@
 #include "database/tables/registered_application.h"
 #include "database/tables/text_style_record.h"
 #include "files/records/section.h"
+#include "text/font_folder.h"
 
 namespace {
 
@@ -18,16 +19,13 @@ struct Kind {
   KyDbObjectId KyDbDatabaseImp::FixedIds::*id;
   KyRxClass* (*recordClass)();
   Kyad::ErrorStatus missing;
-  // What the file has behind each record.
-  void (*writeRest)(QvFileWrite&, const KyDbSymbolTableRecord&) = nullptr;
-  void (*readRest)(QvFileRead&, KyDbSymbolTableRecord&) = nullptr;
+  // For what the file has behind each record, and what a record needs once it is read.
+  void (*afterRecordWritten)(QvFileWrite&, const KyDbSymbolTableRecord&) = nullptr;
+  void (*afterRecordRead)(QvFileRead&, KyDbSymbolTableRecord&) = nullptr;
 };
 
 void loadStyleFont(const QvStringA& name, bool isBig) {
-  const size_t dot = name.bytes().rfind('.');
-  const bool isShapeFont =
-      dot == std::string::npos || equalDrawingNames(QvStringA::fromBytes(name.bytes().substr(dot)), ".shx");
-  if (!name.empty() && isShapeFont) coreSeams().fonts->load(name, isBig, true);
+  if (isShapeFontKey(fontKey(name))) coreSeams().fonts->load(name, isBig, true);
 }
 void loadFonts(QvFileRead&, KyDbSymbolTableRecord& record) {
   const auto& style = *static_cast<KyDbTextStyleTableRecord&>(record).getTextStyleTableRecordImp();
@@ -56,7 +54,9 @@ const Kind& kindOf(QvFileTable table) {
   return kKinds[static_cast<size_t>(table)];
 }
 
-void writeRecord(QvFileWrite& file, const Kind& kind, const KyDbSymbolTableRecord& record) {
+namespace QvFileSymbolTableRecord {
+
+void write(QvFileWrite& file, const Kind& kind, const KyDbSymbolTableRecord& record) {
   if (record.isA() != kind.recordClass()) {
     file.fail(Kyad::eOtherRecordClass, "\"" + ansiToUtf8(record.name()) + "\" doesn't belong there");
     return;
@@ -65,11 +65,11 @@ void writeRecord(QvFileWrite& file, const Kind& kind, const KyDbSymbolTableRecor
   const bool isModelSpace = record.objectId() == file.database.modelSpace();
   writeSectionHead(file, "TablRec", record);
   writeText(file, isModelSpace ? QvStringA("*Model_Space") : record.name());
-  writeObject(file, record);
-  if (kind.writeRest) kind.writeRest(file, record);
+  QvFileKyDbObject::write(file, record);
+  if (kind.afterRecordWritten) kind.afterRecordWritten(file, record);
 }
 
-void readRecord(QvFileRead& file, const Kind& kind, KyDbSymbolTable& table, QvFileTargets& targets) {
+void read(QvFileRead& file, const Kind& kind, KyDbSymbolTable& table, QvFileTargets& targets) {
   if (!readSectionHead(file, *kind.recordClass(), Kyad::eOtherRecordClass)) return;
   KyDbObjectId known;
   table.getAt(readText(file), known, true);
@@ -82,12 +82,14 @@ void readRecord(QvFileRead& file, const Kind& kind, KyDbSymbolTable& table, QvFi
     targets.add(record.objectId());
     return status;
   };
-  if (readObject(file, record, place) == Kyad::eOk && kind.readRest) kind.readRest(file, record);
+  if (QvFileKyDbObject::read(file, record, place) == Kyad::eOk && kind.afterRecordRead) kind.afterRecordRead(file, record);
 }
+
+}  // namespace QvFileSymbolTableRecord
 
 }  // namespace
 
-Kyad::ErrorStatus writeTable(QvFileWrite& file, QvFileTable number) {
+Kyad::ErrorStatus QvFileSymbolTable::write(QvFileWrite& file, QvFileTable number) {
   const Kind& kind = kindOf(number);
   const auto* table = peekAs<KyDbSymbolTable>(file.database.GetInteriorData()->ids().*kind.id);
   if (!table) return file.fail(kind.missing, "the drawing has no such table");
@@ -100,26 +102,26 @@ Kyad::ErrorStatus writeTable(QvFileWrite& file, QvFileTable number) {
     return record->objectId() == file.database.modelSpace();
   });
   writeSectionHead(file, "SymTabl", *table);
-  writeObject(file, *table);
+  QvFileKyDbObject::write(file, *table);
   file.stream->put(static_cast<uint32_t>(records.size()));
   for (const KyDbSymbolTableRecord* record : records) {
-    if (file.status() == Kyad::eOk) writeRecord(file, kind, *record);
+    if (file.status() == Kyad::eOk) QvFileSymbolTableRecord::write(file, kind, *record);
   }
   return file.status();
 }
 
-Kyad::ErrorStatus readTable(QvFileRead& file, QvFileTable number) {
+Kyad::ErrorStatus QvFileSymbolTable::read(QvFileRead& file, QvFileTable number) {
   constexpr int32_t kFirstRevisionWithLongCounts = 5;
   const Kind& kind = kindOf(number);
   const KyDbObjectPointer<KyDbSymbolTable> table(file.database.GetInteriorData()->ids().*kind.id,
                                                  KyDb::kForWrite);
   if (!table) return file.fail(kind.missing, "the drawing's own table can't be opened");
   if (!readSectionHead(file, *table->isA(), Kyad::eOtherTableClass)) return file.status();
-  readObject(file, *table);
+  QvFileKyDbObject::read(file, *table);
   auto count = file.formatRevision < kFirstRevisionWithLongCounts ? file.stream->take<uint16_t>()
                                                                   : file.stream->take<uint32_t>();
   for (QvFileTargets targets; count > 0 && file.status() == Kyad::eOk; --count) {
-    readRecord(file, kind, *table, targets);
+    QvFileSymbolTableRecord::read(file, kind, *table, targets);
   }
   return file.status();
 }

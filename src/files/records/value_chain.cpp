@@ -6,6 +6,7 @@
 #include "database/objects/xrecord.h"
 #include "database/values/filed_node.h"
 #include "files/records/filer.h"
+#include "files/records/object_record.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ bool holdsWords(const resbuf* chain) {
 
 }  // namespace
 
-Kyad::ErrorStatus writeChain(QvFileWrite& file, const resbuf* chain) {
+Kyad::ErrorStatus QvFileResbufObject::write(QvFileWrite& file, const resbuf* chain) {
   int32_t count = 0;
   for (const resbuf* node = chain; node; node = node->next) ++count;
   QvFileFiler filer(file, 1);
@@ -34,7 +35,7 @@ Kyad::ErrorStatus writeChain(QvFileWrite& file, const resbuf* chain) {
   return file.status();
 }
 
-Kyad::ErrorStatus readChain(QvFileRead& file, QvResbufChain& chain) {
+Kyad::ErrorStatus QvFileResbufObject::read(QvFileRead& file, QvResbufChain& chain) {
   QvStream& stream = *file.stream;
   stream.skip(sizeof kChainMark);
   const auto count = stream.take<int32_t>();
@@ -43,7 +44,7 @@ Kyad::ErrorStatus readChain(QvFileRead& file, QvResbufChain& chain) {
   }
   QvFileFiler filer(file, 1, nullptr);
   const QvReadReference readWord = [&stream](resbuf& node, QvValueKind) {
-    node.value.id.word = stream.take<uint64_t>();
+    node.value.id.word = stream.readHandle();
   };
   KrxDbgRbList nodes;
   for (int32_t i = 0; i < count && stream.status() == Kyad::eOk; ++i) {
@@ -53,9 +54,15 @@ Kyad::ErrorStatus readChain(QvFileRead& file, QvResbufChain& chain) {
   return file.status();
 }
 
-Kyad::ErrorStatus readXrecordData(QvFileRead& file, KyDbXrecord& xrecord) {
+Kyad::ErrorStatus QvFileXrecord::write(QvFileWrite& file, const KyDbXrecord& xrecord) {
+  if (QvFileKyDbObject::write(file, xrecord) != Kyad::eOk) return file.status();
+  return QvFileResbufObject::write(file, xrecord.GetInnerData());
+}
+
+Kyad::ErrorStatus QvFileXrecord::read(QvFileRead& file, KyDbXrecord& xrecord, const QvFilePlace& place) {
+  if (QvFileKyDbObject::read(file, xrecord, place) != Kyad::eOk) return file.status();
   QvResbufChain chain;
-  const Kyad::ErrorStatus status = readChain(file, chain);
+  const Kyad::ErrorStatus status = QvFileResbufObject::read(file, chain);
   if (status != Kyad::eOk) return status;
   if (holdsWords(chain.get())) {
     file.addXrecordData(xrecord.objectId(), std::move(chain));
@@ -65,7 +72,7 @@ Kyad::ErrorStatus readXrecordData(QvFileRead& file, KyDbXrecord& xrecord) {
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus writeExtendedData(QvFileWrite& file, const KyDbObject& object) {
+Kyad::ErrorStatus QvFileExData::write(QvFileWrite& file, const KyDbObject& object) {
   static const QvExtendedData none;
   const QvExtendedData* held = object.isNewObject() ? nullptr : object.GetInnerExData();
   const QvExtendedData& data = held ? *held : none;
@@ -73,18 +80,18 @@ Kyad::ErrorStatus writeExtendedData(QvFileWrite& file, const KyDbObject& object)
   file.stream->put(static_cast<uint16_t>(data.size()));
   for (const auto& [application, chain] : data) {
     writeText(file, application);
-    writeChain(file, chain.get());
+    QvFileResbufObject::write(file, chain.get());
   }
   return file.status();
 }
 
-Kyad::ErrorStatus readExtendedData(QvFileRead& file, KyDbObject& object) {
+Kyad::ErrorStatus QvFileExData::read(QvFileRead& file, KyDbObject& object) {
   QvExtendedData data;
   bool waits = false;
   for (auto count = file.stream->take<uint16_t>(); count > 0; --count) {
     const QvStringA application = foldDrawingText(readText(file));
     QvResbufChain chain;
-    const Kyad::ErrorStatus status = readChain(file, chain);
+    const Kyad::ErrorStatus status = QvFileResbufObject::read(file, chain);
     if (status != Kyad::eOk) return status;
     waits |= holdsWords(chain.get());
     if (chain) data.emplace(application, std::move(chain));  // the first one wins
@@ -98,17 +105,17 @@ Kyad::ErrorStatus readExtendedData(QvFileRead& file, KyDbObject& object) {
   return file.status();
 }
 
-Kyad::ErrorStatus writeSystemVariables(QvFileWrite& file) {
+Kyad::ErrorStatus QvFileSystemVariable::write(QvFileWrite& file) {
   file.stream->write(kVariablesTag, sizeof kVariablesTag);
   QvDabebaseSystemVariable& variables = *file.database.GetInteriorData()->SysVar();
   QvFileFiler filer(file, 1);
   const Kyad::ErrorStatus status = variables.dwgOutFields(&filer);
   if (status != Kyad::eOk) return file.fail(status, "the variables can't be written");
-  return writeChain(file, variables.GetInnerExData().get());
+  return QvFileResbufObject::write(file, variables.GetInnerExData().get());
 }
 
 // All objects are there by now, so the ids can be, too.
-Kyad::ErrorStatus readSystemVariables(QvFileRead& file) {
+Kyad::ErrorStatus QvFileSystemVariable::read(QvFileRead& file) {
   char tag[sizeof kVariablesTag] = {};
   file.stream->read(tag, sizeof tag);
   if (!std::equal(tag, tag + kComparedTag, kVariablesTag)) {
@@ -124,7 +131,7 @@ Kyad::ErrorStatus readSystemVariables(QvFileRead& file) {
   file.replaceReferences(variables, ids);
 
   QvResbufChain chain;
-  const Kyad::ErrorStatus chainStatus = readChain(file, chain);
+  const Kyad::ErrorStatus chainStatus = QvFileResbufObject::read(file, chain);
   if (chainStatus != Kyad::eOk) return chainStatus;
   file.applyIds(chain.get());
   variables.SetInnerExData(chain.get());

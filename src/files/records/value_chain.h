@@ -4,17 +4,36 @@
 
 class KyDbXrecord;
 
-// Chains of values in a drawing file. Each value has its group code and its kind in front.
+// A chain of values in a drawing file. Each has its group code and its kind in front.
+namespace QvFileResbufObject {
 
-Kyad::ErrorStatus writeChain(QvFileWrite& file, const resbuf* chain);
+Kyad::ErrorStatus write(QvFileWrite& file, const resbuf* chain);
 // Ids in it are still the words of the file.
-Kyad::ErrorStatus readChain(QvFileRead& file, QvResbufChain& chain);
+Kyad::ErrorStatus read(QvFileRead& file, QvResbufChain& chain);
 
-// These give the object its data at once, or when the file is read where it holds ids.
-Kyad::ErrorStatus readXrecordData(QvFileRead& file, KyDbXrecord& xrecord);
-Kyad::ErrorStatus readExtendedData(QvFileRead& file, KyDbObject& object);
-Kyad::ErrorStatus writeExtendedData(QvFileWrite& file, const KyDbObject& object);
+}  // namespace QvFileResbufObject
+
+// The extended data of an object: a chain for each application.
+namespace QvFileExData {
+
+Kyad::ErrorStatus write(QvFileWrite& file, const KyDbObject& object);
+// The object has its data at once or, where that holds ids, when the whole file is read.
+Kyad::ErrorStatus read(QvFileRead& file, KyDbObject& object);
+
+}  // namespace QvFileExData
+
+// The record of an xrecord, and its chain behind it. That too may have to wait for the whole file.
+namespace QvFileXrecord {
+
+Kyad::ErrorStatus write(QvFileWrite& file, const KyDbXrecord& xrecord);
+Kyad::ErrorStatus read(QvFileRead& file, KyDbXrecord& xrecord, const QvFilePlace& place);
+
+}  // namespace QvFileXrecord
 
 // The last section of a drawing: its variables.
-Kyad::ErrorStatus writeSystemVariables(QvFileWrite& file);
-Kyad::ErrorStatus readSystemVariables(QvFileRead& file);
+namespace QvFileSystemVariable {
+
+Kyad::ErrorStatus write(QvFileWrite& file);
+Kyad::ErrorStatus read(QvFileRead& file);
+
+}  // namespace QvFileSystemVariable

@@ -1,16 +1,16 @@
 #include "files/single/drawing_reader.h"
 
 #include "files/bytes/container.h"
-#include "files/records/body.h"
 #include "files/records/index.h"
 #include "foundation/log.h"
 
-Kyad::ErrorStatus QvFileOpt::readFile(const std::string& path, KyDbDatabase& database) {
+Kyad::ErrorStatus QvFileOpt::readFile(const QvPathArgument& path, KyDbDatabase& database, void*) {
   QvFileReadStream plain;
   const Kyad::ErrorStatus status = QvFileZip::decode(path, plain);
   if (status == Kyad::eOk) return readFile(plain, path, database);
-  const std::string step = status == Kyad::eFileNotOpened ? "open" : "decode";
-  Qv::writeLog("QvFileOpt::readFile " + step + " error, \"" + path + "\"", Qv::kLogError);
+  const std::string quoted = '"' + path + '"';
+  if (status == Kyad::eFileNotOpened) Qv::writeLog("QvFileOpt::readFile open error, " + quoted, Qv::kLogError);
+  Qv::writeLog("QvFileOpt::readFile decode error, " + quoted, Qv::kLogError);
   return status;
 }
 
@@ -33,6 +33,6 @@ Kyad::ErrorStatus QvFileOpt::readFile(QvFileReadStream& plain, const std::string
 
   QvFileRead file(database, plain, head);
   file.readIndex = [&plain] { return QvFileEnd::readIndex(plain); };
-  status = readBody(file, head);
+  status = file.Do(head);
   return status == Kyad::eOk ? status : refuse(status, file.failure());
 }

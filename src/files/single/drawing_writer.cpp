@@ -27,16 +27,22 @@ QvFileHead headWithLists(const KyDbDatabase& database, const QvStringA& callerTe
   return head;
 }
 
-Kyad::ErrorStatus writeDrawing(QvFileWrite& file, const QvFileHead& head) {
-  file.section = "head";
-  const Kyad::ErrorStatus status = head.write(*file.stream);
-  if (status != Kyad::eOk) return file.fail(status, "it doesn't take so many texts");
-  return writeBody(file) == Kyad::eOk ? QvFileEnd::write(*file.stream, file.index) : file.status();
-}
-
 }  // namespace
 
-Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const std::string& path,
+Kyad::ErrorStatus QvFileWrite::Do(const QvFileHead& head) {
+  section = "head";
+  const Kyad::ErrorStatus written = head.write(*stream);
+  if (written != Kyad::eOk) return fail(written, "it doesn't take so many texts");
+  return writeBody(*this) == Kyad::eOk ? QvFileEnd::write(*stream, index) : status();
+}
+
+Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument& path, const char* text, int32_t compression, bool pointsAs2d, uint32_t rabinHash, const KyDbExtents* extents, const sutWriteFileParam* param) {
+  sutWriteFileParam wanted = param ? *param : sutWriteFileParam{.compression = compression};
+  if (text && *text && wanted.compression == 0) wanted.compression = 1;
+  return saveAs(database, path, extents, wanted, rabinHash, pointsAs2d);
+}
+
+Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument& path,
                                     const KyDbExtents* extents, const sutWriteFileParam& param,
                                     uint32_t rabinHash, bool pointsAs2d) {
   // A packed file is made from a plain one that nobody else sees.
@@ -60,7 +66,7 @@ Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const std::string& p
   head.rabinHash = rabinHash;
   head.maxHandle = database.GetInteriorData()->getHandleTable()->getCurrentMaxHandle();
   if (extents) head.extents = *extents;
-  const Kyad::ErrorStatus status = writeDrawing(file, head);
+  const Kyad::ErrorStatus status = file.Do(head);
   if (status != Kyad::eOk) return refuse("write.Do", status);
 
   QvFileReadStream plain;

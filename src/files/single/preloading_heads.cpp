@@ -4,49 +4,43 @@
 
 namespace {
 
-Kyad::ErrorStatus readHead(const std::string& path, QvFileHead& head) {
+Kyad::ErrorStatus readHead(const QvPathArgument& path, QvFileHead& head) {
   QvFileReadStream stream;
   return stream.open(path) ? head.read(stream) : Kyad::eFileNotOpened;
 }
 
-void append(std::vector<QvStringA>& values, const QvFileHead& head, QvFileHead::List list) {
-  const std::vector<QvStringA> found = head.valuesOf(list);
-  values.insert(values.end(), found.begin(), found.end());
-}
-
 }  // namespace
 
-Kyad::ErrorStatus QvFileOpt::readPreloading(const std::string& path, std::vector<QvStringA>& fonts,
+Kyad::ErrorStatus QvFileOpt::readPreloading(const QvPathArgument& path, std::vector<QvStringA>& fonts,
                                             std::vector<QvStringA>& images,
                                             std::vector<QvStringA>& externalReferences, QvStringA& callerText,
                                             std::vector<QvStringA>& embeddedImages) {
   QvFileHead head;
   const Kyad::ErrorStatus status = readHead(path, head);
   if (status != Kyad::eOk) return status;
-  append(fonts, head, QvFileHead::kFonts);
-  append(images, head, QvFileHead::kImages);
-  append(externalReferences, head, QvFileHead::kExternalReferences);
-  append(embeddedImages, head, QvFileHead::kEmbeddedImages);
-  const std::vector<QvStringA> texts = head.valuesOf(QvFileHead::kCallerText);
-  if (!texts.empty()) callerText = texts.front();
+  head.extractFontList(fonts);
+  head.extractImageList(images);
+  head.extractExternalReferenceList(externalReferences);
+  head.extractBase64ImageList(embeddedImages);
+  head.extractCallerText(callerText);
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus QvFileOpt::readTheFontsUse(const std::string& path, std::vector<QvStringA>& fonts) {
+Kyad::ErrorStatus QvFileOpt::readTheFontsUse(const QvPathArgument& path, std::vector<QvStringA>& fonts) {
   QvFileHead head;
   const Kyad::ErrorStatus status = readHead(path, head);
-  if (status == Kyad::eOk) append(fonts, head, QvFileHead::kFonts);
+  if (status == Kyad::eOk) head.extractFontList(fonts);
   return status;
 }
 
-Kyad::ErrorStatus QvFileOpt::readTheImagesUse(const std::string& path, std::vector<QvStringA>& images) {
+Kyad::ErrorStatus QvFileOpt::readTheImagesUse(const QvPathArgument& path, std::vector<QvStringA>& images) {
   QvFileHead head;
   const Kyad::ErrorStatus status = readHead(path, head);
-  if (status == Kyad::eOk) append(images, head, QvFileHead::kImages);
+  if (status == Kyad::eOk) head.extractImageList(images);
   return status;
 }
 
-Kyad::ErrorStatus QvFileOpt::readRabinHash(const std::string& path, int32_t& hash) {
+Kyad::ErrorStatus QvFileOpt::readRabinHash(const QvPathArgument& path, int32_t& hash) {
   hash = 0;
   struct {
     char before[76];
