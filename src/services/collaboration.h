@@ -115,7 +115,20 @@ class QvCoordinateControl : public ChangeShare {
   std::unordered_map<KyDbObjectId, std::unordered_map<KyDbObjectId, QvStringA>> keys_;
 };
 
-using CTempNoRecordCoordinateObjectData = QvNoRecording;
+// What changes meanwhile goes into no blob. Undo still hears of it; `QvNoRecording` stops both.
+class CTempNoRecordCoordinateObjectData {
+ public:
+  explicit CTempNoRecordCoordinateObjectData(KyDbDatabase* database)
+      : drawing_(*database->GetInteriorData()), wasEnabled_(drawing_.share().setEnabled(false)) {}
+  ~CTempNoRecordCoordinateObjectData() { drawing_.share().setEnabled(wasEnabled_); }
+  CTempNoRecordCoordinateObjectData(const CTempNoRecordCoordinateObjectData&) = delete;
+  CTempNoRecordCoordinateObjectData& operator=(const CTempNoRecordCoordinateObjectData&) = delete;
+
+ private:
+  KyDbDatabaseImp& drawing_;
+  bool wasEnabled_;
+};
+
 using QvIdListCooperateDirectWriteObject = QvIdListDirectWriteObject;
 
 // Gives each drawing that is made from now on its control.

@@ -22,7 +22,7 @@ bool KrxDbgUtils::GetAllLayoutName(const KyDbDatabase* database, std::vector<QvS
 }
 
 KyDbObjectId KrxDbgUtils::getLayoutId(const KyDbDatabase* database, const char* name) {
-  if (!database) database = coreSeams().working->database();
+  if (!database) database = Qv::kydbCurDwg();
   const KyDbObjectId layout = database ? qvFindEntry(database->layoutDictionaryId(), name) : KyDbObjectId();
   return layout.isObjectEraseSataus() ? KyDbObjectId() : layout;
 }

@@ -14,7 +14,7 @@
 namespace {
 
 KyDbDatabase* orWorking(KyDbDatabase* database) {
-  return database ? database : coreSeams().working->database();
+  return database ? database : Qv::kydbCurDwg();
 }
 
 QvStringA nameOrStem(const char* name, const QvStringA& path) {

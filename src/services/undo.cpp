@@ -27,8 +27,17 @@ KyDbObjectId ownerOf(const KyDbDatabase& database, const QvIdList* list) {
   return database.objectId();
 }
 
+// What takes an object back to where it was before a change of each kind.
+void OutAdd(KyDbObject& object) { object.erase(); }
+
+void OutEdit(KyDbObject& object, QvFiledValues state) {
+  KyDbUndoFiler before(std::move(state));
+  object.dwgIn(&before);
+}
+
 // Each part begins with the number of the class that filed it.
-void applyParts(KyDbObject& object, KyDbUndoFiler& parts) {
+void OutPartialEdit(KyDbObject& object, QvFiledValues state) {
+  KyDbUndoFiler parts(std::move(state));
   while (const resbuf* part = parts.readResbuf()) {
     int32_t number = 0;
     qvReadVariable(*part, number);
@@ -57,15 +66,15 @@ void QvTransactionProcess::EndTransaction(bool undo) {
 }
 
 // Looks at its beginning and end whether there is something to redo.
-class QvUndo::RedoStatus {
+class QvUndo::CNodifyRedoStatusModifyEvent {
  public:
-  explicit RedoStatus(const QvUndo& undo) : undo_(undo), wasEmpty_(undo.RedoDataIsEmpty()) {}
-  ~RedoStatus() {
+  explicit CNodifyRedoStatusModifyEvent(const QvUndo& undo) : undo_(undo), wasEmpty_(undo.RedoDataIsEmpty()) {}
+  ~CNodifyRedoStatusModifyEvent() {
     if (undo_.RedoDataIsEmpty() == wasEmpty_) return;
     undo_.database_.GetInteriorData()->SysVar()->FireHeaderSysVarChanged("REDOSTATUS", true);
   }
-  RedoStatus(const RedoStatus&) = delete;
-  RedoStatus& operator=(const RedoStatus&) = delete;
+  CNodifyRedoStatusModifyEvent(const CNodifyRedoStatusModifyEvent&) = delete;
+  CNodifyRedoStatusModifyEvent& operator=(const CNodifyRedoStatusModifyEvent&) = delete;
 
  private:
   const QvUndo& undo_;
@@ -74,7 +83,7 @@ class QvUndo::RedoStatus {
 
 void QvUndo::forgetUndone() {
   if (redoing_ || undone_.isEmpty()) return;
-  const RedoStatus status(*this);
+  const CNodifyRedoStatusModifyEvent status(*this);
   undone_.clear();
 }
 
@@ -171,7 +180,7 @@ void QvUndo::UndoTransaction() {
 template <class IsEnd>
 void QvUndo::undoUntil(IsEnd isEnd) {
   if (!recording_ || redoing_) return;
-  const RedoStatus status(*this);
+  const CNodifyRedoStatusModifyEvent status(*this);
   const Scoped unrecorded(recording_, false);
   bool hasReverted = false;
   while (!done_.isEmpty()) {
@@ -190,7 +199,7 @@ void QvUndo::undoUntil(IsEnd isEnd) {
 
 void QvUndo::RedoCmd() {
   if (!recording_ || redoing_ || undone_.isEmpty()) return;
-  const RedoStatus status(*this);
+  const CNodifyRedoStatusModifyEvent status(*this);
   const Scoped redoing(redoing_, true);
   QvStringA command;
   if (undone_.endsWithCommand()) command = undone_.takeNewest().command;
@@ -213,29 +222,29 @@ bool QvUndo::revert(QvUndoUnit& unit) {
   }
   const bool deletes = std::exchange(unit.deletes, unit.deleted != nullptr);
   if (unit.deleted) {
-    bringBack(unit);
+    OutAllErase(unit);
     // Else an older change under the same mark has the state.
     if (unit.state.isEmpty()) return true;
   }
   KyDbObjectPointer<KyDbObject> object(unit.id, KyDb::kForWrite, true);
   if (!object) return false;
   if (deletes) return object.clear() == Kyad::eOk;
-  KyDbUndoFiler present, wanted(std::move(unit.state));
+  KyDbUndoFiler present;
   object->dwgOut(&present);
   if (unit.kind == QvUndoUnit::kAdded) {
-    object->erase();
+    OutAdd(*object);
   } else if (unit.kind == QvUndoUnit::kPartlyEdited) {
-    applyParts(*object, wanted);
+    OutPartialEdit(*object, std::move(unit.state));
   } else {
-    object->dwgIn(&wanted);
+    OutEdit(*object, std::move(unit.state));
   }
   unit.kind = QvUndoUnit::kEdited;
   unit.state = present.releaseValues();
   return true;
 }
 
-// Erased, for a start.
-void QvUndo::bringBack(QvUndoUnit& unit) {
+// Brings back an object that was deleted for good: erased, for a start.
+void QvUndo::OutAllErase(QvUndoUnit& unit) {
   const std::unique_ptr<QvDeletedObject> deleted = std::move(unit.deleted);
   const KyDbObjectPointerBase<KyDbObject> object(static_cast<KyDbObject*>(deleted->itsClass->create()));
   if (!object) return;
@@ -251,7 +260,7 @@ QvDisableUndo::QvDisableUndo(KyDbDatabase* database) : unrecorded_(undoOf(databa
 
 void installUndo() {
   coreSeams().makeRecorder = [](KyDbDatabase& database, bool recording) {
-    return std::make_unique<QvUndo>(database, recording);
+    return std::make_unique<QvUndo>(recording, database);
   };
   static QvArxSystemEventReactor marks;
   systemEventReactors().RegisterReactor(&marks);

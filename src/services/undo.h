@@ -25,7 +25,9 @@ class QvTransactionProcess {
 // ceases to be something to redo.
 class QvUndo final : public ChangeRecorder {
  public:
-  QvUndo(KyDbDatabase& database, bool recording) : ChangeRecorder(recording), database_(database) {}
+  using stuUdUnit = QvUndoUnit;
+
+  QvUndo(bool recording, KyDbDatabase& database) : ChangeRecorder(recording), database_(database) {}
 
   // All three do nothing while recording is off.
   void UndoCmd();
@@ -67,7 +69,7 @@ class QvUndo final : public ChangeRecorder {
 
  private:
   friend class QvTransactionProcess;
-  class RedoStatus;
+  class CNodifyRedoStatusModifyEvent;
 
   void pushMark(QvUndoUnit mark);
   void forgetUndone();
@@ -77,7 +79,7 @@ class QvUndo final : public ChangeRecorder {
   void undoUntil(IsEnd isEnd);
   // Turns the unit into what reverts it again; false when there is nothing to revert.
   bool revert(QvUndoUnit& unit);
-  void bringBack(QvUndoUnit& unit);
+  void OutAllErase(QvUndoUnit& unit);
 
   KyDbDatabase& database_;
   QvUndoData done_{100}, undone_{20};

@@ -4,6 +4,7 @@
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -72,6 +73,13 @@ void writeValue(JsonWriter& json, const resbuf& item) {
       json.Int(number);
     }
   }
+}
+
+// Besides the types that `getJson` writes, any code of a plain text, real, point or integer may stand for one.
+bool isJsonType(int32_t type) {
+  const auto isAmong = [](int32_t value, std::initializer_list<int32_t> all) { return std::ranges::count(all, value) > 0; };
+  return isAmong(type, {usualCode(QvNodeValue::kPoint), RTDXF0, RTOBJECTID, RTTEMPOBJECT, RTXDATA}) ||
+         isAmong(Qv::DXFToType(type), {RTSTR, RTREAL, RTPOINT, RTLONG, RTSHORT});
 }
 
 // What is missing or of another type counts as null.
@@ -217,6 +225,7 @@ bool QvResbuf::setJson(std::string_view json) {
   for (const Json& element : list.GetArray()) {
     if (!element.IsObject()) continue;
     const int32_t type = readLong(member(element, "type")), dxf = readLong(member(element, "dxf"));
+    if (!isJsonType(type)) continue;
     const int32_t code = dxf != 0 && type != RTDXF0 ? dxf : type;
     const Json& value = member(element, "val");
     switch (qvNodeValue(type)) {

@@ -177,6 +177,7 @@ TEST(Container, NoChangedByteAndNoCutDoesHarm) {
     // A disk is slow to empty a file and fill it again.
     std::filesystem::remove(folder / "damaged");
   };
+  EXPECT_EQ(pack("", folder / "packed", kSnappy), Kyad::eCoderOutOfMemory);
   for (const Coding coding : {kLzma, kSnappy}) {
     ASSERT_EQ(pack(plain, folder / "packed", coding), Kyad::eOk);
     const std::string packed = contentOf(folder / "packed");

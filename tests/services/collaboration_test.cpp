@@ -244,6 +244,18 @@ TEST_F(Collaboration, RecordsOnlyWithBothIdsAndSendsFewRecords) {
   EXPECT_EQ(takeBlob(a.drawing), blobOf({}));
 }
 
+TEST_F(Collaboration, APauseInSharingIsNoneForUndo) {
+  QvUndo& undo = *a.drawing.undoController();
+  undo.EnableRecordUndo(true);
+  undo.Clear();
+  {
+    const CTempNoRecordCoordinateObjectData unshared(&a.drawing);
+    addLine();
+  }
+  EXPECT_TRUE(controlOf(a.drawing).IsEmpty() && controlOf(a.drawing).IsEnable());
+  EXPECT_FALSE(undo.UndoDataIsEmpty());
+}
+
 TEST_F(Collaboration, WhatWasErasedUnsentWaitsUntilItIsRevivedOrNamed) {
   const KyDbObjectId linetype = addRecord(a.drawing, "dots", new KyDbLinetypeTableRecord);
   auto* record = new KyDbLayerTableRecord;

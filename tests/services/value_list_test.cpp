@@ -135,7 +135,8 @@ TEST(ValueList, SurvivesAnyJson) {
       {R"([{"type":1071,"dxf":1,"val":1}])", true, {1071}},  // would take the number for a text
       {R"([{"type":1010,"dxf":10,"val":{"x":1,"y":2}},{"type":1010,"val":7}])", true, {10, 1010}},
       {R"([{"type":-3},{"type":5016},{"type":1071,"val":1e300},{"type":40}])", true, {-3, 1071, 40}},
-      {R"([{"type":-8001,"dxf":-8001,"val":4000000000}])", true, {-8001}},
+      {R"([{"type":-8000,"dxf":-8001,"val":4000000000}])", true, {-8001}},
+      {R"([{"type":-8001},{"type":5004,"val":1},{"type":-4,"val":"<"}])", true, {}},
   };
   QvResbuf list;
   for (const auto& [json, isRead, codes] : cases) {
