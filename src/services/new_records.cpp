@@ -13,9 +13,7 @@
 
 namespace {
 
-KyDbDatabase* orWorking(KyDbDatabase* database) {
-  return database ? database : Qv::kydbCurDwg();
-}
+KyDbDatabase* orWorking(KyDbDatabase* database) { return database ? database : Qv::kydbCurDwg(); }
 
 QvStringA nameOrStem(const char* name, const QvStringA& path) {
   return name && *name ? name : utf8ToAnsi(QvT::getFileNameFromPath(qvNamedFile(path), false));

@@ -68,7 +68,8 @@ void QvTransactionProcess::EndTransaction(bool undo) {
 // Looks at its beginning and end whether there is something to redo.
 class QvUndo::CNodifyRedoStatusModifyEvent {
  public:
-  explicit CNodifyRedoStatusModifyEvent(const QvUndo& undo) : undo_(undo), wasEmpty_(undo.RedoDataIsEmpty()) {}
+  explicit CNodifyRedoStatusModifyEvent(const QvUndo& undo)
+      : undo_(undo), wasEmpty_(undo.RedoDataIsEmpty()) {}
   ~CNodifyRedoStatusModifyEvent() {
     if (undo_.RedoDataIsEmpty() == wasEmpty_) return;
     undo_.database_.GetInteriorData()->SysVar()->FireHeaderSysVarChanged("REDOSTATUS", true);

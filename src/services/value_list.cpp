@@ -75,9 +75,12 @@ void writeValue(JsonWriter& json, const resbuf& item) {
   }
 }
 
-// Besides the types that `getJson` writes, any code of a plain text, real, point or integer may stand for one.
+// Besides the types that `getJson` writes, any code of a plain text, real, point or integer may stand for
+// one.
 bool isJsonType(int32_t type) {
-  const auto isAmong = [](int32_t value, std::initializer_list<int32_t> all) { return std::ranges::count(all, value) > 0; };
+  const auto isAmong = [](int32_t value, std::initializer_list<int32_t> all) {
+    return std::ranges::count(all, value) > 0;
+  };
   return isAmong(type, {usualCode(QvNodeValue::kPoint), RTDXF0, RTOBJECTID, RTTEMPOBJECT, RTXDATA}) ||
          isAmong(Qv::DXFToType(type), {RTSTR, RTREAL, RTPOINT, RTLONG, RTSHORT});
 }

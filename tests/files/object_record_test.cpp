@@ -56,7 +56,9 @@ std::string replaced(std::string text, std::string_view from, std::string_view t
 
 class ObjectRecord : public Records {
  protected:
-  Kyad::ErrorStatus readEntity() { return QvFileKyDbObject::readNew(*read, KyDbEntity::desc(), toModelSpace); }
+  Kyad::ErrorStatus readEntity() {
+    return QvFileKyDbObject::readNew(*read, KyDbEntity::desc(), toModelSpace);
+  }
 };
 
 }  // namespace
@@ -90,10 +92,11 @@ TEST_F(ObjectRecord, EntitiesKeepTheirHandleAndProperties) {
   startReading();
   KyDbObjectPointerBase<KyDbLayerTableRecord> walls(new KyDbLayerTableRecord);
   EXPECT_EQ(QvFileKyDbObject::read(*read, *walls,
-                       [this](KyDbObject& record) {
-                         const KyDbSymbolTablePointer<KyDbLayerTable> layers(&target, KyDb::kForWrite);
-                         return layers->add(static_cast<KyDbLayerTableRecord*>(&record));
-                       }),
+                                   [this](KyDbObject& record) {
+                                     const KyDbSymbolTablePointer<KyDbLayerTable> layers(&target,
+                                                                                         KyDb::kForWrite);
+                                     return layers->add(static_cast<KyDbLayerTableRecord*>(&record));
+                                   }),
             Kyad::eOk);
   EXPECT_EQ(readEntity(), Kyad::eOk);
   EXPECT_EQ(in.left(), 0);
@@ -207,7 +210,8 @@ TEST_F(ObjectRecord, ExtensionsNeedNotBeEntities) {
   QvFileWrite writeAgain(target, again);
   QvFileKyDbObject::write(writeAgain, *proxy);
   TestNote note;
-  EXPECT_EQ(QvFileKyDbObject::read(startReading(replaced(std::string(again.bytes()), "Missing!", "TestNote")), note),
+  EXPECT_EQ(QvFileKyDbObject::read(startReading(replaced(std::string(again.bytes()), "Missing!", "TestNote")),
+                                   note),
             Kyad::eOk);
   EXPECT_EQ(in.left(), 0);
 }
@@ -313,7 +317,8 @@ TEST_F(ObjectRecord, NestingHasAnEnd) {
     outer->getProxyEntityImp()->AddEnt(next);
     outer = next;
   }
-  EXPECT_EQ(QvFileKyDbObject::write(write, *outermost), Kyad::eDataShort) << "what can't be read isn't written";
+  EXPECT_EQ(QvFileKyDbObject::write(write, *outermost), Kyad::eDataShort)
+      << "what can't be read isn't written";
 }
 
 // Whatever a file holds, reading it ends soon and touches nothing but the new drawing.

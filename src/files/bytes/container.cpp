@@ -200,8 +200,9 @@ Kyad::ErrorStatus notWritten(QvFileHead::Packing packing) {
 Kyad::ErrorStatus pack(QvFileReadStream& plain, QvFileWriteStream& packed, const QvFileHead& head,
                        int32_t compression) {
   if (const Kyad::ErrorStatus status = head.write(packed); status != Kyad::eOk) return status;
-  const Kyad::ErrorStatus status =
-      head.packing == QvFileHead::kSnappy ? QvFile7Z::encodeSnappy(plain, packed) : QvFile7Z::encode(plain, packed, compression);
+  const Kyad::ErrorStatus status = head.packing == QvFileHead::kSnappy
+                                       ? QvFile7Z::encodeSnappy(plain, packed)
+                                       : QvFile7Z::encode(plain, packed, compression);
   return plain.status() == Kyad::eOk ? status : Kyad::eNoTemporaryFile;
 }
 
@@ -213,8 +214,8 @@ Kyad::ErrorStatus unpack(QvFileReadStream& stream, QvFileWriteStream& plain) {
   if (head.packing == QvFileHead::kLzma && head.flag) return Kyad::eImpossibleFile;
   if (!plain.openTemporary()) return Kyad::eNoTemporaryFile;
 
-  const Kyad::ErrorStatus status =
-      head.packing == QvFileHead::kSnappy ? QvFile7Z::decodeSnappy(stream, plain) : QvFile7Z::decode(stream, plain);
+  const Kyad::ErrorStatus status = head.packing == QvFileHead::kSnappy ? QvFile7Z::decodeSnappy(stream, plain)
+                                                                       : QvFile7Z::decode(stream, plain);
   if (status == Kyad::eOk && plain.closeInto(stream)) return Kyad::eOk;
   return plain.reason().empty() ? status : notWritten(head.packing);
 }

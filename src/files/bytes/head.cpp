@@ -94,7 +94,8 @@ Kyad::ErrorStatus QvFilePrvViewImageData::read(QvStream& stream) {
   return Kyad::eOk;
 }
 
-void QvFileHead::set(int32_t revision, int32_t subRevision, Packing itsPacking, bool itsFlag, std::string version, uint32_t hash) {
+void QvFileHead::set(int32_t revision, int32_t subRevision, Packing itsPacking, bool itsFlag,
+                     std::string version, uint32_t hash) {
   formatRevision = revision;
   formatSubRevision = subRevision;
   packing = itsPacking;

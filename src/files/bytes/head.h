@@ -62,7 +62,8 @@ struct QvFileHead {
   std::vector<uint8_t> preview;
   QvFilePrvViewImageData image;
 
-  void set(int32_t revision, int32_t subRevision, Packing itsPacking, bool itsFlag, std::string version, uint32_t hash);
+  void set(int32_t revision, int32_t subRevision, Packing itsPacking, bool itsFlag, std::string version,
+           uint32_t hash);
   void setPreview(std::vector<uint8_t> bytes) { preview = std::move(bytes); }
 
   // The texts of all lists stand together, each behind the tag of its list.

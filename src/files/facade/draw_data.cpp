@@ -16,7 +16,8 @@ class QvFileImp final : public IQvFile {
   }
   Kyad::ErrorStatus saveAs(KyDbDatabase& database, const std::string& path, const char*, int32_t rabinHash,
                            const KyDbExtents* extents, bool, void*, const sutWriteFileParam* param) override {
-    return QvFileOpt::saveAs(database, path, nullptr, 1, false, static_cast<uint32_t>(rabinHash), extents, param);
+    return QvFileOpt::saveAs(database, path, nullptr, 1, false, static_cast<uint32_t>(rabinHash), extents,
+                             param);
   }
   Kyad::ErrorStatus writeQvCoFile(const std::string& path, KyDbDatabase& database,
                                   const sutWriteFileParam* param) override {
@@ -38,7 +39,8 @@ QvOcxObject* QvOcxObjectObjectAlloc::create() {
 }
 
 int QvOcxObjectObjectAlloc::remove(QvOcxObject* control) {
-  const auto found = std::find_if(controls_.begin(), controls_.end(), [control](const auto& each) { return each.get() == control; });
+  const auto found = std::find_if(controls_.begin(), controls_.end(),
+                                  [control](const auto& each) { return each.get() == control; });
   if (found == controls_.end()) return 0;
   // Those who hear of its end may ask for the others.
   const std::unique_ptr<QvOcxObject> ending = std::move(*found);

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "files/facade/engine.h"
-#include "files/modules/module_interfaces.h"
 
 // Owns the controls, the oldest first.
 class QvOcxObjectObjectAlloc {

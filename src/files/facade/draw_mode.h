@@ -11,7 +11,8 @@ namespace Qv3d {
 class Qv3dBase : public QvSpaceBuildPolicy {
  public:
   // What the document shows at the moment, as a JSON object for whoever draws it. Empty when nothing is
-  // displayed. `kept` asks for the view that was kept, if there is one. The text is good until the same mode is asked again.
+  // displayed. `kept` asks for the view that was kept, if there is one. The text is good until the same mode
+  // is asked again.
   virtual const char* viewStateText(const KyApDocument& document, bool kept) const = 0;
 };
 

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <utility>
 
+#include "files/modules/module_interfaces.h"
 #include "files/single/drawing_writer.h"
 #include "view/control_document.h"
 
@@ -109,7 +110,7 @@ namespace QvDraw {
 // file was one of our own format, an empty drawing. So does an empty path.
 // `regen` draws it at once; without `clearFirst` it is added to what the document holds.
 bool ReadFile(const QvPathArgument& path, QvOcxObject* control = nullptr,
-              int32_t readContent = KyDbDatabase::kUsualContent, bool regen = false,
+              Kyad::ReadContent readContent = KyDbDatabase::kUsualContent, bool regen = false,
               stuReadFileParam* options = nullptr, bool replaceOle = false, bool clearFirst = true);
 
 }  // namespace QvDraw

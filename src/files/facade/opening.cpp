@@ -5,7 +5,6 @@
 #include "files/facade/draw_mode.h"
 #include "files/facade/engine.h"
 #include "files/facade/ole_replacement.h"
-#include "files/modules/module_interfaces.h"
 #include "foundation/code_page.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
@@ -34,8 +33,9 @@ std::string cacheFolderOf(const std::string& path) {
   return folder + "/" + digest;
 }
 
-Kyad::ErrorStatus read(KyDbDatabase& database, const std::string& path, Qv::FileType type, int32_t content,
-                       stuReadFileParam* options, bool replaceOle, bool clearFirst) {
+Kyad::ErrorStatus read(KyDbDatabase& database, const std::string& path, Qv::FileType type,
+                       Kyad::ReadContent content, stuReadFileParam* options, bool replaceOle,
+                       bool clearFirst) {
   Qv::stuReadDwgParam param;
   const bool isForModule = type == Qv::FileType::dwg || type == Qv::FileType::dxf;
   if (isForModule && options && options->cacheImages) param.cacheFolder = cacheFolderOf(path);
@@ -87,8 +87,8 @@ void show(QvDocArx& document, const stuReadFileParam* options) {
 
 }  // namespace
 
-bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, int32_t readContent, bool regen,
-                      stuReadFileParam* options, bool replaceOle, bool clearFirst) {
+bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, Kyad::ReadContent readContent,
+                      bool regen, stuReadFileParam* options, bool replaceOle, bool clearFirst) {
   if (!control) control = getActiveOcxObject();
   if (!control) return false;
   QvDocArx& document = control->document();

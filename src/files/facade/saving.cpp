@@ -25,7 +25,9 @@ void storeShownView(QvOcxObject& control) {
   KyGePoint3d corner, opposite;
   display->viewData.GetViewDocBound(corner, opposite);
   const KyGeVector3d across = opposite - corner;
-  KyDbAbstractViewTableRecordImp::SetData(control.database().getCurrentViewportId(), std::abs(across.x), std::abs(across.y), (corner + across / 2).convertXYPlanar2d(), nullptr);
+  KyDbAbstractViewTableRecordImp::SetData(control.database().getCurrentViewportId(), std::abs(across.x),
+                                          std::abs(across.y), (corner + across / 2).convertXYPlanar2d(),
+                                          nullptr);
 }
 
 // First those that the program names.

@@ -26,6 +26,13 @@ struct stuWriteTgbFileParam;  // each module knows its own
 // It links to the engine library and exports two functions with C names: `bool Init()`, which registers its
 // object, and, if it likes, `void Uninit()`.
 
+namespace Kyad {
+
+// Bits that tell a module which parts of a DWG drawing to read.
+using ReadContent = int32_t;
+
+}  // namespace Kyad
+
 namespace Qv {
 
 struct stuExportSVG;
@@ -102,9 +109,9 @@ class IQvDwg {
 
   virtual ~IQvDwg() = default;
 
-  // Adds to a drawing what the file has. `content` says which parts of it.
+  // Adds to a drawing what the file has.
   virtual Kyad::ErrorStatus readDwgFile(KyDbDatabase*, const char* /*path*/, int32_t, bool,
-                                        const char* /*text*/, int32_t /*content*/, const MapName&,
+                                        const char* /*text*/, Kyad::ReadContent, const MapName&,
                                         Qv::stuReadDwgParam*) {
     return Kyad::eInvalidInput;
   }
@@ -225,7 +232,7 @@ struct CQvTgbFileImp : QvBridge<IQvTgbFile, &ArxData::tgbFile> {
 
 struct CQvDwgOpt : QvBridge<IQvDwg, &ArxData::dwg> {
   Kyad::ErrorStatus readDwgFile(KyDbDatabase* database, const char* path, int32_t mode, bool flag,
-                                const char* text, int32_t content, const KyDb::MapName& mapName,
+                                const char* text, Kyad::ReadContent content, const KyDb::MapName& mapName,
                                 Qv::stuReadDwgParam* param) {
     const ReadingByModule guards;
     return module_->readDwgFile(database, path, mode, flag, text, content, mapName, param);

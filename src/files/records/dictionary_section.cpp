@@ -131,7 +131,8 @@ Kyad::ErrorStatus QvFileDictionary::write(QvFileWrite& file, const KyDbDictionar
   return file.status();
 }
 
-Kyad::ErrorStatus QvFileDictionary::read(QvFileRead& file, KyDbDictionary& dictionary, const QvFilePlace& place) {
+Kyad::ErrorStatus QvFileDictionary::read(QvFileRead& file, KyDbDictionary& dictionary,
+                                         const QvFilePlace& place) {
   const QvFileNesting nesting(file);
   if (nesting.status() != Kyad::eOk) return nesting.status();
   if (!readSectionHead(file, *dictionary.isA(), Kyad::eOtherTableClass)) return file.status();

@@ -10,7 +10,6 @@ namespace QvFileDictionary {
 
 Kyad::ErrorStatus write(QvFileWrite& file, const KyDbDictionary& dictionary);
 // `place` is asked for a dictionary that is in no drawing.
-Kyad::ErrorStatus read(QvFileRead& file, KyDbDictionary& dictionary,
-                                 const QvFilePlace& place = nullptr);
+Kyad::ErrorStatus read(QvFileRead& file, KyDbDictionary& dictionary, const QvFilePlace& place = nullptr);
 
 }  // namespace QvFileDictionary

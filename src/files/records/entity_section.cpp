@@ -61,7 +61,9 @@ void readEntities(QvFileRead& file, uint64_t word) {
 
 }  // namespace
 
-Kyad::ErrorStatus QvFileWrite::writeEntity(const KyDbObject& entity) { return QvFileKyDbObject::write(*this, entity); }
+Kyad::ErrorStatus QvFileWrite::writeEntity(const KyDbObject& entity) {
+  return QvFileKyDbObject::write(*this, entity);
+}
 
 Kyad::ErrorStatus QvFileRead::readEntity(const QvFilePlace& place) {
   return QvFileKyDbObject::readNew(*this, KyDbEntity::desc(), place);

@@ -148,7 +148,9 @@ class QvFileRead : public QvFileState {
   using Words = std::vector<uint64_t>;
   void addFileListIds(KyDbObjectId entity, const Words& words) { keepReferences(kFileList, entity, words); }
   void addIdReplace(KyDbObjectId object, const Words& words) { keepReferences(kFieldsByWord, object, words); }
-  void addHandleReplace(KyDbObjectId object, const Words& handles) { keepReferences(kFieldsByHandle, object, handles); }
+  void addHandleReplace(KyDbObjectId object, const Words& handles) {
+    keepReferences(kFieldsByHandle, object, handles);
+  }
   void addExtendedData(KyDbObjectId object, QvExtendedData data);
   void addXrecordData(KyDbObjectId xrecord, QvResbufChain data);
   void addErase(KyDbObjectId object) { toErase_.push_back(object); }

@@ -496,6 +496,7 @@ Kyad::ErrorStatus QvFileKyDbObject::read(QvFileRead& file, KyDbObject& object, c
   return readRecord(file, &object, nullptr, place, 0);
 }
 
-Kyad::ErrorStatus QvFileKyDbObject::readNew(QvFileRead& file, const KyRxClass* base, const QvFilePlace& place) {
+Kyad::ErrorStatus QvFileKyDbObject::readNew(QvFileRead& file, const KyRxClass* base,
+                                            const QvFilePlace& place) {
   return readRecord(file, nullptr, base, place, 0);
 }

@@ -82,7 +82,8 @@ void read(QvFileRead& file, const Kind& kind, KyDbSymbolTable& table, QvFileTarg
     targets.add(record.objectId());
     return status;
   };
-  if (QvFileKyDbObject::read(file, record, place) == Kyad::eOk && kind.afterRecordRead) kind.afterRecordRead(file, record);
+  if (QvFileKyDbObject::read(file, record, place) == Kyad::eOk && kind.afterRecordRead)
+    kind.afterRecordRead(file, record);
 }
 
 }  // namespace QvFileSymbolTableRecord

@@ -9,7 +9,8 @@ Kyad::ErrorStatus QvFileOpt::readFile(const QvPathArgument& path, KyDbDatabase& 
   const Kyad::ErrorStatus status = QvFileZip::decode(path, plain);
   if (status == Kyad::eOk) return readFile(plain, path, database);
   const std::string quoted = '"' + path + '"';
-  if (status == Kyad::eFileNotOpened) Qv::writeLog("QvFileOpt::readFile open error, " + quoted, Qv::kLogError);
+  if (status == Kyad::eFileNotOpened)
+    Qv::writeLog("QvFileOpt::readFile open error, " + quoted, Qv::kLogError);
   Qv::writeLog("QvFileOpt::readFile decode error, " + quoted, Qv::kLogError);
   return status;
 }

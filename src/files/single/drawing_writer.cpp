@@ -36,7 +36,9 @@ Kyad::ErrorStatus QvFileWrite::Do(const QvFileHead& head) {
   return writeBody(*this) == Kyad::eOk ? QvFileEnd::write(*stream, index) : status();
 }
 
-Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument& path, const char* text, int32_t compression, bool pointsAs2d, uint32_t rabinHash, const KyDbExtents* extents, const sutWriteFileParam* param) {
+Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument& path, const char* text,
+                                    int32_t compression, bool pointsAs2d, uint32_t rabinHash,
+                                    const KyDbExtents* extents, const sutWriteFileParam* param) {
   sutWriteFileParam wanted = param ? *param : sutWriteFileParam{.compression = compression};
   if (text && *text && wanted.compression == 0) wanted.compression = 1;
   return saveAs(database, path, extents, wanted, rabinHash, pointsAs2d);

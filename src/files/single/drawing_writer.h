@@ -25,7 +25,10 @@ namespace QvFileOpt {
 Kyad::ErrorStatus saveAs(KyDbDatabase& database, const QvPathArgument& path,
                          const KyDbExtents* extents = nullptr, const sutWriteFileParam& param = {},
                          uint32_t rabinHash = 0, bool pointsAs2d = false);
-// The same, where `param` may be null: its compression holds over the one given. A `text` that isn't empty asks for a packed file in any case, and is not stored.
-Kyad::ErrorStatus saveAs(KyDbDatabase& database, const QvPathArgument& path, const char* text, int32_t compression, bool pointsAs2d, uint32_t rabinHash, const KyDbExtents* extents, const sutWriteFileParam* param);
+// The same, where `param` may be null: its compression holds over the one given. A `text` that isn't empty
+// asks for a packed file in any case, and is not stored.
+Kyad::ErrorStatus saveAs(KyDbDatabase& database, const QvPathArgument& path, const char* text,
+                         int32_t compression, bool pointsAs2d, uint32_t rabinHash, const KyDbExtents* extents,
+                         const sutWriteFileParam* param);
 
 }  // namespace QvFileOpt
