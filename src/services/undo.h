@@ -9,6 +9,9 @@ class QvUndo;
 class QvTransactionProcess {
  public:
   explicit QvTransactionProcess(QvUndo& undo) : undo_(undo) {}
+  // On the undo of that drawing, until the drawing starts anew.
+  QvTransactionProcess(KyDbDatabaseImp* database, bool)
+      : QvTransactionProcess(*database->recorder().undo()) {}
 
   void BeginTransaction();
   // Does nothing when none has begun.
@@ -28,6 +31,7 @@ class QvUndo final : public ChangeRecorder {
   using stuUdUnit = QvUndoUnit;
 
   QvUndo(bool recording, KyDbDatabase& database) : ChangeRecorder(recording), database_(database) {}
+  QvUndo(bool recording, KyDbDatabaseImp* database) : QvUndo(recording, database->database()) {}
 
   // All three do nothing while recording is off.
   void UndoCmd();

@@ -112,10 +112,11 @@ void QvFileReadStream::attach(std::string_view bytes) {
   reset(size_ = static_cast<uint32_t>(bytes.size()));
 }
 
-bool QvFileReadStream::seek(uint32_t position) {
-  if (position > end_ || status() != Kyad::eOk) return false;
+bool QvFileReadStream::seek(int64_t offset, Origin origin) {
+  const int64_t position = offset + (origin == kFromHere ? tell() : origin == kFromEnd ? size_ : 0);
+  if (position < 0 || position > end_ || status() != Kyad::eOk) return false;
   input_ = {};
-  edge_ = position;
+  edge_ = static_cast<uint32_t>(position);
   return true;
 }
 

@@ -34,6 +34,9 @@ class QvStream {
 
   // Whether it has a file, or bytes in memory.
   virtual bool isOpen() const { return true; }
+  // Only for reading. False, and nothing changed, for a place outside.
+  enum Origin { kFromStart, kFromHere, kFromEnd };
+  virtual bool seek(int64_t /*offset*/, Origin = kFromStart) { return false; }
 
   // All of the bytes or a failure: eDataShort when fewer are left, eInvalidInput when the stream only goes
   // the other way.
@@ -132,9 +135,9 @@ class QvFileReadStream final : public QvStream {
   bool close();
 
   uint32_t size() const { return size_; }
-  // These two answer false, and change nothing, for a place outside: `seek` may go up to the present end, and
-  // the end may lie anywhere from the present position to the end of the file.
-  bool seek(uint32_t position);
+  // It counts back from the end of the file, and may go up to the present end.
+  bool seek(int64_t offset, Origin origin = kFromStart) override;
+  // The end may lie anywhere from the present position to the end of the file; otherwise nothing changes.
   bool endAt(uint32_t position);
 
  private:
@@ -179,6 +182,11 @@ class QvFileWriteStreamMemory final : public QvStream {
  public:
   QvFileWriteStreamMemory() { reset(kLongest); }
   std::string_view bytes() const { return {bytes_.data(), tell()}; }
+  // Empty again, with room for so many bytes before it has to grow.
+  void allocate(uint32_t size) {
+    bytes_.resize(size);
+    rewind();
+  }
   // Empty again, with the room that it has.
   void rewind() {
     reset(kLongest);

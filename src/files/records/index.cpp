@@ -27,7 +27,7 @@ Kyad::ErrorStatus QvFileEnd::check(QvFileReadStream& stream) {
   const uint32_t start = stream.tell(), left = stream.left();
   if (left < sizeof(Trailer)) return Kyad::eDataShort;
   Trailer trailer, good;
-  stream.seek(stream.size() - uint32_t{sizeof trailer});
+  stream.seek(-int64_t{sizeof trailer}, QvStream::kFromEnd);
   stream.read(&trailer, sizeof trailer);
   trailer.magic[sizeof trailer.magic - 1] = '\0';
   if (std::strcmp(trailer.magic, good.magic) != 0) return Kyad::eDataShort;
