@@ -9,8 +9,8 @@
 //   I       those that were picked before: always RTERROR, since nobody picks here
 //   W, C    inside, or touching, the rectangle between the two points, which turns with the view
 // and, always with it:
-//   _POINT  touching the square about the first point, of twice `pickSize`; of twenty pixels unless that is
-//   positive _F      touching the fence, a `KyArray` of at least two points in the place of the first point
+//   _POINT  touching the square about the first point, of twice `pickSize` if positive, else of 20 pixels
+//   _F      touching the fence, a `KyArray` of at least two points in the place of the first point
 // Points are `KyGePoint3d`s. The modes by place find what is displayed, in the order of the ids, and add to
 // the set that `set` names, if any; RTCAN when nothing is new. RTERROR for all other modes and for a
 // malformed filter. Of the options, which are looked for in the mode when they are null, ":L" leaves out what

@@ -21,8 +21,7 @@ struct CQvLogicTreeNode {
 
 // A filter that is ready to test entities. Items test the type (5020), the layer (8), the block (2), the
 // colour (62) and the applications of extended data (-3); all others pass. Texts are lists of patterns with
-// "*" and
-// "?", in any letter case. All items must hold, but for those between "<OR" and "OR>" (-4).
+// "*" and "?", in any letter case. All items must hold, but for those between "<OR" and "OR>" (-4).
 class CQvLogicTree {
  public:
   virtual ~CQvLogicTree() = default;

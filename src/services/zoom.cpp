@@ -85,9 +85,9 @@ bool Qv::ZoomScale(double factor, KyApDocument* document, bool*, bool) {
          ZoomScale(display->viewData.GetVxlong() / 2, display->viewData.GetVylong() / 2, factor, document);
 }
 
-bool Qv::setViewPosition(int32_t, int32_t, int32_t width, int32_t height, KyApDocument* application) {
+bool Qv::setViewPosition(int32_t x, int32_t y, int32_t width, int32_t height, KyApDocument* application) {
   QvDocArx* document = documentOrActive(application);
-  if (document) document->GetView()->SetViewPosition(width, height);
+  if (document) document->GetView()->SetViewPosition(width, height, x, y);
   return document;
 }
 
@@ -123,5 +123,5 @@ void Qv::clearRenderer(QvDocArx* document) {
 }
 
 void Qv::invalidVboVaoEbo(QvDocArx* document) {
-  rendererObjectRegistry().FireSlot(RendererObject::kRendererCleared, document);
+  rendererObjectRegistry().ReleaseSlot(RendererObject::kRendererCleared, document);
 }

@@ -38,7 +38,7 @@ bool ZoomOffset(double dx, double dy, KyApDocument* document = nullptr);
 bool ZoomScale(double x, double y, double factor, KyApDocument* document = nullptr, bool* = nullptr,
                bool = true);
 bool ZoomScale(double factor, KyApDocument* document = nullptr, bool* = nullptr, bool = true);
-// The size of the view in pixels; it has no place on any screen. False without a document.
+// In pixels; the place matters to a view with a window only. False without a document.
 bool setViewPosition(int32_t x, int32_t y, int32_t width, int32_t height, KyApDocument* document = nullptr);
 
 // The box of all that a block shows, by default the drawing's current space. `useCache` gives a kept box.

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "view/entity_refresh.h"
+#include "database/drawing/database.h"
 #include "view/view.h"
 
 namespace {
@@ -27,7 +27,7 @@ void QvNoAppFunction::RemoveSpaceData(QvGraphUnit* chain, QvDisplayHandle* displ
 }
 
 void QvArxNoAppFunction::addWaitingEntity(KyDbObjectId entity, KyDbDatabase* database) {
-  QvEntityUpDisplayManager(*database).add(entity);
+  database->GetInteriorData()->getEntityUpDisplayManager()->add(entity);
 }
 
 void QvArxNoAppFunction::removeInstances(QvViewArx* view, const KyDbEntity* reference) {

@@ -73,7 +73,7 @@ bool QvGridDraw::Covered::isLike(const Covered& other) const {
 }
 
 void QvGridDraw::prepareFrame(const QvViewData& view) {
-  if (covered_ && !covered_->isLike(Covered(view))) invalidate();
+  if (covered_ && !covered_->isLike(Covered(view))) resetSpaceBuildOptions();
   if (std::exchange(needsRebuild_, false)) rebuild(view);
 }
 
@@ -84,11 +84,16 @@ void QvGridDraw::clear() {
 
 void QvGridDraw::invalidate() {
   clear();
+  resetSpaceBuildOptions();
+}
+
+void QvGridDraw::resetSpaceBuildOptions() {
   needsRebuild_ = true;
   covered_.reset();
 }
 
 void QvGridDraw::rebuild(const QvViewData& view) {
+  clear();
   const KyDbViewportTableRecord* viewport = Qv::FastGetCurrentViewportRecord(document_.DataBase());
   isFrontClipAtEye = viewport && viewport->frontClipAtEye();
   isBuilt = true;

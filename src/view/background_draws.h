@@ -44,6 +44,8 @@ class QvGridDraw final : public QvBackGroundReactor {
   void prepareFrame(const QvViewData& view) override;
   void clear() override;
   void invalidate() override;
+  // The next frame gets new lines.
+  void resetSpaceBuildOptions();
 
   Lines minorLines, majorLines;  // every tenth is a major one
   bool isBuilt = false;

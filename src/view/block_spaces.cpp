@@ -379,9 +379,7 @@ bool Spaces::OnReferenceModified(const KyDbEntity* entity) {
   CollectReferences(record.block);
   if (!instantiateInLayout(record)) return isReady_ = false;
   for (auto& [id, space] : spaces_) {
-    if (!space.display)
-      space.BuildGeometry(
-          &document_, [] { return false; }, false);
+    if (!space.display) space.BuildGeometry(&document_, never, false);
     space.AddSearchUnits(search_, record.entity);
   }
   return true;

@@ -101,6 +101,7 @@ class QvDisplayBlockReocrdSpaces {
  public:
   using Space = QvDisplayBlockReocrdSpace;
   using Cancel = Space::Cancel;
+  static bool never() { return false; }  // cancels
   explicit QvDisplayBlockReocrdSpaces(QvDocArx* document) : document_(*document) {}
   virtual ~QvDisplayBlockReocrdSpaces() { Clear(); }
 

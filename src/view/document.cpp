@@ -68,7 +68,7 @@ void QvDocArx::WordDrawWaitDisplayEntity() { upToDateDisplay(*this); }
 void QvDocArx::makeStale() {
   if (QvDrawingPass::isRunning()) return;
   DispalyTable().forEachDisplay([](KyDbObjectId, QvDisplayHandle& display) { ::makeStale(display); });
-  QvEntityUpDisplayManager(*DataBase()).clear();
+  DataBase()->GetInteriorData()->getEntityUpDisplayManager()->clear();
   isDrawn_ = false;
 }
 

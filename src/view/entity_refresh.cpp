@@ -152,44 +152,21 @@ class Refresh final : public EntityDisplay {
 
 }  // namespace
 
-void QvEntityUpDisplayManager::add(KyDbObjectId entity) {
-  QvIdRecord* record = entity.record();
-  if (!record || record->has(QvIdRecord::kWaitingForDisplay)) return;
-  record->set(QvIdRecord::kWaitingForDisplay, true);
-  database_.GetInteriorData()->waitingForDisplay().push_back(entity);
-}
-
-void QvEntityUpDisplayManager::clear(bool clearFlags) {
-  std::vector<KyDbObjectId>& waiting = database_.GetInteriorData()->waitingForDisplay();
-  for (KyDbObjectId id : waiting) {
-    if (clearFlags) id.record()->set(QvIdRecord::kWaitingForDisplay, false);
-  }
-  waiting.clear();
-}
-
-bool QvEntityUpDisplayManager::hasWaiting() const {
-  return !database_.GetInteriorData()->waitingForDisplay().empty();
-}
-
-void QvEntityUpDisplayManager::drawWaiting() {
-  QvDocArx* document = documentOf(database_);
-  if (!hasWaiting() || !document || QvDrawingPass::isRunning()) return;
-  std::vector<KyDbObjectId> ids = std::exchange(database_.GetInteriorData()->waitingForDisplay(), {});
-  std::sort(ids.begin(), ids.end());
-  // An object that went, and came back by undo, may stand there twice.
+void drawWaitingEntities(QvDocArx& document) {
+  KyDbDatabase& database = *document.DataBase();
+  QvEntityUpDisplayManager& waiting = *database.GetInteriorData()->getEntityUpDisplayManager();
+  if (!waiting.hasWaiting() || QvDrawingPass::isRunning()) return;
   std::vector<KyDbEntity*> entities;
-  for (KyDbObjectId id : ids) {
-    if (!id.record()->has(QvIdRecord::kWaitingForDisplay)) continue;
-    id.record()->set(QvIdRecord::kWaitingForDisplay, false);
+  for (KyDbObjectId id : waiting.takeAll()) {
     if (auto* entity = KyDbEntity::cast(id.peek())) entities.push_back(entity);
   }
-  document->DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
+  document.DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
     if (!display.state.sources) return;
     std::vector<KyDbEntity*> own;
     std::copy_if(entities.begin(), entities.end(), std::back_inserter(own), [&](const KyDbEntity* entity) {
       return entity->ownerId() == display.state.sources->space();
     });
-    if (!own.empty()) redraw(display, database_, own);
+    if (!own.empty()) redraw(display, database, own);
   });
 }
 

@@ -2,8 +2,6 @@
 
 #include "database/ids/object_id.h"
 
-class KyDbDatabase;
-class KyDbEntity;
 class KyDbObject;
 class QvDocArx;
 struct QvDisplayHandle;
@@ -13,21 +11,8 @@ struct QvDisplayHandle;
 // change of what a display has read makes all of it stale. A sheet whose viewports show the model has read
 // everything.
 
-// The entities of a drawing that wait.
-class QvEntityUpDisplayManager {
- public:
-  explicit QvEntityUpDisplayManager(KyDbDatabase& database) : database_(database) {}
-
-  // Once, however often it is asked.
-  void add(KyDbObjectId entity);
-  void clear(bool clearFlags = true);
-  bool hasWaiting() const;
-  // In the order of their ids.
-  void drawWaiting();
-
- private:
-  KyDbDatabase& database_;
-};
+// Draws the entities that wait, each into the display that shows its owner.
+void drawWaitingEntities(QvDocArx& document);
 
 // Empties it.
 void makeStale(QvDisplayHandle& display);

@@ -9,14 +9,19 @@
 
 namespace {
 
+void rebuildBuffers(QvViewBase& view, QvDisplayHandle* display, bool onlyIfChanged) {
+  const QvGLTmpSetCurrentContext context(view.window());
+  view.renderingManager()->RebuildBuffers(display, onlyIfChanged);
+}
+
 QvOpenGLRenderingManage* managerOf(const QvDocBase* document) {
   return document ? document->GetView()->renderingManager() : nullptr;
 }
 
 }  // namespace
 
-bool QvDisplay::UpdateDisplay(QvDocBase* document, QvDisplayHandle* display, const KyGeMatrix3d&,
-                              const KyGeMatrix3d&, bool) {
+bool QvDisplay::UpdateDisplay(QvDocBase* document, QvDisplayHandle* display, const qv_cocos2d::Mat4&,
+                              const qv_cocos2d::Mat4&, bool) {
   QvOpenGLRenderingManage* manager = managerOf(document);
   if (!manager || !display) return false;
   auto* withDrawing = dynamic_cast<QvDocArx*>(document);
@@ -24,7 +29,7 @@ bool QvDisplay::UpdateDisplay(QvDocBase* document, QvDisplayHandle* display, con
 
   QvViewBase& view = *document->GetView();
   const bool rebuildsAll = std::exchange(view.needsFullRebuild, false);
-  manager->RebuildBuffers(display, !rebuildsAll);
+  rebuildBuffers(view, display, !rebuildsAll);
   if (rebuildsAll) view.SetBuffersDirty(true);
 
   Units units, virtualUnits, staticObjects;
@@ -45,7 +50,7 @@ bool QvDisplay::UpdateDynmicDrawDisplay(QvDocBase* document, QvDisplayHandle* di
   QvOpenGLRenderingManage* manager = managerOf(document);
   if (!manager || !display) return false;
   const QvTmpSetCurrentRenderingManage current(manager);
-  manager->RebuildBuffers(display, true);
+  rebuildBuffers(*document->GetView(), display, true);
   Units units;
   display->index.GetAllDrawnUnits(units);
   const QvViewData& view = display->viewData;

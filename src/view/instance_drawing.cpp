@@ -1,6 +1,5 @@
 #include "view/instance_drawing.h"
 
-#include "geometry/basics/renderer_matrix.h"
 #include "view/block_spaces.h"
 #include "view/document.h"
 

@@ -7,6 +7,7 @@
 
 #include "database/ids/object_id.h"
 #include "display/units/vertex_pools.h"
+#include "geometry/basics/renderer_matrix.h"
 
 class QvClipPoints;
 class QvDisplayBlockReocrdSpace;
@@ -16,7 +17,7 @@ struct QvDisplayBlockReocrdInstance;
 // What a renderer gets for each instance.
 struct QvInstanceRecord {
   std::array<float, 4> color, layerColor;  // red, green, blue, alpha
-  std::array<float, 16> transform;  // column by column, from the block's small coordinates to the view's
+  qv_cocos2d::Mat4 transform;              // from the block's small coordinates to the view's
   float depth;
 };
 static_assert(sizeof(QvInstanceRecord) == 100);

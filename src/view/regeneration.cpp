@@ -42,6 +42,7 @@ void showBackgrounds(const KyDbLayout& layout, const QvBuildSettings& settings) 
 // All of a regeneration that concerns display and view alone.
 void prepare(QvDisplayHandle& display, const KyDbLayout& layout, const QvBuildSettings& settings, bool recalc,
              double factor) {
+  const QvTmpSetSpaceBuildMode mode(layout.getBlockTableRecordId());
   makeStale(display);
   display.state.regeneration = settings;
   QvViewBase& view = *documentOf(*layout.database())->GetView();
@@ -103,7 +104,7 @@ void bringUpToDate(QvDocArx& document, const KyDbLayout& layout) {
   if (!display) return;
   if (!isRight(*display, layout)) makeStale(*display);
   // What waits may be more than the display can take in.
-  QvEntityUpDisplayManager(*document.DataBase()).drawWaiting();
+  drawWaitingEntities(document);
   if (!display->state.sources && !display->state.regeneration)
     prepare(*display, layout, settingsOf(document, layout), true, 0);
   if (isCurrent(layout) && document.GetViewArx()->layoutOfBackgrounds() != layout.objectId())
@@ -167,5 +168,5 @@ bool isDisplayUpToDate(QvDocArx& document) {
   const QvDisplayHandle* display = document.DispalyTable().FindDisplay(document.GetCurLayoutId());
   const auto* layout = peekAs<KyDbLayout>(document.GetCurLayoutId());
   return display && layout && isRight(*display, *layout) &&
-         !QvEntityUpDisplayManager(*document.DataBase()).hasWaiting();
+         !document.DataBase()->GetInteriorData()->getEntityUpDisplayManager()->hasWaiting();
 }

@@ -5,7 +5,12 @@ RendererObject::RendererObject(Slot slot, Call call, const QvDocBase* document)
   rendererObjectRegistry().objects_.RegisterReactor(this);
 }
 
-RendererObject::~RendererObject() { rendererObjectRegistry().objects_.RemoveReactor(this); }
+RendererObject::~RendererObject() { release(); }
+
+void RendererObject::release() {
+  rendererObjectRegistry().objects_.RemoveReactor(this);
+  call_ = nullptr;
+}
 
 void RendererObject::hear(Slot slot, const QvDocBase* document) {
   if (slot != slot_ || (document_ && document_ != document)) return;
@@ -14,7 +19,7 @@ void RendererObject::hear(Slot slot, const QvDocBase* document) {
   call(document);
 }
 
-void RendererObjectRegistry::FireSlot(RendererObject::Slot slot, const QvDocBase* document) const {
+void RendererObjectRegistry::FireSlot(RendererObject::Slot slot, const QvDocBase* document, bool) const {
   objects_.tell(&RendererObject::hear, slot, document);
 }
 
@@ -23,3 +28,9 @@ RendererObjectRegistry& rendererObjectRegistry() {
   static auto& registry = *new RendererObjectRegistry;
   return registry;
 }
+
+void releaseRendererObject(RendererObject* object) {
+  if (object) object->release();
+}
+
+void releaseRendererObjectRegistry() { rendererObjectRegistry().objects_.tell(&RendererObject::release); }

@@ -8,11 +8,12 @@
 
 class QvDocBase;
 
-// Has something to do at a certain moment: it holds what was drawn, or objects of a drawing. Heard of as long
-// as it lives.
+// Has something to do at a certain moment: it holds what was drawn, or objects of a drawing. Heard of until
+// it ends or is released.
 class RendererObject {
  public:
-  enum Slot { kEngineStarted = 0, kEngineStopping = 1, kViewResized = 8, kRendererCleared = 9 };
+  // Those from 2 to 7 are a renderer's own.
+  enum Slot : int32_t { kEngineStarted = 0, kEngineStopping = 1, kViewResized = 8, kRendererCleared = 9 };
   using Call = std::function<void(const QvDocBase*)>;
 
   // For one document alone, or for all of them and the engine.
@@ -23,24 +24,36 @@ class RendererObject {
 
  private:
   friend class RendererObjectRegistry;
+  friend void releaseRendererObject(RendererObject* object);
+  friend void releaseRendererObjectRegistry();
   void hear(Slot slot, const QvDocBase* document);
+  void release();
 
   const Slot slot_;
-  const Call call_;
+  Call call_;
   const QvDocBase* const document_;
 };
 
 class RendererObjectRegistry {
  public:
-  // Null for what concerns the whole engine.
-  void FireSlot(RendererObject::Slot slot, const QvDocBase* document = nullptr) const;
+  // Null for what concerns the whole engine. The flag says nothing.
+  void FireSlot(RendererObject::Slot slot, const QvDocBase* document = nullptr, bool = false) const;
+  // Tells those who draw for the document that what they hold is gone.
+  void ReleaseSlot(RendererObject::Slot slot, const QvDocBase* document, bool = true) const {
+    FireSlot(slot, document);
+  }
 
  private:
   friend class RendererObject;
+  friend void releaseRendererObjectRegistry();
   CReactorControl<RendererObject> objects_;
 };
 
 RendererObjectRegistry& rendererObjectRegistry();
+// It hears nothing any more, and lets go of what its call holds.
+void releaseRendererObject(RendererObject* object);
+// The same for all, when the engine stops.
+void releaseRendererObjectRegistry();
 
 // What a renderer keeps in a view for the drawing that is open there, by numbers of its own.
 class QvViewRenderers {

@@ -92,7 +92,7 @@ class QvDrawingPass {
 
   const int exceptionsBefore_ = std::uncaught_exceptions();
   const Scoped<bool> running_{isRunning_, true};
-  const Scoped<GraphUnitCounts> counted_{getKernelData().graphUnits, {.counting = true}};
+  const QvTmpGraphUnitCount counted_;
   const Scoped<bool> byInstance_;
   GraphUnitOptForSearchSpace options_;
   EntityWorldDrawOption driver_;

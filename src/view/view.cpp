@@ -44,12 +44,15 @@ void QvViewBase::SetViewPosition(int32_t width, int32_t height, int32_t x, int32
 }
 
 bool QvViewBase::render(const KyGeMatrix3d& view, const KyGeMatrix3d& projection) {
-  return document_ && QvDisplay::UpdateDisplay(document_, document_->DisplayHandle(), view, projection, true);
+  return document_ && QvDisplay::UpdateDisplay(document_, document_->DisplayHandle(), matrixToFloat(view),
+                                               matrixToFloat(projection), true);
 }
 
 void QvViewBase::resetRendererState(int32_t value) {
   constexpr int32_t kDrawMode = 2;
-  if (renderingManager_) renderingManager_->resetRendererState(value, kDrawMode);
+  if (!renderingManager_) return;
+  const QvGLTmpSetCurrentContext context(window());
+  renderingManager_->resetRendererState(value, kDrawMode);
 }
 
 QvViewArx::QvViewArx(QvDocArx& document) : grid(document), document_(document) {
@@ -62,13 +65,16 @@ QvViewArx::~QvViewArx() = default;
 bool QvViewArx::render(const KyGeMatrix3d& view, const KyGeMatrix3d& projection) {
   const QvDisplayHandle* display =
       renderingManager() ? upToDateDisplay(document_) : document_.DisplayHandle();
-  if (display) backgrounds().tell(&QvBackGroundReactor::prepareFrame, display->viewData);
+  if (display) {
+    const QvGLTmpSetCurrentContext context(window());
+    backgrounds().tell(&QvBackGroundReactor::prepareFrame, display->viewData);
+  }
   return QvViewBase::render(view, projection);
 }
 
 void QvViewArx::showBackgroundsOf(KyDbObjectId layout, bool withPaper) {
   layoutOfBackgrounds_ = layout;
-  grid.invalidate();
+  grid.resetSpaceBuildOptions();
   const QvLayoutViewportComponent* component = KyDbLayoutImp::GetViewprotComponent(layout, false);
   const auto* sheet =
       withPaper && component ? peekAs<KyDbLayoutBackground>(component->LayoutBackgroundId()) : nullptr;
@@ -78,7 +84,7 @@ void QvViewArx::showBackgroundsOf(KyDbObjectId layout, bool withPaper) {
 }
 
 void QvViewArx::createBlockRecordSpaces() {
-  if (hasWindow() && !spaces_) spaces_ = std::make_unique<QvDisplayBlockReocrdSpaces>(&document_);
+  if (window() && !spaces_) spaces_ = std::make_unique<QvDisplayBlockReocrdSpaces>(&document_);
 }
 
 // What was left to them must be drawn in full.
@@ -89,13 +95,16 @@ void QvViewArx::deleteBlockRecordSpaces() {
 }
 
 void QvViewArx::ClearBlockRecordSpaces() {
-  if (spaces_) spaces_->Clear();
+  if (!spaces_) return;
+  const QvGLTmpSetCurrentContext context(window());
+  spaces_->Clear();
 }
 
 bool QvViewArx::RebuildBlockRecordSpaces(KyDbObjectId space, bool includeAll) {
+  if (!spaces_) return false;
   if (space.isNull()) space = document_.DataBase()->currentSpaceId();
-  return spaces_ && spaces_->Rebuild(
-                        space, [] { return false; }, includeAll);
+  const QvGLTmpSetCurrentContext context(window());
+  return spaces_->Rebuild(space, QvDisplayBlockReocrdSpaces::never, includeAll);
 }
 
 void QvViewArx::ReleaseInstanceBuffers() {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
 
@@ -29,9 +28,27 @@ class QvOpenGLWindows {
   virtual bool create(int32_t width, int32_t height, const std::string& name, void* window, bool flag,
                       int32_t a, int32_t b, stuCreateQvDrawParam* param);
   virtual void setPosition(int32_t /*width*/, int32_t /*height*/, int32_t /*x*/, int32_t /*y*/) {}
+  // Takes up its graphics context, and gives it up again.
+  virtual void setContextCurrent(bool) {}
 
   QvViewBase& view;
   int32_t width = 100, height = 100;
+};
+
+// Makes the graphics context of a window, if there is one, current for the length of a block.
+class QvGLTmpSetCurrentContext {
+ public:
+  explicit QvGLTmpSetCurrentContext(QvOpenGLWindows* window) : window_(window) {
+    if (window_) window_->setContextCurrent(true);
+  }
+  ~QvGLTmpSetCurrentContext() {
+    if (window_) window_->setContextCurrent(false);
+  }
+  QvGLTmpSetCurrentContext(const QvGLTmpSetCurrentContext&) = delete;
+  QvGLTmpSetCurrentContext& operator=(const QvGLTmpSetCurrentContext&) = delete;
+
+ private:
+  QvOpenGLWindows* const window_;
 };
 
 // The surface, in pixels, on which a document is seen. Without a window it shows no frames.
@@ -45,7 +62,9 @@ class QvViewBase {
   // Takes the size in any case. 1 when it has made its window, which it tries once; else 0.
   int32_t create(int32_t width, int32_t height, const std::string& name, void* window, bool flag, int32_t a,
                  int32_t b, stuCreateQvDrawParam* param);
-  // Null without a window.
+  // Null before `create`.
+  QvOpenGLWindows* window() const { return window_.get(); }
+  // Null unless that has succeeded.
   QvOpenGLRenderingManage* renderingManager() const { return renderingManager_.get(); }
 
   int32_t width() const { return width_; }
@@ -79,7 +98,6 @@ class QvViewBase {
 
  protected:
   virtual void resized() {}
-  bool hasWindow() const { return window_ != nullptr; }
 
  private:
   friend class QvDocBase;

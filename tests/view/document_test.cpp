@@ -171,4 +171,16 @@ TEST(RendererObjects, MayEndThemselvesAndOthersWhenCalled) {
   EXPECT_EQ(calls, 1);
 }
 
+TEST(RendererObjects, HearNothingAndHoldNothingOnceReleased) {
+  const auto calls = std::make_shared<int>();
+  const auto count = [&calls] { return [calls](const QvDocBase*) { ++*calls; }; };
+  RendererObject first(RendererObject::kViewResized, count()), second(RendererObject::kViewResized, count());
+  releaseRendererObject(&first);
+  rendererObjectRegistry().FireSlot(RendererObject::kViewResized);
+  releaseRendererObjectRegistry();
+  rendererObjectRegistry().FireSlot(RendererObject::kViewResized);
+  EXPECT_EQ(*calls, 1);
+  EXPECT_EQ(calls.use_count(), 1);
+}
+
 }  // namespace

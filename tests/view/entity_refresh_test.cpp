@@ -156,7 +156,7 @@ TEST(Refreshing, NoAnswerDependsOnWhoAskedBefore) {
 
 class Refresh : public testing::Test, public ShownDrawing {
  protected:
-  size_t waiting() { return drawing.GetInteriorData()->waitingForDisplay().size(); }
+  size_t waiting() { return drawing.GetInteriorData()->getEntityUpDisplayManager()->count(); }
   static bool hasUnits(KyDbObjectId id) { return peekAs<KyDbEntity>(id)->entityImp()->graphUnits(); }
 
   KyDbObjectId addSheet() {

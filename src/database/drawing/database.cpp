@@ -252,7 +252,7 @@ void KyDbDatabaseImp::InitOpt() {
 void KyDbDatabaseImp::ClearOpt() {
   QvKeptObject::drawingEnds();
   if (window_) window_->clear();
-  waitingForDisplay_.clear();
+  waitingForDisplay_.clear(false);
   objects_.reset();
   handles_.reset();
   variables_.reset();

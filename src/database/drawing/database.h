@@ -11,6 +11,7 @@
 
 #include "database/drawing/reactors.h"
 #include "database/drawing/seams.h"
+#include "database/drawing/waiting_entities.h"
 #include "database/objects/object.h"
 #include "database/values/color.h"
 #include "foundation/path_argument.h"
@@ -363,8 +364,7 @@ class KyDbDatabaseImp {
   bool FireobjectAddOrErase(const char* reason);
   void ClearObjectModifiedData();
 
-  // Entities that wait to be drawn, without doubles.
-  std::vector<KyDbObjectId>& waitingForDisplay() { return waitingForDisplay_; }
+  QvEntityUpDisplayManager* getEntityUpDisplayManager() { return &waitingForDisplay_; }
 
   // Makes the background that each new default drawing gets.
   void initCreateBackgroundObject(std::function<KyDbEntity*()> create) {
@@ -400,7 +400,7 @@ class KyDbDatabaseImp {
   CReactorControl<KyDbDatabaseReactor> reactors_;
   std::vector<std::pair<KyDbObjectId, int32_t>> addedOrErased_;
   std::set<KyDbObjectId> addedOrErasedIds_;
-  std::vector<KyDbObjectId> waitingForDisplay_;
+  QvEntityUpDisplayManager waitingForDisplay_;
   std::function<KyDbEntity*()> createBackground_;
   std::string unreadFile_;
   const uint64_t birthNumber_;

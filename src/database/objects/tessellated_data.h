@@ -32,6 +32,12 @@ struct QvSimpleTessellation {
   uint32_t attributes = 0;
 };
 
+// What the modules that bring such data call the two.
+namespace ODDRAWING {
+using stuODDrawingEntityGLExchangeData = QvTessellation;
+using stuODDrawingEntityGLExchangeSimplifyData2d = QvSimpleTessellation;
+}  // namespace ODDRAWING
+
 struct QvTessellatedData {
   using Pieces = std::vector<QvTessellation>;
   using SimplePieces = std::vector<QvSimpleTessellation>;

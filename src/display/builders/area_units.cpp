@@ -62,7 +62,7 @@ void GraphUnitOpt::AddWideQuad(std::span<const KyGePoint2d> outline, double widt
 }
 
 void GraphUnitOpt::AddSolid(std::span<const FillLoopRecord> loops, const KyGePoint2d& min,
-                            const KyGePoint2d& max) {
+                            const KyGePoint2d& max, uint8_t, uint8_t, uint8_t, uint8_t) {
   if (isVisible())
     addContainers(buildSolidContainer(loops, *this), QvGraphUnit::kArea, QvRect::between(min, max));
 }

@@ -59,7 +59,7 @@ bool QvContainerChain::addRun(Points run, Make container) {
 }
 
 bool QvContainerChain::addRun(std::span<const KyGePoint3d> run) {
-  return addInParts(run, kPoolVertices, 1, make<QvVBOV3F_LINES_INDICES>);
+  return addInParts(run, kPoolVertices, 1, newLinesIndicesContainer);
 }
 
 bool QvContainerChain::addLoop(Points loop, Make container) {
@@ -100,7 +100,7 @@ void QvStrokePacker::add(QvContainerChain::Points stroke, const KyGeMatrix2d& pl
 
 void QvStrokePacker::flush() {
   if (pointCount_ == 0) return;
-  chain_.add(QvContainerChain::make<QvVBOV3F_LINES_INDICES>(), {room_.points, std::exchange(pointCount_, 0)},
+  chain_.add(newLinesIndicesContainer(), {room_.points, std::exchange(pointCount_, 0)},
              {room_.pairs, room_.pairs + std::exchange(indexCount_, 0)});
 }
 

@@ -55,10 +55,10 @@ class QvContainerChain {
       isDot(piece) ? dots.push_back(piece.start) : segments.push_back(piece);
     return addSegments(segments, 2 * mostSegments) && addDots(dots, mostSegments);
   }
-  bool addRun(Points run, Make container = make<QvVBOV3F_LINES_INDICES>);
+  bool addRun(Points run, Make container = newLinesIndicesContainer);
   // With its own heights.
   bool addRun(std::span<const KyGePoint3d> run);
-  bool addLoop(Points loop, Make container = make<QvVBOV3F_LINES_INDICES>);
+  bool addLoop(Points loop, Make container = newLinesIndicesContainer);
   // Several runs to a container.
   void addStrokes(std::span<const StrokeRun> strokes);
   bool addMesh(Points points, std::span<const uint32_t> indices, int32_t strokeWidth = 0);

@@ -44,13 +44,25 @@ bool applyPatternToSegment(const GraphUnitOpt& options, const KyGePoint2d& first
   return true;
 }
 
-// The pattern begins anew at each vertex.
-template <class Element>
+// A segment that is too short for them is one piece.
+void applyDashesToSegment(const GraphUnitOpt& options, const KyGePoint2d& first, const KyGePoint2d& second,
+                          LinetypeDashes dashes, LinetypeSegments& pieces) {
+  StrokeRuns none;
+  if (!applyPatternToSegment(options, first, second, dashes, pieces, none, true))
+    pieces.push_back({first, second});
+}
+
+// These two begin anew at each vertex.
+void applyDashesToRun(const GraphUnitOpt& options, std::span<const KyGePoint2d> run, LinetypeDashes dashes,
+                      LinetypeSegments& pieces) {
+  for (size_t i = 0; i + 1 < run.size(); ++i)
+    applyDashesToSegment(options, run[i], run[i + 1], dashes, pieces);
+}
+
 void applyPatternToRun(const GraphUnitOpt& options, std::span<const KyGePoint2d> run,
-                       std::span<const Element> pattern, LinetypeSegments& pieces, StrokeRuns& strokes,
-                       bool marksTrailingGaps) {
+                       LinetypeElements elements, LinetypeSegments& pieces, StrokeRuns& strokes) {
   for (size_t i = 0; i + 1 < run.size(); ++i) {
-    if (!applyPatternToSegment(options, run[i], run[i + 1], pattern, pieces, strokes, marksTrailingGaps))
+    if (!applyPatternToSegment(options, run[i], run[i + 1], elements, pieces, strokes, false))
       pieces.push_back({run[i], run[i + 1]});
   }
 }
@@ -134,8 +146,7 @@ QvVBOChain GraphUnitOpt::patternedLine(const KyGePoint2d& start, const KyGePoint
   if (displayParam->dashes.empty()) {
     applyPatternToSegment(*this, start, end, LinetypeElements(displayParam->elements), pieces, strokes, true);
   } else {
-    const KyGePoint2d run[] = {start, end};
-    applyPatternToRun(*this, run, LinetypeDashes(displayParam->dashes), pieces, strokes, true);
+    applyDashesToSegment(*this, start, end, displayParam->dashes, pieces);
   }
   return pieces.empty() ? nullptr : buildLineContainers(pieces, strokes, 0, *this);
 }
@@ -156,9 +167,9 @@ QvVBOChain GraphUnitOpt::patternedRun(std::span<const KyGePoint2d> run, bool res
   LinetypeSegments pieces;
   StrokeRuns strokes;
   if (!dashes.empty()) {
-    applyPatternToRun(*this, run, LinetypeDashes(dashes), pieces, strokes, true);
+    applyDashesToRun(*this, run, dashes, pieces);
   } else if (restart && !continuous) {
-    applyPatternToRun(*this, run, LinetypeElements(displayParam->elements), pieces, strokes, false);
+    applyPatternToRun(*this, run, displayParam->elements, pieces, strokes);
   } else {
     patternAlongArc(run, displayParam->elements, 0, 0, pieces, strokes);
   }

@@ -65,7 +65,9 @@ class GraphUnitOpt {
   void AddWideQuad(std::span<const KyGePoint2d> outline, double width, const KyGePoint2d& start,
                    const KyGePoint2d& end, const KyGePoint2d& min, const KyGePoint2d& max,
                    bool withCentreLine);
-  void AddSolid(std::span<const FillLoopRecord> loops, const KyGePoint2d& min, const KyGePoint2d& max);
+  // The four bytes say nothing.
+  void AddSolid(std::span<const FillLoopRecord> loops, const KyGePoint2d& min, const KyGePoint2d& max,
+                uint8_t = 0, uint8_t = 255, uint8_t = 0, uint8_t = 0);
   // The colour is 0xRRGGBB; its top byte doesn't count.
   void AddWipeout(std::span<const KyGePoint2d> boundary, const KyGePoint2d& min, const KyGePoint2d& max,
                   uint32_t color, bool withFrame);

@@ -21,9 +21,8 @@ struct QvViewSurface {
 // What one layout, or one block, looks like in a view.
 struct QvDisplayHandle {
   explicit QvDisplayHandle(const QvViewSurface& surface)
-      : surface(surface), viewData(surface.width, surface.height, surface.background, surface.view) {}
+      : viewData(surface.width, surface.height, surface.background, surface.view) {}
 
-  const QvViewSurface surface;  // as it was at first
   QvViewData viewData;
   SpaceData index{viewData};
   QvDisplayState state;
@@ -42,8 +41,8 @@ class QvDisplay {
   static QvDisplayHandle* InitDisplay(const QvViewSurface* view);
   static void Release(QvDisplayHandle* display) { delete display; }
 
-  static const QvViewSurface* TraitsView(QvDisplayHandle* display) {
-    return display ? &display->surface : nullptr;
+  static QvViewBase* TraitsView(QvDisplayHandle* display) {
+    return display ? display->viewData.getViewBase() : nullptr;
   }
   static SpaceData* TraitsSearchSpace(QvDisplayHandle* display) { return &display->index; }
   static QvViewData* TraitsViewData(QvDisplayHandle* display) { return &display->viewData; }
@@ -106,8 +105,8 @@ class QvDisplay {
 
   // One frame, for which a stale display of the current layout is drawn first. False for a document whose
   // view has nothing to render with.
-  static bool UpdateDisplay(QvDocBase* document, QvDisplayHandle* display, const KyGeMatrix3d& view,
-                            const KyGeMatrix3d& projection, bool fullRedraw);
+  static bool UpdateDisplay(QvDocBase* document, QvDisplayHandle* display, const qv_cocos2d::Mat4& view,
+                            const qv_cocos2d::Mat4& projection, bool fullRedraw);
   static bool UpdateDynmicDrawDisplay(QvDocBase* document, QvDisplayHandle* display, bool flag);
   // No renderer holds anything that these would have to tell.
   static bool UpdateEmptyDisplay(QvDocBase*) { return true; }

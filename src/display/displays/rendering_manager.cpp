@@ -1,7 +1,5 @@
 #include "display/displays/rendering_manager.h"
 
-#include "geometry/basics/renderer_matrix.h"
-
 using namespace QvVBO;
 
 // Decides for the units of one frame in which ways their pools are shown.
@@ -77,7 +75,7 @@ QvOpenGLRenderingManage*& QvOpenGLRenderingManage::current() {
 
 bool QvOpenGLRenderingManage::initRenderer(int32_t, int32_t) {
   constexpr uint16_t kFirstState = 0xEFFF;
-  for (std::deque<Matrix>& stack : matrixStacks) stack = {matrixToFloat(KyGeMatrix3d::kIdentity)};
+  for (auto& stack : matrixStacks) stack = {matrixToFloat(KyGeMatrix3d::kIdentity)};
   areMatricesChanged = true;
   rendererState = kFirstState;
   return true;

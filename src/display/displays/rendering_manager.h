@@ -14,7 +14,6 @@
 class QvOpenGLRenderingManage {
  public:
   using Units = SpaceData::Units;
-  using Matrix = std::array<float, 16>;
   // The places of a pool's stamps and of a clip record's sets.
   enum Way { kNormal, kSmall, kStroke };
   using DrawSet = std::unordered_set<QvVBO::QvGLVBOMemPool*>;
@@ -52,8 +51,8 @@ class QvOpenGLRenderingManage {
 
   // A renderer's to use.
   QvViewBase* const view;
-  std::array<std::deque<Matrix>, 2> matrixStacks;
-  Matrix currentMatrix;
+  std::array<std::deque<qv_cocos2d::Mat4>, 2> matrixStacks;
+  qv_cocos2d::Mat4 currentMatrix;
   bool areMatricesChanged = true;
   uint16_t rendererState = 0;
 

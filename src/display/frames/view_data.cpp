@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "display/appearance/build_limits.h"
 #include "foundation/kernel_data.h"
 #include "foundation/text.h"
-#include "geometry/basics/renderer_matrix.h"
 
 namespace {
 
@@ -72,7 +72,7 @@ KyGeMatrix3d QvViewData::getProjectionMat() const {
   return KyGeMatrix3d::scaling(2 / VlongToSLong(GetVxlong()), 2 / VlongToSLong(GetVylong()), -1 / kDepth);
 }
 
-std::array<float, 16> QvViewData::getMatProjectionView() const {
+qv_cocos2d::Mat4 QvViewData::createProjectionView() const {
   return matrixToFloat(
       {{2 / GetVxlong(), 0, 0}, {0, 2 / GetVylong(), 0}, {0, 0, -1 / kDepth}, {-1, -1, -0.0}});
 }
@@ -140,7 +140,7 @@ void QvViewData::ReCalcData_SearchSpaceRebuild(double factor) {
 }
 
 bool QvViewData::TestOutOfTheScopeRange() const {
-  const auto isOutside = [](double value) { return value < 0 || value > c_uiLlong; };
+  const auto isOutside = [](double value) { return value < c_uiLxy1 || value > c_uiLxy2; };
   for (const KyGePoint3d& corner : {VToL({0, 0, 0}), VToL({GetVxlong(), GetVylong(), 0})}) {
     if (isOutside(corner.x) || isOutside(corner.y)) return true;
   }
@@ -176,7 +176,7 @@ bool QvViewData::CalcZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposit
   constexpr double kRoomAround = 16;
   const KyGePoint3d a = DToL(corner), b = DToL(opposite);
   const auto [least, most] = std::minmax({a.x, a.y, b.x, b.y});
-  if (least >= 0 && most <= c_uiLlong) return false;
+  if (least >= c_uiLxy1 && most <= c_uiLxy2) return false;
   // A rectangle that no camera could show gets the window of ours.
   const KyGeVector3d diagonal = opposite - corner;
   const double given = std::max(std::abs(diagonal.x), std::abs(diagonal.y));
@@ -201,6 +201,10 @@ void QvViewData::centerSmallCoordinates() {
 
 void QvViewData::ReCalcDocToSmallCoordinates(const KyGePoint3d& min, const KyGePoint3d& max) {
   constexpr double kUsual = 1e4;
+  if (unitInsertionMode == QvUnitInsertion::kStaticOnly) {
+    documentToSmall_ = {};
+    return;
+  }
   if (!std::isfinite(max.x - min.x + max.y - min.y)) return;
   double side = std::max({max.x - min.x, max.y - min.y, 1e-14}), factor = 1;
   if (side < 0.1) {

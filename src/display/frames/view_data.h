@@ -1,9 +1,10 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 
 #include "display/frames/camera.h"
+#include "display/frames/extents.h"
+#include "geometry/basics/renderer_matrix.h"
 
 class QvViewBase;
 
@@ -20,7 +21,8 @@ struct QvPixel {
 // Heights are the same in all. No coordinate that isn't a number ever gets in.
 class QvViewData {
  public:
-  static constexpr uint32_t c_uiLlong = 1u << 30;   // the logic range
+  static constexpr uint32_t c_uiLlong = 1u << 30;                // the logic range
+  static constexpr uint32_t c_uiLxy1 = 0, c_uiLxy2 = c_uiLlong;  // its ends
   static constexpr double c_dMinLLenForOnView = 4;  // the fewest logic units that a pixel may span
 
   // The background is 0x00BBGGRR. The document's origin is in the middle, and a pixel spans 20 units.
@@ -29,6 +31,7 @@ class QvViewData {
   void copyTo(QvViewData& target) const;
 
   KyGePoint3d DToL(const KyGePoint3d& p) const { return documentToLogic_(p); }
+  KyGePoint3d DToL(double x, double y) const { return DToL({x, y, 0}); }
   KyGePoint3d LToD(const KyGePoint3d& p) const { return documentToLogic_.inverse()(p); }
   KyGePoint3d DToS(const KyGePoint3d& p) const { return documentToSmall_(p); }
   KyGePoint3d SToD(const KyGePoint3d& p) const { return documentToSmall_.inverse()(p); }
@@ -39,6 +42,12 @@ class QvViewData {
   KyGePoint3d VToL(const KyGePoint3d& p) const { return DToL(VToD(p)); }
   KyGePoint3d logicToSmallCoordinates(const KyGePoint3d& p) const { return DToS(LToD(p)); }
   KyGePoint3d docToSmallCoordinates(const KyGePoint3d& p) const { return DToS(p); }
+  // From the document too, in the plane. The corners of a rectangle stay in their order.
+  KyGePoint2d pointInLogic(const KyGePoint2d& p) const { return DToL(p).convertXYPlanar2d(); }
+  KyGePoint2d pointInSmall(const KyGePoint2d& p) const { return DToS(p).convertXYPlanar2d(); }
+  QvRect rectInLogic(const QvRect& r) const {
+    return {DxToLxDouble(r.x0), DyToLyDouble(r.y0), DxToLxDouble(r.x1), DyToLyDouble(r.y1)};
+  }
   // In place.
   void DToLRef(KyGePoint3d& p) const { p = DToL(p); }
   void DToLDouble_Fast(double& x, double& y) const { put(DToL({x, y, 0}), x, y); }
@@ -73,7 +82,8 @@ class QvViewData {
   // pixels to that cube.
   KyGeMatrix3d getModleViewMat() const { return KyGeMatrix3d::translation(-DToS(camera_.target).asVector()); }
   KyGeMatrix3d getProjectionMat() const;
-  std::array<float, 16> getMatProjectionView() const;
+  qv_cocos2d::Mat4 getMatProjectionView() const { return createProjectionView(); }
+  qv_cocos2d::Mat4 createProjectionView() const;
   QvViewBase* getViewBase() const { return view_; }
 
   // Lengths.
@@ -139,12 +149,18 @@ class QvViewData {
   void ReCalcData(double factor = 0);
   // Moves the logic range alone.
   void ReCalcData_SearchSpaceRebuild(double factor = 0);
-  // The same when a rectangle of the document reaches out of it; false when it stays.
+  // Matrices and scales are worked out whenever they are asked for, so none of these finds anything to do.
+  bool syncFromeCamera() { return true; }
+  bool recalculateScale() { return true; }
+  void CorrectMax() {}
+  void setCameraMat() {}
+  // Moves the logic range when a rectangle of the document reaches out of it; false when it stays.
   bool CalcZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite);
   // Takes the factors and the translation; nothing from a matrix that can't be inverted.
   void SetDToL(const KyGeMatrix3d& matrix);
   // Small coordinates begin at the lower left corner of this rectangle. Their unit is that of the document,
-  // unless it is so small or so large that single precision would not suit.
+  // unless it is so small or so large that single precision would not suit. In a space that is built
+  // in three dimensions they are those of the document.
   void ReCalcDocToSmallCoordinates(const KyGePoint3d& min, const KyGePoint3d& max);
 
   // Reasons to do so: a pixel, or the tenth of one, is lost in single precision; a pixel spans too few logic

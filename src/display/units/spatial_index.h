@@ -129,7 +129,8 @@ class SpaceData {
   // Newest first.
   Units GetStaticObjectList() const;
   // What a frame shows of the logic square, without the static objects. False when the rectangle misses it.
-  bool CollectDisplayUnits(double x0, double y0, double x1, double y1, Units& units, Units& virtualUnits);
+  bool CollectDisplayUnits(double x0, double y0, double x1, double y1, Units& units, Units& virtualUnits,
+                           bool = false);
   // Appends, and answers whether the list holds anything.
   bool GetAllDrawnUnits(Units& units) const;
   size_t unitCount() const { return unitCount_; }

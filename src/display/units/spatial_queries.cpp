@@ -254,7 +254,7 @@ SpaceData::Units SpaceData::GetStaticObjectList() const {
 }
 
 bool SpaceData::CollectDisplayUnits(double x0, double y0, double x1, double y1, Units& units,
-                                    Units& virtualUnits) {
+                                    Units& virtualUnits, bool) {
   units.clear();
   virtualUnits.clear();
   const QvRect rect = rectOf(x0, y0, x1, y1);

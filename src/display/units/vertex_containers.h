@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-
 #include <span>
 #include <unordered_set>
 #include <vector>
@@ -126,6 +125,7 @@ class QvVBOV3F_LINES_INDICES final : public QvIndexedVBOObject {
  public:
   const QvContainerKind& kind() const override;
 };
+inline QvVBOChain newLinesIndicesContainer() { return std::make_unique<QvVBOV3F_LINES_INDICES>(); }
 class QvVBOV3F_LINES_FILL_INDICES final : public QvIndexedVBOObject {
  public:
   const QvContainerKind& kind() const override;
@@ -255,3 +255,5 @@ class QvGraphUnitBaseSimplify_Line {
  private:
   const QvVBO::Range& range_;
 };
+// Nothing but lines does without a container.
+using QvGraphUnitBaseSimplify = QvGraphUnitBaseSimplify_Line;

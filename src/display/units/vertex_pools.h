@@ -207,6 +207,10 @@ class QvGLVBOMemPools {
   std::array<Bucket, kLineWeightBuckets> buckets_;
 };
 
+// One class serves all vertex types, so each is its own base.
+using QvGLVBOMemPoolBase = QvGLVBOMemPool;
+using QvGLVBOMemPoolsBase = QvGLVBOMemPools;
+
 // For the instances of blocks. True, and nothing is drawn without a renderer's context.
 bool drawInstancePoolSetsPass0(Frame& frame, std::span<const std::unique_ptr<QvGLVBOMemPools>> sets);
 bool drawInstancePoolSetsPass2(Frame& frame, std::span<const std::unique_ptr<QvGLVBOMemPools>> sets);

@@ -16,6 +16,7 @@ EntityWorldDrawOption::EntityWorldDrawOption(GraphUnitOpt* options, KyDbDatabase
       keepsUnits_(keepUnits) {}
 
 void EntityWorldDrawOption::WorldDraw(KyDbEntity* entity, KyDbObjectId owner) {
+  const CDisableAssertRead unchecked;
   begin(entity->objectId(), owner);
   traits_.setFromEntity(entity);
   drawAndLink(*entity);
@@ -28,6 +29,7 @@ void EntityWorldDrawOption::WorldDrawForBackground(KyDbEntity* entity) {
 }
 
 void EntityWorldDrawOption::WorldDraw_DrawOrder(KyDbEntity* entity, KyDbObjectId owner, double& drawOrder) {
+  const CDisableAssertRead unchecked;
   begin(entity->objectId(), owner);
   traits_.setFromEntity(entity, true, false);
   traits_.setDrawOrder(drawOrder);
@@ -43,7 +45,6 @@ void EntityWorldDrawOption::begin(KyDbObjectId entity, KyDbObjectId owner) {
 }
 
 void EntityWorldDrawOption::drawAndLink(KyDbEntity& entity) {
-  const CDisableAssertRead unchecked;
   entity.worldDraw(&draw_);
   if (keepsUnits_) entity.entityImp()->SetGraphUnit(options_->lastUnit);
 }

@@ -13,6 +13,8 @@
 class GraphUnitOpt;
 class KyDbDatabase;
 class KyDbEntity;
+class KyDbPoint;
+class KyDbPolyline;
 class KyGiSubEntityTraitsImp;
 class KyGiTextData;
 class KyGiTextStyle;
@@ -80,6 +82,7 @@ class KyGiGeometry : public KyRxObject {
   }
   virtual bool lines3d(const KyArray<KyGePoint3d>& /*points*/) { return false; }
   // The symbol of a point entity, and a mere dot.
+  bool point(const KyDbPoint& entity);
   virtual bool point(const QvDrawnPoint& /*entity*/) { return false; }
   virtual bool point(const KyGePoint3d& /*position*/) { return false; }
   // How far the chords of an arc of that radius may lie from it.
@@ -88,6 +91,7 @@ class KyGiGeometry : public KyRxObject {
   virtual void Ellipse(const KyGePoint3d& /*center*/, double /*majorRadius*/, double /*minorRadius*/,
                        double /*rotation*/, double /*startAngle*/, double /*endAngle*/) {}
   // Always the whole polyline.
+  bool pline(const KyDbPolyline& entity, uint32_t first = 0, uint32_t count = 0, bool flag = false);
   virtual bool pline(const QvDrawnPolyline& /*entity*/, uint32_t /*first*/ = 0, uint32_t /*count*/ = 0,
                      bool = false) {
     return false;

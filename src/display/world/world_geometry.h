@@ -19,6 +19,7 @@ class KyGiWorldGeometryImp : public KyGiWorldGeometry {
   void SetWordDraw(KyGiWorldDrawImp* draw);
   GraphUnitOpt* GetGraphUnitOpt() const { return options_; }
 
+  using KyGiWorldGeometry::pline, KyGiWorldGeometry::point, KyGiWorldGeometry::text;
   bool line(const KyGePoint2d& start, const KyGePoint2d& end) override;
   bool line(const KyGePoint3d& start, const KyGePoint3d& end) override;
   bool circle(const KyGePoint3d& center, double radius, const KyGeVector3d& normal) override;
@@ -39,7 +40,6 @@ class KyGiWorldGeometryImp : public KyGiWorldGeometry {
   double getScaleValue() const override { return scale_; }
   const KyGeMatrix3d& getTransformMatrix() const override { return ecs_ ? *ecs_ : KyGeMatrix3d::kIdentity; }
 
-  using KyGiWorldGeometry::text;
   bool text(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation, const char* string,
             int32_t length, bool raw, const KyGiTextStyle& style, KyDb::TextHorzMode horizontalMode,
             KyDb::TextVertMode verticalMode, double size) override;

@@ -84,3 +84,5 @@ void KyDbPoint::fields(QvFields& f) {
   f.Point3d(getKyDbPointImp()->position);
   f.Enum<&QvFields::Real>(getKyDbPointImp()->ecsRotation);
 }
+
+bool KyGiGeometry::point(const KyDbPoint& entity) { return point(*entity.getKyDbPointImp()); }

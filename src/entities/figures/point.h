@@ -30,7 +30,7 @@ class KyDbPoint : public QvWithFields<KyDbEntity> {
     return store(getKyDbPointImp()->ecsRotation, static_cast<float>(angle));
   }
 
-  bool worldDraw(KyGiWorldDraw* draw) override { return draw->geometry().point(*getKyDbPointImp()); }
+  bool worldDraw(KyGiWorldDraw* draw) override { return draw->geometry().point(*this); }
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;

@@ -167,7 +167,7 @@ class PolylineDrawing {
 }  // namespace
 
 bool KyDbPolyline::worldDraw(KyGiWorldDraw* draw) {
-  return draw->geometry().pline(*getKyDbPolylineImp(), 0, 0, false);
+  return draw->geometry().pline(*this);
 }
 
 void KyDbPolylineImp::drawPline(KyGiWorldDraw* draw, GraphUnitOpt* options, bool flag,
@@ -187,4 +187,8 @@ void KyDbPolylineImp::drawPline(KyGiWorldDraw* draw, GraphUnitOpt* options, bool
 void KyDbPolylineImp::drawPline3d(KyGiWorldDraw*, GraphUnitOpt* options, bool, const KyGeMatrix3d* matrix,
                                   bool arcsStayArcs, double widthScale) const {
   if (numVerts() >= 2) PolylineDrawing(*this, *options, matrix, arcsStayArcs, widthScale, true).draw();
+}
+
+bool KyGiGeometry::pline(const KyDbPolyline& entity, uint32_t first, uint32_t count, bool flag) {
+  return pline(*entity.getKyDbPolylineImp(), first, count, flag);
 }

@@ -42,6 +42,7 @@ class Steps final : public KernelSteps {
   }
   void releaseTrueTypeFonts() override { QvTTF::releaseTrueTypeFonts(); }
   void releaseSystemEventReactors() override { ::releaseSystemEventReactors(); }
+  void releaseRendererObjects() override { releaseRendererObjectRegistry(); }
 };
 
 // Earlier rooms get what they ask of later ones.
