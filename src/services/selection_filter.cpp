@@ -5,6 +5,7 @@
 #include "database/objects/entity.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
+#include "entities/blocks/block_reference.h"
 #include "foundation/text.h"
 
 namespace {
@@ -24,9 +25,8 @@ bool matches(const Node& item, const QvStringA& name) {
 }
 
 bool refersToBlock(const Node& item, const KyDbEntity& entity) {
-  static QvLaterClass blockReference("KyDbBlockReference");
-  const auto* block =
-      blockReference.includes(entity) ? peekAs<KyDbBlockTableRecord>(entity.GetInnerId()) : nullptr;
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  const auto* block = reference ? peekAs<KyDbBlockTableRecord>(reference->blockTableRecord()) : nullptr;
   return block && !block->isErased() && matches(item, block->name());
 }
 

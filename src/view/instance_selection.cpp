@@ -106,9 +106,7 @@ class RectTest {
   }
 
  private:
-  KyGePoint2d inLogic(const KyGePoint2d& point) const {
-    return display_.viewData.DToL(point).convertXYPlanar2d();
-  }
+  KyGePoint2d inLogic(const KyGePoint2d& point) const { return display_.viewData.pointInLogic(point); }
 
   bool ask(const Unit& box, SpaceData::GetFlag kind, QvWindowsSelectResult* result) const {
     const AsItsReference layerZero(box, document_);

@@ -8,6 +8,7 @@
 #include "database/tables/live_entities.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/sheets/viewport.h"
+#include "entities/texts/attribute.h"
 #include "view/document.h"
 #include "view/document_manager.h"
 #include "view/entity_refresh.h"
@@ -139,9 +140,8 @@ bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
   pass.traits().SetBlockContext(build.context);
   pass.traits().setColorCallback(build.colorCallback);
   const auto draw = [&](KyDbEntity& entity, double* drawOrder = nullptr) {
-    static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
     if (build.linksUnits) entity.entityImp()->ResetGraphUnit();
-    if (!isOwnSpace && attributeDefinition.includes(entity)) return;
+    if (!isOwnSpace && KyDbAttributeDefinition::cast(&entity)) return;
     if (pass.isShown(entity, !isOwnSpace)) pass.draw(entity, drawOrder);
   };
   if (build.isSorted) {
@@ -158,28 +158,17 @@ bool QvBulidSpaceDataOpt::Do(QvDisplayHandle* display, KyDbObjectId block, KyDbO
                              int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback,
                              bool unsorted, bool blackWhite) {
   if (const KyDbBlockTableRecord* record = liveBlock(block)) ReconstructionOrderDraw(record->database());
-  return buildSpace(*display, {block,
-                               space,
-                               {viewScale, textures, drawOrderMode, blackWhite},
-                               linkUnits,
-                               !unsorted,
-                               context,
-                               backgrounds,
-                               colorCallback});
+  const QvBuildSettings settings{viewScale, textures, drawOrderMode, blackWhite};
+  return buildSpace(*display,
+                    {block, space, settings, linkUnits, !unsorted, context, backgrounds, colorCallback});
 }
 
 bool QvBulidSpaceDataOpt::SortDo(QvDisplayHandle* display, KyDbObjectId block, KyDbObjectId space,
                                  bool linkUnits, CDisplayParam* context, bool, double viewScale,
                                  QvDrawTextureManager* textures, int32_t drawOrderMode,
                                  const Ids* backgrounds, ColorCallback colorCallback, bool blackWhite) {
-  return buildSpace(*display, {block,
-                               space,
-                               {viewScale, textures, drawOrderMode, blackWhite},
-                               linkUnits,
-                               true,
-                               context,
-                               backgrounds,
-                               colorCallback});
+  const QvBuildSettings settings{viewScale, textures, drawOrderMode, blackWhite};
+  return buildSpace(*display, {block, space, settings, linkUnits, true, context, backgrounds, colorCallback});
 }
 
 bool QvBulidSpaceDataOpt::DoEntitys(QvDisplayHandle* display, Ids entities, const KyDbObjectId& blockId,

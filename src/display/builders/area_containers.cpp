@@ -9,10 +9,6 @@ namespace {
 using Points = std::span<const KyGePoint2d>;
 constexpr uint32_t kExplicitColorBits = uint32_t{CDisplayParam::kExplicitColor} << 24;
 
-int32_t strokeWidthOf(const GraphUnitOpt& options, double width) {
-  return width > 0 ? options.viewData.calcStokeLineSize(width) : 0;
-}
-
 KyGePoint2d mapped(const KyGeMatrix3d* matrix, const KyGePoint2d& point) {
   return matrix ? (*matrix * point.Point3d()).convertXYPlanar2d() : point;
 }
@@ -80,7 +76,7 @@ QvVBOChain buildTextFillContainer(std::span<const int32_t> faces, std::span<cons
     indices.insert(indices.end(), faces.begin() + i + 1, faces.begin() + i + 4);
   QvContainerChain chain(options);
   chain.addMesh(mapAll(points, [&](const KyGePoint3d& p) { return matrix * p.convertXYPlanar2d(); }), indices,
-                strokeWidthOf(options, width));
+                options.logicWidth(width));
   return chain.take();
 }
 
@@ -176,7 +172,7 @@ QvVBOChain buildExDrawingContainer(std::span<const QvTessellation> pieces, const
     ready.push_back(readyPiece(
         pieces[i], [matrix](const KyGePoint3d& p) { return mapped(matrix, p.convertXYPlanar2d()); }));
     takeColor(i);
-    chain.addMesh(ready[i].corners, ready[i].triangles, strokeWidthOf(options, width));
+    chain.addMesh(ready[i].corners, ready[i].triangles, options.logicWidth(width));
   }
   if (!ownColors) batchLines(ready, [&](const LinetypeSegments& batch) { chain.addSegments(batch); });
   for (size_t i = 0; ownColors && i < pieces.size(); ++i) {

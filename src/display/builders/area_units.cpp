@@ -6,19 +6,11 @@
 
 namespace {
 
-KyGePoint2d inLogic(const QvViewData& view, const KyGePoint2d& point) {
-  return view.DToL(point).convertXYPlanar2d();
-}
-
 std::vector<KyGePoint2d> inLogic(const QvViewData& view, std::span<const KyGePoint2d> points) {
   std::vector<KyGePoint2d> logic;
   logic.reserve(points.size());
-  for (const KyGePoint2d& point : points) logic.push_back(inLogic(view, point));
+  for (const KyGePoint2d& point : points) logic.push_back(view.pointInLogic(point));
   return logic;
-}
-
-int32_t logicWidth(const QvViewData& view, double width) {
-  return width > 0 ? view.calcStokeLineSize(width) : 0;
 }
 
 std::vector<KyGePoint2d> wideArcCentreLine(const GraphUnitOpt& options, const QvDisplayArc& arc) {
@@ -33,7 +25,7 @@ void GraphUnitOpt::AddWideArcSegment(const KyGePoint2d& center, double radius, d
                                      std::span<const KyGePoint2d> outline, double width,
                                      const KyGePoint2d& min, const KyGePoint2d& max, bool withCentreLine) {
   if (!isVisible()) return;
-  QvWideArc arc{inLogic(viewData, outline), logicWidth(viewData, width), {}};
+  QvWideArc arc{inLogic(viewData, outline), logicWidth(width), {}};
   if (withCentreLine)
     arc.centreLine = {wideArcCentreLine(*this, QvDisplayArc::between(center, radius, start, end))};
   addContainers(buildWideArcContainer(arc, 0, *this, withCentreLine), 0, QvRect::between(min, max));
@@ -42,10 +34,10 @@ void GraphUnitOpt::AddWideArcSegment(const KyGePoint2d& center, double radius, d
 void GraphUnitOpt::AddWideLineSegment(std::span<const WideDashQuad> quads, const KyGePoint2d& min,
                                       const KyGePoint2d& max, double width, StrokeRuns strokes) {
   if (!isVisible()) return;
-  QvWideSegment segment{logicWidth(viewData, width), {}, std::move(strokes)};
+  QvWideSegment segment{logicWidth(width), {}, std::move(strokes)};
   for (const WideDashQuad& quad : quads) {
     segment.quads.push_back({inLogic(viewData, quad.corners),
-                             {inLogic(viewData, quad.start), inLogic(viewData, quad.end)},
+                             {viewData.pointInLogic(quad.start), viewData.pointInLogic(quad.end)},
                              segment.width});
   }
   addContainers(buildWideSegmentContainer(segment, 0, *this), 0, QvRect::between(min, max));
@@ -56,8 +48,8 @@ void GraphUnitOpt::AddWideQuad(std::span<const KyGePoint2d> outline, double widt
                                bool withCentreLine) {
   if (!isVisible()) return;
   const QvWideQuad quad{inLogic(viewData, outline),
-                        {inLogic(viewData, start), inLogic(viewData, end)},
-                        logicWidth(viewData, width)};
+                        {viewData.pointInLogic(start), viewData.pointInLogic(end)},
+                        logicWidth(width)};
   addContainers(buildWideQuadContainer(quad, 0, *this, withCentreLine), 0, QvRect::between(min, max));
 }
 

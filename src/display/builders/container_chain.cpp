@@ -3,12 +3,6 @@
 using QvVBO::kPoolVertices;
 
 template <class Point>
-bool QvContainerChain::areFinite(std::span<const Point> points) const {
-  return std::all_of(points.begin(), points.end(),
-                     [](const Point& p) { return std::isfinite(p.x) && std::isfinite(p.y); });
-}
-
-template <class Point>
 QvVBO::Vertices QvContainerChain::fill(QvVBOChain container, std::span<const Point> points,
                                        std::vector<uint16_t> indices) {
   QvVBOObjectAssistSetValue context(options_.viewData, container.get(), style.depth, style.colorReference,
@@ -32,13 +26,14 @@ QvVBO::Vertices QvContainerChain::fill(QvVBOChain container, std::span<const Poi
 }
 
 QvVBO::Vertices QvContainerChain::add(QvVBOChain container, Points points, std::vector<uint16_t> indices) {
-  return areFinite(points) ? fill(std::move(container), points, std::move(indices)) : QvVBO::Vertices();
+  return options_.accepts(points) ? fill(std::move(container), points, std::move(indices))
+                                  : QvVBO::Vertices();
 }
 
 // Each part begins with the last `shared` points of the one before.
 template <class Point>
 bool QvContainerChain::addInParts(std::span<const Point> points, size_t most, size_t shared, Make container) {
-  if (!areFinite(points)) return false;
+  if (!options_.accepts(points)) return false;
   for (size_t first = 0; first + shared < points.size(); first += most - shared)
     fill(container(), points.subspan(first, std::min(most, points.size() - first)));
   return true;
@@ -76,7 +71,7 @@ bool QvContainerChain::addLoop(Points loop, Make container) {
 void QvContainerChain::addStrokes(std::span<const StrokeRun> strokes) {
   QvStrokePacker packer(*this);
   for (const StrokeRun& stroke : strokes) {
-    if (areFinite(Points(stroke))) packer.add(stroke, KyGeMatrix2d::kIdentity);
+    if (options_.accepts(Points(stroke))) packer.add(stroke, KyGeMatrix2d::kIdentity);
   }
   packer.flush();
 }
@@ -108,7 +103,7 @@ QvStrokePacker::Room QvStrokePacker::room_;
 
 // A mesh that is too large is cut wherever a container is full; each part takes the points that it names.
 bool QvContainerChain::addMesh(Points points, std::span<const uint32_t> indices, int32_t strokeWidth) {
-  if (!areFinite(points)) return false;
+  if (!options_.accepts(points)) return false;
   const bool fits = points.size() <= kPoolVertices;
   constexpr uint16_t kNotTaken = UINT16_MAX;
   std::vector<uint16_t> triples, placeInPart(fits ? 0 : points.size(), kNotTaken);

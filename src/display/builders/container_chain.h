@@ -72,8 +72,6 @@ class QvContainerChain {
 
  private:
   template <class Point>
-  bool areFinite(std::span<const Point> points) const;
-  template <class Point>
   QvVBO::Vertices fill(QvVBOChain container, std::span<const Point> points,
                        std::vector<uint16_t> indices = {});
   template <class Point>

@@ -65,8 +65,7 @@ QvVBOChain buildIndexedPolylineContainer(std::span<const KyGePoint3d> run, Graph
 QvVBOChain buildArcContainer(const QvDisplayArc& arc, int16_t stepDegrees, bool isCircle,
                              GraphUnitOpt& options) {
   const QvViewData& view = options.viewData;
-  const QvDisplayArc small{view.DToS(arc.center).convertXYPlanar2d(), view.DlongToSDlong(arc.radius),
-                           arc.start, arc.end};
+  const QvDisplayArc small{view.pointInSmall(arc.center), view.DlongToSDlong(arc.radius), arc.start, arc.end};
   if (!small.isFinite()) return nullptr;
   const QvVertexStyle style(*options.displayParam);
   return std::make_unique<QvVBOV3F_ARC>(small, stepDegrees, isCircle, style.linePools(options.index),

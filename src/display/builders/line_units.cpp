@@ -72,7 +72,7 @@ QvDashBatches applyDashesToRunLocal(const QvViewData& view, std::span<const KyGe
                                     std::vector<double> dashes) {
   constexpr size_t kBatch = 2560;
   for (double& dash : dashes) dash = view.DlongToLlong(dash);
-  const auto logic = [&](size_t i) { return view.DToL(run[i]).convertXYPlanar2d(); };
+  const auto logic = [&](size_t i) { return view.pointInLogic(run[i]); };
   QvDashBatches batches;
   LinetypeSegments pieces;
   LinetypeState state;
@@ -107,11 +107,6 @@ void patternAlongArc(std::span<const KyGePoint2d> chords, LinetypeElements eleme
   }
 }
 
-template <class Point>
-bool isFinite(const Point& point) {
-  return std::isfinite(point.x) && std::isfinite(point.y);
-}
-
 }  // namespace
 
 bool GraphUnitOpt::laysPattern() const {
@@ -126,7 +121,7 @@ bool GraphUnitOpt::IsLinetypePatternVisible(double length) const {
 }
 
 void GraphUnitOpt::AddLine(const KyGePoint3d& start, const KyGePoint3d& end) {
-  if (!isVisible() || !isFinite(start) || !isFinite(end)) return;
+  if (!isVisible() || !isFiniteInPlane(start) || !isFiniteInPlane(end)) return;
   const KyGePoint2d a = start.convertXYPlanar2d(), b = end.convertXYPlanar2d();
   if (laysPattern()) {
     if (QvVBOChain containers = patternedLine(a, b))
@@ -152,7 +147,7 @@ QvVBOChain GraphUnitOpt::patternedLine(const KyGePoint2d& start, const KyGePoint
 }
 
 void GraphUnitOpt::AddLines(std::span<const KyGePoint2d> run, bool restart, bool continuous) {
-  if (!isVisible() || run.size() < 2 || !std::all_of(run.begin(), run.end(), isFinite<KyGePoint2d>)) return;
+  if (!isVisible() || run.size() < 2 || !accepts(run)) return;
   if (laysPattern()) {
     if (QvVBOChain containers = patternedRun(run, restart, continuous))
       return addContainers(std::move(containers), 0, QvRect::around(run));
@@ -184,7 +179,7 @@ void GraphUnitOpt::AddPolylinePoints(std::span<const KyGePoint3d> run) {
 }
 
 void GraphUnitOpt::AddSelectLine(const KyGePoint2d& start, const KyGePoint2d& end) {
-  if (!isVisible() || !isFinite(start) || !isFinite(end)) return;
+  if (!isVisible() || !isFiniteInPlane(start) || !isFiniteInPlane(end)) return;
   QvGraphUnit* unit = newGraphUnit(QvRect::between(start, end));
   if (!unit) return;
   SpaceData::setSelectUnitData(*unit, displayParam->record->layerOn);

@@ -4,11 +4,6 @@
 
 namespace {
 
-QvRect inLogic(const QvViewData& view, const QvRect& box) {
-  return {view.DxToLxDouble(box.x0), view.DyToLyDouble(box.y0), view.DxToLxDouble(box.x1),
-          view.DyToLyDouble(box.y1)};
-}
-
 // As many vertices as take the memory of one line.
 constexpr size_t kVerticesOfALine = 8;
 
@@ -30,9 +25,13 @@ QvShared<QvSubEntityPath> GraphUnitOpt::NewSubEntityPath(const std::deque<KyDbOb
   return forSearchSpace_ ? index.NewSubEntityPath(ids) : nullptr;
 }
 
+int32_t GraphUnitOpt::logicWidth(double width) const {
+  return width > 0 ? viewData.calcStokeLineSize(width) : 0;
+}
+
 // What is merely too large for logic coordinates must not pass for a line without ends.
 QvGraphUnit* GraphUnitOpt::newGraphUnit(const QvRect& box) {
-  const QvRect logic = inLogic(viewData, box);
+  const QvRect logic = viewData.rectInLogic(box);
   if (std::isinf(logic.x0) && !std::isinf(box.x0)) return nullptr;
   return index.newGraphUnit(*displayParam, entityId, logic, ownerId, forSearchSpace_, lastUnit);
 }

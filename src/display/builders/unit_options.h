@@ -88,6 +88,13 @@ class GraphUnitOpt {
 
   // For further builders. Ask `isVisible` before building containers.
   bool isVisible() const { return displayParam->record->isVisible; }
+  // False for points that aren't all finite.
+  template <class Point>
+  bool accepts(std::span<const Point> points) const {
+    return areFiniteInPlane(points);
+  }
+  // In whole logic units; 0 unless it is positive.
+  int32_t logicWidth(double width) const;
   // One unit whose box holds the containers, and `box` too. Nothing for no containers. Flags are those of
   // `QvGraphUnit`.
   void addContainers(QvVBOChain containers, uint32_t flags = 0, const QvRect& box = QvRect::nothing());

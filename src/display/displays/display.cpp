@@ -5,12 +5,6 @@
 
 namespace {
 
-// The corners stay in their order.
-QvRect inLogic(const QvDisplayHandle& display, double x0, double y0, double x1, double y1) {
-  const QvViewData& view = display.viewData;
-  return {view.DxToLxDouble(x0), view.DyToLyDouble(y0), view.DxToLxDouble(x1), view.DyToLyDouble(y1)};
-}
-
 bool collect(const QvRect& rect, QvDisplay::Units& units, QvDisplay::Units& virtualUnits,
              QvDisplay::Units& staticObjects, SpaceData& index) {
   if (!SpaceData::kLogicSquare.holds(rect)) staticObjects = index.GetStaticObjectList();
@@ -39,7 +33,7 @@ std::unique_ptr<SpaceDataForGet> QvDisplay::GetFastSelectData(double x0, double 
                                                               double angle) {
   if (!display) return nullptr;
   if (useViewAngle && QvT::IsZero(angle, 1e-10)) angle = display->viewData.GetViewAng();
-  const QvRect r = inLogic(*display, x0, y0, x1, y1);
+  const QvRect r = display->viewData.rectInLogic({x0, y0, x1, y1});
   return display->index.GetFastSelectData(r.x0, r.y0, r.x1, r.y1, kind, angle, kindFilter);
 }
 
@@ -47,7 +41,7 @@ std::unique_ptr<SpaceDataForGet> QvDisplay::GetSubEntityData(double x0, double y
                                                              QvDisplayHandle* display, GetFlag kind,
                                                              bool useViewAngle, uint32_t kindFilter) {
   if (!display) return nullptr;
-  const QvRect r = inLogic(*display, x0, y0, x1, y1);
+  const QvRect r = display->viewData.rectInLogic({x0, y0, x1, y1});
   return display->index.GetSubEntityData(std::trunc(r.x0), std::trunc(r.y0), std::trunc(r.x1),
                                          std::trunc(r.y1), kind,
                                          useViewAngle ? display->viewData.GetViewAng() : 0, kindFilter);
@@ -75,7 +69,7 @@ bool QvDisplay::GetFastSelectDataForFastExitWhenMessage(double x0, double y0, do
                                                         const SpaceData::HitCallback& hit, bool wholeEntity,
                                                         uint32_t kindFilter) {
   if (!display) return false;
-  const QvRect r = inLogic(*display, x0, y0, x1, y1);
+  const QvRect r = display->viewData.rectInLogic({x0, y0, x1, y1});
   return display->index.GetFastSelectDataForFastExitWhenMessage(r.x0, r.y0, r.x1, r.y1, kind, exit, hit,
                                                                 wholeEntity, kindFilter);
 }
@@ -93,14 +87,14 @@ bool QvDisplay::GetDataFromPointForFastExitWhenMessage(double x, double y, QvDis
 bool QvDisplay::GetFastSelectData_ForStaticObject(double x0, double y0, double x1, double y1,
                                                   QvDisplayHandle* display, const SpaceData::HitCallback& hit,
                                                   bool newStamp) {
-  return display &&
-         display->index.SelectStaticObjectsInRect(inLogic(*display, x0, y0, x1, y1), hit, newStamp);
+  return display && display->index.SelectStaticObjectsInRect(display->viewData.rectInLogic({x0, y0, x1, y1}),
+                                                             hit, newStamp);
 }
 
 bool QvDisplay::IsAllInRect(double x0, double y0, double x1, double y1, QvDisplayHandle* display,
                             QvWindowsSelectResult* result, double angle) {
   if (!display) return false;
-  const QvRect r = inLogic(*display, x0, y0, x1, y1);
+  const QvRect r = display->viewData.rectInLogic({x0, y0, x1, y1});
   return display->index.IsAllInRotatedRect(r.x0, r.y0, r.x1, r.y1, angle, result);
 }
 

@@ -1,10 +1,21 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <span>
 
 #include "geometry/basics/values.h"
+
+// Of points in the plane or in space, whose heights don't count.
+template <class Point>
+bool isFiniteInPlane(const Point& point) {
+  return std::isfinite(point.x) && std::isfinite(point.y);
+}
+template <class Point>
+bool areFiniteInPlane(std::span<const Point> points) {
+  return std::all_of(points.begin(), points.end(), isFiniteInPlane<Point>);
+}
 
 // An upright rectangle, its smaller coordinates first.
 struct QvRect {

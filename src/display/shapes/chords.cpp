@@ -10,12 +10,6 @@ constexpr double kDegree = kgeTurn / 360;
 // What the way from degrees to radians and back may have lost.
 constexpr double kSameDegrees = 1e-9;
 
-double intoFirstTurn(double angle) {
-  if (angle >= 0 && angle <= kgeTurn) return angle;
-  angle = std::fmod(angle, kgeTurn);
-  return angle < 0 ? angle + kgeTurn : angle;
-}
-
 const KyGeVector2d& roundedDirection(int degrees) {
   static const auto kDirections = [] {
     const auto rounded = [](double value) { return std::round(value * 1e6) / 1e6; };
@@ -58,6 +52,12 @@ void appendBetween(const QvDisplayArc& arc, double step, QvChords kind, bool kee
 constexpr double kFinestStep = 0.01;
 
 }  // namespace
+
+double intoFirstTurn(double angle) {
+  if (angle >= 0 && angle <= kgeTurn) return angle;
+  angle = std::fmod(angle, kgeTurn);
+  return angle < 0 ? angle + kgeTurn : angle;
+}
 
 QvDisplayArc QvDisplayArc::between(const KyGePoint2d& center, double radius, double start, double end) {
   const double span = end - start, first = intoFirstTurn(start);

@@ -5,6 +5,9 @@
 
 #include "display/frames/extents.h"
 
+// By whole turns into [0, 2π]. A full turn stays one.
+double intoFirstTurn(double angle);
+
 // A circular arc, counter-clockwise, as the display keeps it.
 struct QvDisplayArc {
   KyGePoint2d center;

@@ -6,6 +6,8 @@
 #include <numeric>
 #include <set>
 
+#include "display/frames/extents.h"
+
 namespace {
 
 // A sum without rounding, as doubles whose digits don't overlap, smallest first.
@@ -60,11 +62,6 @@ double orient2dAdaptive(const KyGePoint2d& a, const KyGePoint2d& b, const KyGePo
 }
 
 bool isAbove(const KyGePoint2d& a, const KyGePoint2d& b) { return a.y > b.y || (a.y == b.y && a.x < b.x); }
-
-bool areFinite(std::span<const KyGePoint2d> points) {
-  return std::all_of(points.begin(), points.end(),
-                     [](const KyGePoint2d& p) { return std::isfinite(p.x) && std::isfinite(p.y); });
-}
 
 // A sweep from the top adds diagonals until every piece is monotone; each piece is then cut with a stack.
 // Edge i of the ring leads from point i to the next, with the inside on its left.
@@ -153,7 +150,8 @@ class PolygonTriangulator {
       crossing.helperMerges = merges;
     };
     for (const Id point : order_) {
-      const bool comesDown = rank_[before(point)]<rank_[point], goesDown = rank_[after(point)]> rank_[point];
+      const bool comesDown = rank_[before(point)] < rank_[point];
+      const bool goesDown = rank_[point] < rank_[after(point)];
       Status::iterator right;
       if (comesDown) {
         const Status::iterator own = crossingOf[before(point)];
@@ -295,7 +293,7 @@ void removeDuplicatePolygonPoints(std::vector<KyGePoint2d>& ring) {
 // The turn at its topmost point has the sign of a simple ring's area, and no rounding in it.
 std::optional<QvTriangulation> triangulatePolygon(std::span<const KyGePoint2d> ring) {
   const size_t count = ring.size();
-  if (count < 3 || count > kMostPoints || !areFinite(ring)) return std::nullopt;
+  if (count < 3 || count > kMostPoints || !areFiniteInPlane(ring)) return std::nullopt;
   QvTriangulation result{{ring.begin(), ring.end()}, {}};
   const size_t top = std::min_element(ring.begin(), ring.end(), isAbove) - ring.begin();
   if (orient2d(ring[(top + count - 1) % count], ring[top], ring[(top + 1) % count]) < 0)
@@ -305,7 +303,7 @@ std::optional<QvTriangulation> triangulatePolygon(std::span<const KyGePoint2d> r
 }
 
 std::optional<QvTriangulation> triangulateFillPolygon(std::vector<KyGePoint2d> ring) {
-  if (!areFinite(ring)) return std::nullopt;
+  if (!areFiniteInPlane<KyGePoint2d>(ring)) return std::nullopt;
   removeDuplicatePolygonPoints(ring);
   return triangulatePolygon(ring);
 }

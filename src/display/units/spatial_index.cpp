@@ -21,12 +21,7 @@ void clearEntityLink(const Unit& last) {
 
 uint32_t outcodeOf(const KyGePoint2d& p) {
   constexpr QvRect kSquare = SpaceData::kLogicSquare;
-  return (p.x < kSquare.x0   ? 1
-          : p.x > kSquare.x1 ? 2
-                             : 0) |
-         (p.y < kSquare.y0   ? 4
-          : p.y > kSquare.y1 ? 8
-                             : 0);
+  return (p.x < kSquare.x0) | (p.x > kSquare.x1) << 1 | (p.y < kSquare.y0) << 2 | (p.y > kSquare.y1) << 3;
 }
 
 }  // namespace
@@ -38,11 +33,7 @@ Unit* SpaceData::newGraphUnit(const CDisplayParam& param, KyDbObjectId innermost
                               KyDbObjectId owner, bool pooled, Unit* previous, QvUnitInsertion mode) {
   QvRect box = given;
   if (!isFinite(box) && !box.holds(QvRect::everything())) return nullptr;
-  if (param.clip) {
-    const QvRect& shown = param.clip->shownBox();
-    box = box.cutTo({viewData_.DxToLxDouble(shown.x0), viewData_.DyToLyDouble(shown.y0),
-                     viewData_.DxToLxDouble(shown.x1), viewData_.DyToLyDouble(shown.y1)});
-  }
+  if (param.clip) box = box.cutTo(viewData_.rectInLogic(param.clip->shownBox()));
   if (box.isEmpty()) return nullptr;
 
   Unit* unit = pooled ? takeSlot() : new Unit;

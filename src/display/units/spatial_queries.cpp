@@ -205,9 +205,9 @@ bool SpaceData::SelectAlongFence(std::span<const KyGePoint2d> fence, Units& hits
   std::vector<KyGePoint2d> logic, small;
   for (const KyGePoint2d& given : fence) {
     if (std::isnan(given.x) || std::isnan(given.y)) return !hits.empty();
-    const KyGePoint3d point(std::clamp(given.x, -kFar, kFar), std::clamp(given.y, -kFar, kFar), 0);
-    logic.push_back(viewData_.DToL(point).convertXYPlanar2d());
-    small.push_back(viewData_.DToS(point).convertXYPlanar2d());
+    const KyGePoint2d point(std::clamp(given.x, -kFar, kFar), std::clamp(given.y, -kFar, kFar));
+    logic.push_back(viewData_.pointInLogic(point));
+    small.push_back(viewData_.pointInSmall(point));
   }
   NextQueryStamp();
   for (size_t i = 0; i + 1 < fence.size(); ++i) {

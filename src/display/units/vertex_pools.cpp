@@ -270,12 +270,9 @@ void PoolRegistry::clear() {
 QvGLVBOMemPools& PoolRegistry::find(VertexType type, uint64_t key, uint32_t colorWord,
                                     const uint32_t* colorReference) {
   QvGLVBOMemPools*& set = byKey_[{type, key, colorWord}];
-  if (!set)
-    set = sets_
-              .emplace_back(
-                  std::make_unique<QvGLVBOMemPools>(type, key, colorWord, colorReference, &forFullPools_))
-              .get();
-  return *set;
+  if (set) return *set;
+  sets_.push_back(std::make_unique<QvGLVBOMemPools>(type, key, colorWord, colorReference, &forFullPools_));
+  return *(set = sets_.back().get());
 }
 
 }  // namespace QvVBO

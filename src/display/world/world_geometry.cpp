@@ -14,12 +14,6 @@ using Run = std::vector<KyGePoint2d>;
 
 bool isNothing(double radius) { return QvT::IsZero(radius, KyGe::kNoLength); }
 
-// A full turn stays one.
-double intoFirstTurn(double angle) {
-  if (angle > kgeTurn) return std::fmod(angle, kgeTurn);
-  return angle < 0 ? std::fmod(angle, kgeTurn) + kgeTurn : angle;
-}
-
 // A linetype runs on from chord to chord: begun anew with each, it would never get to its first gap.
 template <class Points>
 void addChords(Points& points, const KyGeMatrix2d* matrix, GraphUnitOpt& options) {
