@@ -116,6 +116,7 @@ HatchResult DashedHatchEvaluator::evaluate(DashTaker& taker) {
   }
   HatchResult result = solidFill_ ? kHatchSuccess : checkHatchDensity(work);
   if (result == kHatchSuccess) result = generatePatternDashes(work, taker);
+  stepsSpent_ = work.budget.stepsSpentOf(budget_);
   hatchTooDense_ = result == kHatchTooDense || result == kHatchStopped;
   return result;
 }

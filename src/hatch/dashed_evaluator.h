@@ -35,6 +35,8 @@ class DashedHatchEvaluator {
   void setIsDBRO(bool isDBRO) { isDBRO_ = isDBRO; }
   // What each evaluation starts with.
   void setBudget(const HatchBudget& budget) { budget_ = budget; }
+  // What the last one took of it.
+  double stepsSpent() const { return stepsSpent_; }
 
   // Whatever the result, the taker keeps what it was given.
   HatchResult evaluate(DashTaker& taker);
@@ -61,6 +63,7 @@ class DashedHatchEvaluator {
   uint32_t maxHatchDensity_ = 100000, maxPointsToDraw_ = 0;
   bool solidFill_ = false, evaluateHatchArea_ = false, isMPolygon_ = false, isDBRO_ = false;
   HatchBudget budget_ = HatchBudget::standard();
+  double stepsSpent_ = 0;
 
   bool hatchTooDense_ = false;
   HatchExtents2d extents_;

@@ -95,12 +95,12 @@ HatchResult HatchEvaluator::evaluateShellForGL(HatchGLData& gl) {
   return result;
 }
 
-HatchResult HatchEvaluator::buildShellLikeDrawHatchShell(HatchShellData& shell) const {
+HatchResult HatchEvaluator::buildShellLikeDrawHatchShell(HatchShellData& shell) {
   HatchBudget budget = budget_;
-  return buildFillShell(segments_, segmentLoops_, loopFlags_, islandStyle_, solidFill_, shell,
-                        effectiveTolerance_, budget)
-             ? kHatchSuccess
-             : kHatchTooDense;
+  const bool isBuilt = buildFillShell(segments_, segmentLoops_, loopFlags_, islandStyle_, solidFill_, shell,
+                                      effectiveTolerance_, budget);
+  stepsSpent_ = budget.stepsSpentOf(budget_);
+  return isBuilt ? kHatchSuccess : kHatchTooDense;
 }
 
 void HatchEvaluator::processLoops() {

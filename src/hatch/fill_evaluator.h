@@ -26,6 +26,8 @@ class HatchEvaluator {
   void setMaxPoints(uint32_t count) { maxPoints_ = count; }
   // What each evaluation starts with.
   void setBudget(const HatchBudget& budget) { budget_ = budget; }
+  // What the last one took of it.
+  double stepsSpent() const { return stepsSpent_; }
   // These three change no evaluation.
   void setMaxHatchDensity(uint32_t density) { maxHatchDensity_ = density; }
   void setPolygonMode(HatchPolygonMode mode) { polygonMode_ = mode; }
@@ -57,7 +59,7 @@ class HatchEvaluator {
                                        bool isClosed) const;
   void loopToSegments(const ProcessedLoop& loop, int index);
   double mergeToleranceOf(const ProcessedLoop& loop) const;
-  HatchResult buildShellLikeDrawHatchShell(HatchShellData& shell) const;
+  HatchResult buildShellLikeDrawHatchShell(HatchShellData& shell);
 
   std::vector<HatchLoop> loops_;
   bool solidFill_ = true;
@@ -68,6 +70,7 @@ class HatchEvaluator {
   HatchPoint2d offset_;
   HatchPolygonMode polygonMode_ = kPolygonDefault;
   HatchBudget budget_ = HatchBudget::standard();
+  double stepsSpent_ = 0;
 
   std::vector<HatchLineSeg2d> segments_;
   std::vector<int> segmentLoops_, loopFlags_;

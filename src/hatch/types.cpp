@@ -23,6 +23,14 @@ const HatchTol& HatchTol::gTol() {
   return tolerance;
 }
 
+double HatchBudget::stepsSpentOf(const HatchBudget& start) const {
+  const auto spent = [&](Allowance HatchBudget::*kind) {
+    return (start.*kind).left - std::max(0.0, (this->*kind).left);
+  };
+  return spent(&HatchBudget::steps) + 2 * spent(&HatchBudget::pieces) + 32 * spent(&HatchBudget::crossings) +
+         spent(&HatchBudget::visits) / 8;
+}
+
 HatchBudget& HatchBudget::standard() {
   static constinit HatchBudget budget;
   return budget;

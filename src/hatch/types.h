@@ -213,6 +213,9 @@ struct HatchBudget {
   // What evaluations start with unless they are given another.
   static HatchBudget& standard();
 
+  // What has gone of the budget that this one began as, with all kinds weighed as steps.
+  double stepsSpentOf(const HatchBudget& start) const;
+
   bool isSpent() const {
     return !(pieces.left >= 0 && steps.left >= 0 && crossings.left >= 0 && visits.left >= 0);
   }

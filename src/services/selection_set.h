@@ -25,7 +25,7 @@ class KrxDbgSelSet {
   using HighlightCallback = bool (*)(KyDbEntity*, bool, void*);
 
   KrxDbgSelSet() = default;
-  virtual ~KrxDbgSelSet() { clear(); }
+  ~KrxDbgSelSet() { clear(); }
   KrxDbgSelSet(const KrxDbgSelSet&) = delete;
   KrxDbgSelSet& operator=(const KrxDbgSelSet&) = delete;
 

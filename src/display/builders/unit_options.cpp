@@ -29,6 +29,11 @@ int32_t GraphUnitOpt::logicWidth(double width) const {
   return width > 0 ? viewData.calcStokeLineSize(width) : 0;
 }
 
+void GraphUnitOpt::countWork(double steps) const {
+  constexpr double kStepsOfALine = kVerticesOfALine * kStepsOfAVertex;
+  if (!displayParam->subEntityIds.empty()) addLineCount(static_cast<uint64_t>(steps / kStepsOfALine));
+}
+
 // What is merely too large for logic coordinates must not pass for a line without ends.
 QvGraphUnit* GraphUnitOpt::newGraphUnit(const QvRect& box) {
   const QvRect logic = viewData.rectInLogic(box);

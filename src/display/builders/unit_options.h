@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 #include "display/builders/container_builders.h"
@@ -91,8 +92,14 @@ class GraphUnitOpt {
   // False for points that aren't all finite.
   template <class Point>
   bool accepts(std::span<const Point> points) const {
-    return areFiniteInPlane(points);
+    if (areFiniteInPlane(points)) return true;
+    countWork(kStepsOfAVertex * static_cast<double>(points.size()));
+    return false;
   }
+  // Blocks may repeat an entity without end, so there its work counts against the limit of lines even where
+  // it makes no unit. A step is a few dozen instructions.
+  void countWork(double steps) const;
+  static constexpr double kStepsOfAVertex = 8;
   // In whole logic units; 0 unless it is positive.
   int32_t logicWidth(double width) const;
   // One unit whose box holds the containers, and `box` too. Nothing for no containers. Flags are those of
@@ -139,6 +146,9 @@ class GraphUnitOpt {
   KyDbObjectId entityId;                  // the one that is drawing itself, perhaps inside that
   QvGraphUnit* lastUnit = nullptr;        // null before each entity of the space
   CDisplayParam* displayParam = nullptr;  // resolved before each primitive
+
+  // Entities that have proved too much to be drawn, and aren't tried again in this pass.
+  std::unordered_set<KyDbObjectId> givenUp;
 
  protected:
   virtual void takeUnit(QvGraphUnit&) {}

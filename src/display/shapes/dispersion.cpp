@@ -3,6 +3,7 @@
 #include "display/builders/unit_options.h"
 #include "display/frames/view_data.h"
 #include "geometry/basics/turns.h"
+#include "geometry/curves/nurbs_curve2d.h"
 #include "geometry/figures/point_runs.h"
 
 namespace {
@@ -143,6 +144,11 @@ bool GraphUnitOpt::DisperseCurve(const KyGeCurve2d& curve, KyArray<KyGePoint2d>&
   curve.orthoBoundBlock().getMinMaxPoints(min, max);
   sampleWithoutSpikes(curve, CalcDisperseApproxEps(std::max(max.x - min.x, max.y - min.y)), points);
   return true;
+}
+
+double samplingWorkOf(const KyGeNurbCurve2d& spline) {
+  const double order = spline.order();
+  return 2 * order * order * spline.numControlPoints();
 }
 
 bool disperseArcForHatch(const KyGeCircArc2d& arc, KyArray<KyGePoint2d>& points, double step) {

@@ -112,6 +112,7 @@ bool KyDbSpline::worldDraw(KyGiWorldDraw* draw) {
 bool KyDbSplineImp::drawSpline(KyGiWorldDraw*, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const {
   KyArray<KyGePoint2d> run;
   KyGePoint2d min, max;
+  options->countWork(samplingWorkOf(curve_));
   options->DisperseCurve(curve_, run, min, max);
   if (ecs) {
     for (KyGePoint2d& point : run) point.transformBy(ecs->convertToLocalXYPlane());

@@ -41,7 +41,8 @@ IslandStyle islandStyleOf(const KyDbHatchImp& hatch) {
 }
 
 // The evaluator's memory is given back before the display takes its own.
-HatchResult evaluateFill(const KyDbHatchImp& hatch, const Rings& rings, HatchGLData& fill, QvExtents& box) {
+HatchResult evaluateFill(const KyDbHatchImp& hatch, const Rings& rings, const GraphUnitOpt& options,
+                         HatchGLData& fill, QvExtents& box) {
   HatchEvaluator evaluator;
   evaluator.setIslandStyle(islandStyleOf(hatch));
   for (const KyDbHatchCalc::stuLoopPoints& ring : rings) {
@@ -52,6 +53,7 @@ HatchResult evaluateFill(const KyDbHatchImp& hatch, const Rings& rings, HatchGLD
     evaluator.addLoop(std::move(loop));
   }
   const HatchResult result = evaluator.evaluateShellForGL(fill);
+  options.countWork(evaluator.stepsSpent());
   const HatchExtents2d& extents = evaluator.getExtents();
   box.set({extents.minX, extents.minY}, {extents.maxX, extents.maxY});
   return result;
@@ -61,7 +63,7 @@ HatchResult drawFill(const KyDbHatchImp& hatch, const Rings& rings, GraphUnitOpt
                      const KyGeMatrix3d* ecs) {
   HatchGLData fill;
   QvExtents box;
-  const HatchResult result = evaluateFill(hatch, rings, fill, box);
+  const HatchResult result = evaluateFill(hatch, rings, options, fill, box);
   const HatchGLData* const items[] = {&fill};
   if (result == kHatchSuccess) options.AddHatchFill(items, ecs, box);
   return result;
@@ -97,11 +99,28 @@ HatchResult drawPattern(const KyDbHatchImp& hatch, const Rings& rings, GraphUnit
   const KyGeMatrix2d matrix = ecs ? ecs->convertToLocalXYPlane() : KyGeMatrix2d();
   KyDbHatchLineDashTaker taker(matrix);
   const HatchResult result = evaluator.evaluate(taker);
+  options.countWork(evaluator.stepsSpent());
   if (result != kHatchSuccess) return result;
   const HatchExtents2d& extents = evaluator.getExtents();
   const QvRect box = QvRect{extents.minX, extents.minY, extents.maxX, extents.maxY}.mapped(matrix);
   options.AddHatchLines(box.x0, box.y0, box.x1, box.y1, std::move(taker.dashes));
   return result;
+}
+
+// What it takes to bring boundary and pattern to an evaluator.
+double preparingWorkOf(const KyDbHatchImp& hatch, const Rings& rings) {
+  size_t vertices = 0;
+  double steps = 0;
+  for (const KyDbHatchLoopRecord& loop : hatch.loops) {
+    ++vertices;
+    loop.walk([&]<class Edge>(const Edge& edge) {
+      ++vertices;
+      if constexpr (std::is_same_v<Edge, KyGeNurbCurve2d>) steps += samplingWorkOf(edge);
+    });
+  }
+  for (const KyDbHatchCalc::stuLoopPoints& ring : rings) vertices += ring.points.length();
+  for (const KyDbHatchPatternLine& line : hatch.patternLines) vertices += 1 + line.dashes.size();
+  return steps + GraphUnitOpt::kStepsOfAVertex * static_cast<double>(vertices);
 }
 
 }  // namespace
@@ -122,10 +141,15 @@ bool KyDbHatch::worldDraw(KyGiWorldDraw* draw) {
 bool KyDbHatchImp::drawHatch(GraphUnitOpt* options, const KyGeMatrix3d* ecs) {
   const bool isFill = isFilled() || objectType == KyDbHatch::kMaterialObject;
   if (!options->isVisible() || (!isFill && patternLines.empty())) return false;
+  if (options->givenUp.contains(objectId())) return false;
   HatchSampler sampler(kStepInDegrees);
   const Rings rings = KyDbHatchCalc::ringsOf(*this, sampler);
+  options->countWork(preparingWorkOf(*this, rings));
   HatchResult result = sampler.isSpent() ? kHatchTooDense : kHatchSuccess;
   if (!rings.empty()) result = (isFill ? drawFill : drawPattern)(*this, rings, *options, ecs);
-  if (result == kHatchTooDense || result == kHatchLimitExceeded) report("too dense to be drawn");
+  if (result == kHatchTooDense || result == kHatchLimitExceeded) {
+    report("too dense to be drawn");
+    if (!objectId().isNull()) options->givenUp.insert(objectId());
+  }
   return false;
 }

@@ -31,9 +31,7 @@ class PolylineDrawing {
   }
 
   void draw() {
-    // Blocks may repeat a polyline without end, and the walk takes its time even where it makes no unit.
-    constexpr uint32_t kVerticesOfALine = 64;
-    if (!options_.displayParam->subEntityIds.empty()) addLineCount(polyline_.numVerts() / kVerticesOfALine);
+    options_.countWork(polyline_.numVerts());
     polyline_.forEachSegment([this](const QvPolylineSegment& segment) {
       drawSegment(segment);
       if (remaining_ > 0) remaining_ -= segment.length();
