@@ -1,5 +1,6 @@
 #include "bindings/arrays.h"
 #include "bindings/value_list.h"
+#include "database/ids/id_index_table.h"
 #include "services/selection.h"
 #include "services/selection_set.h"
 
@@ -133,19 +134,16 @@ constexpr auto option = method<[](Set& self, bool on) {
   return true;
 }>;
 
-// The number of each lies two steps away, in memory that is seldom at hand. Taking each step for all members
-// at once lets the waits overlap.
+// 0 for a member that is gone.
 std::vector<uint32_t> memberIds(const Set& self) {
-  KyArray<KyDbObjectId> ids;
-  self.asArray(ids);
-  std::vector<const KyDbObjectImp*> data(ids.length());
-  std::transform(ids.begin(), ids.end(), data.begin(), [](KyDbObjectId id) {
-    const KyDbObject* object = id.peek();
-    return object ? object->imp() : nullptr;
-  });
-  std::vector<uint32_t> numbers(data.size());
-  std::transform(data.begin(), data.end(), numbers.begin(),
-                 [](const KyDbObjectImp* imp) { return imp ? imp->idIndex() : 0; });
+  int32_t name[2];
+  self.asAdsName(name);
+  const QvSelectionMembers* members = findSelectionSet(name);
+  if (!members) return {};
+  const KyDbIdIndexTable& table = KyDbIdIndexTable::getInstance();
+  std::vector<uint32_t> numbers(members->size());
+  std::transform(members->begin(), members->end(), numbers.begin(),
+                 [&table](QvKeptId member) { return member.id().isNull() ? 0 : table.indexOf(member); });
   return numbers;
 }
 

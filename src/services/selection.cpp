@@ -1,7 +1,10 @@
 #include "services/selection.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <string_view>
 
@@ -122,9 +125,27 @@ Ids alongFence(QvDisplayHandle& display, const void* points) {
   return ids;
 }
 
+// Byte by byte, from the lowest. Hits come in no order, so a processor guesses half of all comparisons wrong.
+void sortIds(Ids& ids) {
+  constexpr size_t kFew = 32;
+  if (ids.size() <= kFew) return std::sort(ids.begin(), ids.end());
+  uint64_t differing = 0;
+  for (KyDbObjectId id : ids) differing |= id.asOldId() ^ ids[0].asOldId();
+  Ids spare(ids.size());
+  for (int shift = std::countr_zero(differing); shift < static_cast<int>(std::bit_width(differing));
+       shift += 8) {
+    const auto byteOf = [shift](KyDbObjectId id) { return static_cast<uint8_t>(id.asOldId() >> shift); };
+    std::array<uint32_t, 256> starts{};
+    for (KyDbObjectId id : ids) ++starts[byteOf(id)];
+    std::exclusive_scan(starts.begin(), starts.end(), starts.begin(), 0u);
+    for (KyDbObjectId id : ids) spare[starts[byteOf(id)]++] = id;
+    ids.swap(spare);
+  }
+}
+
 // In order, each once, and only those that pass.
 void tidy(Ids& ids, const CQvLogicTree& filter) {
-  std::sort(ids.begin(), ids.end());
+  sortIds(ids);
   ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
   if (!filter.passesAll()) std::erase_if(ids, [&](KyDbObjectId id) { return !filter.isTrue(id); });
 }

@@ -23,8 +23,10 @@ int32_t KyDbIdIndexTable::add(KyDbObjectId id) {
     QvKeptId& kept = place(++last_);
     if (!kept.isGoneForGood()) continue;
     kept = QvKeptId(id);
+    noteSlot(id, static_cast<int32_t>(last_));
     return static_cast<int32_t>(last_);
   }
+  noteSlot(id, 0);
   return 0;
 }
 
@@ -37,6 +39,14 @@ KyDbObjectId KyDbIdIndexTable::findObjectId(int32_t index) const {
 
 void KyDbIdIndexTable::replace(int32_t index, KyDbObjectId id) {
   if (index != 0) place(static_cast<uint32_t>(index)) = QvKeptId(id);
+  noteSlot(id, index);
+}
+
+void KyDbIdIndexTable::noteSlot(KyDbObjectId id, int32_t index) {
+  constexpr size_t kAhead = 1024;
+  const size_t slot = QvKeptId(id).slot();
+  if (slot >= bySlot_.size()) bySlot_.resize(slot + kAhead);
+  bySlot_[slot] = index;
 }
 
 QvKeptId& KyDbIdIndexTable::place(uint32_t index) {

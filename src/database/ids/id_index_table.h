@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "database/ids/object_id.h"
+#include "platform/large_pages.h"
 
 // The numbers by which scripts name objects, one table for the process. A number is never given out twice
 // before 32 bits are used up, so one that was kept too long leads nowhere instead of to another object.
@@ -17,6 +18,10 @@ class KyDbIdIndexTable {
   int32_t add(KyDbObjectId id);
   // Null when the object is gone.
   KyDbObjectId findObjectId(int32_t index) const;
+  // The other way, without a look at the object, which must be there.
+  int32_t indexOf(QvKeptId object) const {
+    return object.slot() < bySlot_.size() ? bySlot_[object.slot()] : 0;
+  }
   // For an object that moved to another record.
   void replace(int32_t index, KyDbObjectId id);
 
@@ -25,9 +30,11 @@ class KyDbIdIndexTable {
 
   QvKeptId& place(uint32_t index);
   void releaseDeadPages();
+  void noteSlot(KyDbObjectId id, int32_t index);
 
   std::vector<std::unique_ptr<Page>> pages_;
-  std::vector<size_t> used_;  // which pages there are
-  size_t lastChecked_ = 0;    // in `used_`
+  std::pmr::vector<int32_t> bySlot_{platform::largePages()};  // of the records
+  std::vector<size_t> used_;                                  // which pages there are
+  size_t lastChecked_ = 0;                                    // in `used_`
   uint32_t last_ = 1;
 };
