@@ -6,6 +6,9 @@
 #include <limits>
 #include <vector>
 
+#include "database/runtime/globals.h"
+#include "display/appearance/build_limits.h"
+
 namespace {
 
 constexpr double kNan = std::numeric_limits<double>::quiet_NaN();
@@ -156,6 +159,13 @@ TEST(ViewData, SmallCoordinatesSuitSinglePrecision) {
     EXPECT_NEAR(view.DlongToLlong(side) / kRange, 1 / 32.0, 1e-6);
     EXPECT_FALSE(view.TestFloatPrecisionOfTheScopeRange()) << side;
   }
+}
+
+TEST(ViewData, InThreeDimensionsSmallCoordinatesAreThoseOfTheDocument) {
+  QvViewData view = makeView();
+  const Scoped inSpace(unitInsertionMode, QvUnitInsertion::kStaticOnly);
+  view.ReCalcData();
+  expectNear(view.DToS({3, 4, 5}), {3, 4, 5}, 0);
 }
 
 TEST(ViewData, TellsWhenPrecisionNoLongerSuffices) {

@@ -147,7 +147,7 @@ bool GraphUnitOpt::DisperseCurve(const KyGeCurve2d& curve, KyArray<KyGePoint2d>&
 }
 
 double samplingWorkOf(const KyGeNurbCurve2d& spline) {
-  const double order = spline.order();
+  const double order = spline.kernelCurve().curve3d().degree() + 1;
   return 2 * order * order * spline.numControlPoints();
 }
 

@@ -164,9 +164,7 @@ class PolylineDrawing {
 
 }  // namespace
 
-bool KyDbPolyline::worldDraw(KyGiWorldDraw* draw) {
-  return draw->geometry().pline(*this);
-}
+bool KyDbPolyline::worldDraw(KyGiWorldDraw* draw) { return draw->geometry().pline(*this); }
 
 void KyDbPolylineImp::drawPline(KyGiWorldDraw* draw, GraphUnitOpt* options, bool flag,
                                 const KyGeMatrix3d* ecs, bool arcsStayArcs, double widthScale) const {
