@@ -5,6 +5,9 @@
 
 // The standard text, padded, without line breaks.
 std::string base64Encode(std::string_view bytes);
+inline std::string base64Encode(const void* bytes, size_t length) {
+  return base64Encode({static_cast<const char*>(bytes), length});
+}
 
 // Appends the bytes of the text up to its first character that isn't of the alphabet. Always true.
 bool base64Decode(std::string_view text, std::string& bytes);

@@ -11,10 +11,11 @@
 namespace {
 
 constinit std::unique_ptr<QvIconv> instance;
-constinit int32_t defaultCodePage = CodePage::kSimplifiedChinese;
+constinit CCharCodePage charCodePage;
 
-int32_t resolveDefault(int32_t codePage) {
-  return codePage == 0 || codePage == CodePage::kDefault ? defaultCodePage : codePage;
+const QvCodePageTable& asciiTable() {
+  static const QvCodePageTable table(0);
+  return table;
 }
 
 template <class Text>
@@ -126,11 +127,9 @@ int32_t normalizeCodePage(int32_t codePage) {
 
 bool isDoubleByteCodePage(int32_t codePage) { return escapeDigit(normalizeCodePage(codePage)) != 0; }
 
-void setDefaultCodePage(int32_t codePage) {
-  if (codePage != CodePage::kDefault) defaultCodePage = codePage;
-}
+void setDefaultCodePage(int32_t codePage) { charCodePage.setDefaultCodePage(codePage); }
 
-int32_t getDefaultCodePage() { return defaultCodePage; }
+int32_t getDefaultCodePage() { return charCodePage.getDefaultCodePage(); }
 
 QvCodePageTable::QvCodePageTable(int32_t codePage)
     : codePage_(codePage), lowestSecondByte_(codePage == CodePage::kJohab ? 0x31 : 0x40) {
@@ -249,14 +248,31 @@ bool QvIconv::loadTableFile(const std::string& path) {
   return true;
 }
 
-const QvCodePageTable& QvIconv::getCodePage(int32_t codePage) {
-  static const QvCodePageTable unknown(0);
+const QvCodePageTable* QvIconv::getCodePage(int32_t codePage, bool load) {
   codePage = normalizeCodePage(codePage);
   const auto found = pages_.find(codePage);
-  if (found == pages_.end()) return codePage == CodePage::kSimplifiedChinese ? drawingCodePage() : unknown;
+  if (found == pages_.end()) return codePage == CodePage::kSimplifiedChinese ? &drawingCodePage() : nullptr;
   Page& page = found->second;
-  if (!page.table) page.table = readTable(codePage, page.blockOffset);
-  return *page.table;
+  if (!page.table && load) page.table = readTable(codePage, page.blockOffset);
+  return page.table ? page.table.get() : &asciiTable();
+}
+
+const QvCodePageTable& QvIconv::tableOf(int32_t codePage) {
+  const QvCodePageTable* table = getCodePage(codePage, true);
+  return table ? *table : asciiTable();
+}
+
+int QvIconv::charToUnicode(uint16_t code, int32_t codePage, uint16_t& out, const QvCodePageTable* table) {
+  if (!table) table = &tableOf(codePage);
+  out = table->toUnicode(code);
+  const int firstThatMayFail = table == &asciiTable() ? 128 : 256;
+  return out != 0 || code < firstThatMayFail ? 0 : -1;
+}
+
+int QvIconv::unicodeToChar(uint16_t unit, int32_t codePage, uint16_t& out, const QvCodePageTable* table) {
+  if (!table) table = &tableOf(codePage);
+  out = table->fromUnicode(unit);
+  return table->lacks(unit) ? -1 : 0;
 }
 
 std::unique_ptr<QvCodePageTable> QvIconv::readTable(int32_t codePage, uint32_t blockOffset) const {
@@ -273,24 +289,35 @@ std::u16string QvIconv::multiByteToWide(int32_t codePage, std::string_view bytes
   bytes = untilZero(bytes);
   std::u16string wide;
   if (codePage == CodePage::kUtf8 && utf8ToWide(bytes, wide)) return wide;
-  return getCodePage(codePage).toWide(bytes, decodeEscapes ? readAnyEscape : noEscape);
+  return tableOf(codePage).toWide(bytes, decodeEscapes ? readAnyEscape : noEscape);
 }
 
 std::string QvIconv::wideToMultiByte(int32_t codePage, std::u16string_view text) {
   text = untilZero(text);
-  return codePage == CodePage::kUtf8 ? wideToUtf8(text) : getCodePage(codePage).fromWide(text);
+  return codePage == CodePage::kUtf8 ? wideToUtf8(text) : tableOf(codePage).fromWide(text);
+}
+
+void QvIconv::multiByteToWide(int32_t codePage, const char* bytes, size_t count, std::vector<uint16_t>& out,
+                              bool decodeEscapes) {
+  const std::u16string wide = multiByteToWide(codePage, {bytes, count}, decodeEscapes);
+  out.assign(wide.begin(), wide.end());
+}
+
+void QvIconv::wideToMultiByte(int32_t codePage, const uint16_t* text, size_t count, std::vector<char>& out) {
+  const std::string bytes = wideToMultiByte(codePage, std::u16string(text, text + count));
+  out.assign(bytes.begin(), bytes.end());
 }
 
 bool codePageToWide(const QvStringA& text, std::u16string& out, int32_t codePage, bool decodeEscapes) {
   std::u16string wide =
-      QvIconv::getInstance().multiByteToWide(resolveDefault(codePage), text.bytes(), decodeEscapes);
+      QvIconv::getInstance().multiByteToWide(charCodePage.resolve(codePage), text.bytes(), decodeEscapes);
   if (wide.empty()) return false;
   out = std::move(wide);
   return true;
 }
 
 bool wideToCodePage(std::u16string_view text, QvStringA& out, int32_t codePage) {
-  std::string bytes = QvIconv::getInstance().wideToMultiByte(resolveDefault(codePage), text);
+  std::string bytes = QvIconv::getInstance().wideToMultiByte(charCodePage.resolve(codePage), text);
   if (bytes.empty()) return false;
   out.bytes() = std::move(bytes);
   return true;

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/drawing_text.h"
 
@@ -32,7 +33,21 @@ inline constexpr DoubleBytePage kDoubleBytePages[] = {
 int32_t normalizeCodePage(int32_t codePage);
 bool isDoubleByteCodePage(int32_t codePage);
 
-// The page that 0 and 46 stand for, 39 at start. Setting 46 changes nothing.
+// The page that 0 and 46 stand for, one for the process.
+class CCharCodePage {
+ public:
+  int32_t getDefaultCodePage() const { return page_; }
+  // 46 changes nothing.
+  void setDefaultCodePage(int32_t codePage) {
+    if (codePage != CodePage::kDefault) page_ = codePage;
+  }
+  int32_t resolve(int32_t codePage) const {
+    return codePage == 0 || codePage == CodePage::kDefault ? page_ : codePage;
+  }
+
+ private:
+  int32_t page_ = CodePage::kSimplifiedChinese;
+};
 void setDefaultCodePage(int32_t codePage);
 int32_t getDefaultCodePage();
 
@@ -86,17 +101,28 @@ class QvIconv {
   // says why a file that is there can't be used.
   bool loadTableFile(const std::string& path);
 
-  // A page that the file lacks maps ASCII alone; only page 39 is always there.
-  const QvCodePageTable& getCodePage(int32_t codePage);
+  // Null for a page that the file lacks; only page 39 is always there. Without `load` a page that nobody has
+  // used maps ASCII alone.
+  const QvCodePageTable* getCodePage(int32_t codePage, bool load);
+  // The same, loaded; a page that the file lacks maps ASCII alone.
+  const QvCodePageTable& tableOf(int32_t codePage);
 
   // 0 for what the page lacks.
-  char16_t charToUnicode(uint16_t code, int32_t codePage) { return getCodePage(codePage).toUnicode(code); }
-  uint16_t unicodeToChar(char16_t unit, int32_t codePage) { return getCodePage(codePage).fromUnicode(unit); }
+  char16_t charToUnicode(uint16_t code, int32_t codePage) { return tableOf(codePage).toUnicode(code); }
+  uint16_t unicodeToChar(char16_t unit, int32_t codePage) { return tableOf(codePage).fromUnicode(unit); }
+  // The same with a status, 0 or -1, and in a table of the caller's if one is given. A single byte of a known
+  // page never fails.
+  int charToUnicode(uint16_t code, int32_t codePage, uint16_t& out, const QvCodePageTable* table = nullptr);
+  int unicodeToChar(uint16_t unit, int32_t codePage, uint16_t& out, const QvCodePageTable* table = nullptr);
 
   // Text up to its first zero. The escapes \U+XXXX and \M+NXXXX become the characters they stand for when
   // `decodeEscapes` is set; they are written for characters that can't be converted.
   std::u16string multiByteToWide(int32_t codePage, std::string_view bytes, bool decodeEscapes);
   std::string wideToMultiByte(int32_t codePage, std::u16string_view text);
+  // The same into arrays.
+  void multiByteToWide(int32_t codePage, const char* bytes, size_t count, std::vector<uint16_t>& out,
+                       bool decodeEscapes);
+  void wideToMultiByte(int32_t codePage, const uint16_t* text, size_t count, std::vector<char>& out);
 
  private:
   struct Page {
@@ -112,6 +138,9 @@ class QvIconv {
 // Text in any code page, the default one for 0 and 46. An empty result gives false and leaves `out` alone.
 bool codePageToWide(const QvStringA& text, std::u16string& out, int32_t codePage, bool decodeEscapes = true);
 bool wideToCodePage(std::u16string_view text, QvStringA& out, int32_t codePage);
+inline void wideToCodePage(QvStringA& out, const char16_t* text, int32_t codePage) {
+  if (text) wideToCodePage(text, out, codePage);
+}
 std::u16string codePageToWideString(const QvStringA& text, int32_t codePage);
 QvStringA wideToCodePageString(std::u16string_view text, int32_t codePage);
 

@@ -3,6 +3,7 @@
 #include <rapidjson/document.h>
 #include <rapidjson/error/en.h>
 
+#include <cstdlib>
 #include <utility>
 
 #include "foundation/code_page.h"
@@ -92,7 +93,9 @@ void QvInIData::init(bool createNow, Factory factory) {
 }
 
 QvInIData* QvInIData::Instance() {
-  if (!instance && instanceFactory) instance = instanceFactory();
+  if (instance) return instance;
+  [[maybe_unused]] static const int registered = std::atexit(destroyInstance);
+  if (instanceFactory) instance = instanceFactory();
   if (!instance) instance = new QvInIData;
   return instance;
 }

@@ -14,7 +14,7 @@ class QvInIData {
 
   // Outside modules may bring a class of their own: the factory makes the object from then on.
   static void init(bool createNow, Factory factory);
-  // The one object, made on first use. The four names are the same.
+  // The one object, made on first use and deleted when the process ends. The four names are the same.
   static QvInIData* Instance();
   static QvInIData* getInstanceInline() { return Instance(); }
   static QvInIData* createInstance() { return Instance(); }
@@ -56,4 +56,8 @@ class QvInIData {
   QvInIData() = default;
   // Applies the text of the file. `fault` says what could not be used, also when the rest was applied.
   bool initSet(const std::string& text, std::string& fault);
+  bool initSet(const std::string& text) {
+    std::string fault;
+    return initSet(text, fault);
+  }
 };

@@ -26,19 +26,21 @@ class QvFile {
   };
   enum Origin { start, current, end };
 
+  virtual ~QvFile() = default;
+
   // False for a null path. Closes what was open before.
-  bool Open(const char* path, uint32_t flags);
+  virtual bool Open(const char* path, uint32_t flags);
   // False when the system reports only now that a write failed.
-  bool Close() { return file_.close(); }
+  virtual bool Close() { return file_.close(); }
   bool IsClosed() const { return !file_.isOpen(); }
 
   // How many bytes were read: 0 at the end and after an error.
-  size_t Read(void* buffer, size_t count);
-  bool Write(const void* buffer, size_t count);
+  virtual size_t Read(void* buffer, size_t count);
+  virtual bool Write(const void* buffer, size_t count);
   // The new position; 0 when the move fails.
-  int64_t Seek(int64_t offset, int origin);
-  int64_t GetPosition() const;
-  int64_t GetLength() const;
+  virtual int64_t Seek(int64_t offset, int origin);
+  virtual int64_t GetPosition() const;
+  virtual int64_t GetLength() const;
 
  private:
   platform::File file_;

@@ -26,18 +26,27 @@ KernelData& getKernelData() {
 }
 
 void initKernel() {
-  if (getDataDirectory().empty()) getDataDirectory() = getModuleDirectory();
   startLogWriter();
+  initKernelData(getKernelData());
+}
+
+void initKernelData(KernelData& data) {
+  if (data.dataDirectory.empty()) data.dataDirectory = getModuleDirectory();
   loadCodePages();
-  countFontLoad();
+  ++data.fontLoadCount;
   kernelSteps->startShxFonts();
   kernelSteps->startTrueTypeFonts();
 }
 
-void releaseKernel() {
+void releaseKernelData(KernelData& data) {
   kernelSteps->releaseShxFonts();
+  data.shxFonts = nullptr;
   kernelSteps->releaseTrueTypeFonts();
-  kernelSteps->releaseShxBuffers();
+  data.trueTypeFonts = nullptr;
+}
+
+void releaseKernel() {
+  releaseKernelData(getKernelData());
   kernelSteps->releaseSystemEventReactors();
   getFileNameMaps() = {};
   stopLogWriter();

@@ -65,10 +65,13 @@ struct KernelData {
 
 KernelData& getKernelData();
 
-// Completes the kernel data when the engine starts, after the configuration has been read: starts the log
-// writer, loads the code-page table, makes the font managers. Works again after a release.
+// The kernel's part in the engine's start, after the configuration has been read, and in its stop. It starts
+// again after a release.
 void initKernel();
 void releaseKernel();
+// The part of it that concerns the data: the data directory, the code-page table and the font managers.
+void initKernelData(KernelData& data);
+void releaseKernelData(KernelData& data);
 
 // The folder of the running program, ending in "/", until a script names another, which is used unchanged.
 const std::string& getModuleDirectory();

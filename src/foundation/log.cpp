@@ -42,15 +42,27 @@ const char* levelWord(Qv::LogType type) {
 
 class QvNewLog {
  public:
+  // Never destroyed, since destructors and threads may still write while the process ends.
+  static QvNewLog& getInstance() {
+    static auto& writer = *new QvNewLog;
+    return writer;
+  }
+
   void start();
   void stop();
   void setPath(const std::string& folder, const std::string& prefix);
+
+  void writeLog(const std::string& text, Qv::LogType type);
+  void writeUnfiltered(const std::string& text);
+  void directWrite(const std::string& text, Qv::LogType type);
+
+ private:
   void queue(QvLogRecord record);
+  // Of that day's file; empty without a folder.
+  std::string logFilePath(const platform::LocalTime& day);
   // Opens and closes the day's file, so that it is always complete. A record that can't be written is
   // dropped.
   void writeLogLine(const QvLogRecord& record);
-
- private:
   void logWorkerLoop();
 
   std::mutex mutex_;  // guards all below; never held while a file is written
@@ -62,16 +74,9 @@ class QvNewLog {
   std::string prefix_;
 };
 
-// Never destroyed, since destructors and threads may still write while the process ends.
-QvNewLog& writer() {
-  static auto& theWriter = *new QvNewLog;
-  return theWriter;
-}
-
 void QvNewLog::start() {
   // Node.js ends a process by `exit` in every case but a crash, so no queued record is lost.
-  static const int registered = std::atexit(stopLogWriter);
-  (void)registered;
+  [[maybe_unused]] static const int registered = std::atexit(stopLogWriter);
   const std::lock_guard lock(mutex_);
   if (worker_.joinable()) return;
   stopping_ = false;
@@ -101,6 +106,21 @@ void QvNewLog::setPath(const std::string& folder, const std::string& prefix) {
   prefix_ = prefix;
 }
 
+void QvNewLog::writeLog(const std::string& text, Qv::LogType type) {
+  if (type != Qv::kLogError && type != Qv::kLogAlways && type != Qv::kLogImportant) return;
+  if (getKernelData().directWriteLog) return directWrite(text, type);
+  queue({text, platform::threadId(), type});
+}
+
+void QvNewLog::writeUnfiltered(const std::string& text) {
+  if (getKernelData().directWriteLog) return directWrite(text, Qv::kLogAlways);
+  queue({text, platform::threadId(), kBanner});
+}
+
+void QvNewLog::directWrite(const std::string& text, Qv::LogType type) {
+  writeLogLine({text, platform::threadId(), type});
+}
+
 void QvNewLog::queue(QvLogRecord record) {
   {
     const std::lock_guard lock(mutex_);
@@ -122,19 +142,20 @@ void QvNewLog::logWorkerLoop() {
   }
 }
 
-void QvNewLog::writeLogLine(const QvLogRecord& record) {
-  std::unique_lock lock(mutex_);
-  const std::string folder = folder_;
-  const std::string prefix = prefix_;
-  lock.unlock();
-  if (folder.empty()) return;
+std::string QvNewLog::logFilePath(const platform::LocalTime& day) {
+  const std::lock_guard lock(mutex_);
+  if (folder_.empty()) return {};
+  return QvStringUtils::Format("%s/%s%d_%d_%d.log", folder_.c_str(), prefix_.c_str(), day.year, day.month,
+                               day.day);
+}
 
+void QvNewLog::writeLogLine(const QvLogRecord& record) {
   const platform::LocalTime now = platform::localTime();
-  const std::string path = QvStringUtils::Format("%s/%s%d_%d_%d.log", folder.c_str(), prefix.c_str(),
-                                                 now.year, now.month, now.day);
+  const std::string path = logFilePath(now);
+  if (path.empty()) return;
   platform::File file;
   platform::ReadFailure failure = file.open(path, platform::File::Mode::append);
-  if (failure == platform::ReadFailure::missing && platform::makeFolders(folder))
+  if (failure == platform::ReadFailure::missing && platform::makeFolders(path.substr(0, path.rfind('/'))))
     failure = file.open(path, platform::File::Mode::append);
   if (failure != platform::ReadFailure::none) return;
 
@@ -144,32 +165,22 @@ void QvNewLog::writeLogLine(const QvLogRecord& record) {
   file.write(line.data(), line.size());
 }
 
-// Without a level filter.
-void writeUnfiltered(const std::string& text, Qv::LogType queuedType, Qv::LogType directType) {
-  if (getKernelData().directWriteLog)
-    Qv::directWriteLog(text, directType);
-  else
-    writer().queue({text, platform::threadId(), queuedType});
-}
-
 }  // namespace
 
-void Qv::writeLog(const std::string& text, LogType type) {
-  if (type == kLogError || type == kLogAlways || type == kLogImportant) writeUnfiltered(text, type, type);
-}
+void Qv::writeLog(const std::string& text, LogType type) { QvNewLog::getInstance().writeLog(text, type); }
 
 void Qv::directWriteLog(const std::string& text, LogType type) {
-  writer().writeLogLine({text, platform::threadId(), type});
+  QvNewLog::getInstance().directWrite(text, type);
 }
 
-void startLogWriter() { writer().start(); }
+void startLogWriter() { QvNewLog::getInstance().start(); }
 
-void stopLogWriter() { writer().stop(); }
+void stopLogWriter() { QvNewLog::getInstance().stop(); }
 
 void setLogPath(const std::string& folder, const std::string& filePrefix) {
-  writer().setPath(folder, filePrefix);
+  QvNewLog::getInstance().setPath(folder, filePrefix);
 }
 
 void writeLogBanner(const std::string& text) {
-  writeUnfiltered(std::string(14, ' ') + text, kBanner, Qv::kLogAlways);
+  QvNewLog::getInstance().writeUnfiltered(std::string(14, ' ') + text);
 }

@@ -46,7 +46,7 @@ inline void fourSteps(uint32_t& a, uint32_t& b, uint32_t& c, uint32_t& d, const 
 }
 
 template <int... Fours>
-void md5Transform(std::array<uint32_t, 4>& state, const uint8_t* block, size_t count,
+void transformBlocks(std::array<uint32_t, 4>& state, const uint8_t* block, size_t count,
                   std::integer_sequence<int, Fours...>) {
   auto [a, b, c, d] = state;
   for (; count > 0; --count, block += kBlock) {
@@ -59,11 +59,11 @@ void md5Transform(std::array<uint32_t, 4>& state, const uint8_t* block, size_t c
   state = {a, b, c, d};
 }
 
-void md5Transform(Md5Context& context, const uint8_t* blocks, size_t count) {
-  md5Transform(context.state, blocks, count, std::make_integer_sequence<int, 16>());
-}
-
 }  // namespace
+
+void md5Transform(Md5Context& context, const uint8_t* blocks, size_t count) {
+  transformBlocks(context.state, blocks, count, std::make_integer_sequence<int, 16>());
+}
 
 void md5Init(Md5Context& context) { context = {}; }
 
@@ -76,7 +76,7 @@ void md5Update(Md5Context& context, const void* bytes, size_t length) {
     const size_t taken = std::min(length, kBlock - begun);
     std::memcpy(context.buffer.data() + begun, next, taken);
     if (begun + taken < kBlock) return;
-    md5Transform(context, context.buffer.data(), 1);
+    md5Transform(context, context.buffer.data());
     next += taken;
     length -= taken;
   }

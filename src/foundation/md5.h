@@ -16,3 +16,5 @@ using Md5Digest = std::array<uint8_t, 16>;
 void md5Init(Md5Context& context);
 void md5Update(Md5Context& context, const void* bytes, size_t length);
 void md5Final(Md5Context& context, Md5Digest& digest);
+// Works whole blocks of 64 bytes into the state.
+void md5Transform(Md5Context& context, const uint8_t* blocks, size_t count = 1);

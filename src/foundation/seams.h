@@ -1,7 +1,7 @@
 #pragma once
 
 // What start-up and release of the kernel do in later rooms, one operation a step, in the order of the calls.
-// The engine's facade installs the steps that do something.
+// The engine installs its own when it starts.
 class KernelSteps {
  public:
   // Both make their manager, if there is none, and load its default fonts.
@@ -10,7 +10,6 @@ class KernelSteps {
 
   virtual void releaseShxFonts() {}
   virtual void releaseTrueTypeFonts() {}
-  virtual void releaseShxBuffers() {}
   virtual void releaseSystemEventReactors() {}
   virtual void releaseRendererObjects() {}
 };

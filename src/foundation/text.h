@@ -29,6 +29,10 @@ std::string& toLower(std::string& text);
 // Appends the pieces between the delimiters. One at the very end adds no empty piece. True when `pieces`
 // holds anything afterwards.
 bool splitString(std::string_view text, char delimiter, std::vector<std::string>& pieces);
+// The first character of the text is the delimiter.
+inline bool splitString(std::string_view text, const std::string& delimiter, std::vector<std::string>& pieces) {
+  return splitString(text, delimiter[0], pieces);
+}
 
 void replaceAll(std::string& text, std::string_view search, std::string_view replacement);
 
@@ -65,6 +69,9 @@ class QvStringUtils {
 };
 
 std::string& stringToUpper(std::string& text);
+
+// Looks up a text for the user by its id. There are no translations, so the answer is the default.
+inline const char* returnSecondArgStub(const char* /*id*/, const char* byDefault) { return byDefault; }
 
 // Null gives an empty text.
 std::string toStdString(const char* text);

@@ -3,8 +3,8 @@
 #include "geometry/basics/array.h"
 #include "geometry/basics/values.h"
 
-// What the public curves leave to the curve algorithms of a later room, which put themselves here. Until then
-// nothing is fitted.
+// What the public curves leave to the curve algorithms of a later room, which put themselves here. Without
+// that room nothing is fitted.
 class CurveAlgorithms {
  public:
   // Control points and knots, appended, of a cubic through the points. A zero tangent counts as none. False

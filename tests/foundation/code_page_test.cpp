@@ -43,7 +43,7 @@ TEST_F(CodePages, MapEveryCodeBothWays) {
       if (unit == 0) continue;
       ++(code < 256 ? singles : doubles);
       const std::string bytes = {char(code >> 8), char(code)};
-      ASSERT_EQ(iconv.getCodePage(expected.page).characterLength(bytes, 0), code < 256 ? 1 : 2) << code;
+      ASSERT_EQ(iconv.tableOf(expected.page).characterLength(bytes, 0), code < 256 ? 1 : 2) << code;
       const uint16_t back = iconv.unicodeToChar(unit, expected.page);
       oneWay += back != code;
       ASSERT_EQ(iconv.charToUnicode(back, expected.page), unit) << std::hex << code;
@@ -54,9 +54,29 @@ TEST_F(CodePages, MapEveryCodeBothWays) {
   }
 }
 
+TEST_F(CodePages, SingleCharactersComeWithAStatus) {
+  QvIconv& iconv = QvIconv::getInstance();
+  ASSERT_TRUE(iconv.loadTableFile(kTableFile));
+  EXPECT_EQ(iconv.getCodePage(99, true), nullptr);
+  const struct {
+    int32_t page;
+    uint16_t code, unit;
+    int status;
+  } cases[] = {{99, 'a', 'a', 0},  {99, 0xE9, 0, -1},      {30, 0xE9, 0xE9, 0},
+               {37, 0xFF, 0, 0},   {39, 0xBABA, u'汉', 0}, {39, 0xFEFE, 0, -1}};
+  uint16_t out = 1;
+  for (const auto& [page, code, unit, status] : cases) {
+    EXPECT_EQ(iconv.charToUnicode(code, page, out), status) << code;
+    EXPECT_EQ(out, unit) << code;
+  }
+  EXPECT_EQ(iconv.unicodeToChar(u'汉', 30, out), -1);
+  EXPECT_EQ(iconv.unicodeToChar(u'汉', 30, out, iconv.getCodePage(39, true)), 0);
+  EXPECT_EQ(out, 0xBABA);
+}
+
 TEST_F(CodePages, TheCompiledInPageIsThatOfTheFile) {
   ASSERT_TRUE(QvIconv::getInstance().loadTableFile(kTableFile));
-  const QvCodePageTable& page = QvIconv::getInstance().getCodePage(CodePage::kSimplifiedChinese);
+  const QvCodePageTable& page = QvIconv::getInstance().tableOf(CodePage::kSimplifiedChinese);
   ASSERT_NE(&page, &drawingCodePage());
   for (int value = 0; value <= 0xFFFF; ++value) {
     ASSERT_EQ(page.toUnicode(value), drawingCodePage().toUnicode(value)) << value;

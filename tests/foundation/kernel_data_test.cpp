@@ -41,7 +41,6 @@ TEST_F(Kernel, StartAndReleaseTakeTheirStepsInOrderAndRepeat) {
     void startTrueTypeFonts() override { taken += "truetype "; }
     void releaseShxFonts() override { taken += "-shx "; }
     void releaseTrueTypeFonts() override { taken += "-truetype "; }
-    void releaseShxBuffers() override { taken += "-buffers "; }
     void releaseSystemEventReactors() override { taken += "-reactors "; }
     void releaseRendererObjects() override { taken += "-renderer "; }
   } steps;
@@ -51,7 +50,7 @@ TEST_F(Kernel, StartAndReleaseTakeTheirStepsInOrderAndRepeat) {
     steps.taken.clear();
     initKernel();
     releaseKernel();
-    EXPECT_EQ(steps.taken, "shx truetype -shx -truetype -buffers -reactors -renderer ");
+    EXPECT_EQ(steps.taken, "shx truetype -shx -truetype -reactors -renderer ");
   }
   kernelSteps = &emptyKernelSteps;
   EXPECT_EQ(getDataDirectory(), "somewhere");
