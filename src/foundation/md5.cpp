@@ -47,7 +47,7 @@ inline void fourSteps(uint32_t& a, uint32_t& b, uint32_t& c, uint32_t& d, const 
 
 template <int... Fours>
 void transformBlocks(std::array<uint32_t, 4>& state, const uint8_t* block, size_t count,
-                  std::integer_sequence<int, Fours...>) {
+                     std::integer_sequence<int, Fours...>) {
   auto [a, b, c, d] = state;
   for (; count > 0; --count, block += kBlock) {
     uint32_t words[16];

@@ -30,7 +30,8 @@ std::string& toLower(std::string& text);
 // holds anything afterwards.
 bool splitString(std::string_view text, char delimiter, std::vector<std::string>& pieces);
 // The first character of the text is the delimiter.
-inline bool splitString(std::string_view text, const std::string& delimiter, std::vector<std::string>& pieces) {
+inline bool splitString(std::string_view text, const std::string& delimiter,
+                        std::vector<std::string>& pieces) {
   return splitString(text, delimiter[0], pieces);
 }
 

@@ -32,6 +32,7 @@ class ActiveDrawing : public WorkingDrawing {
 
 QvDocArx::QvDocArx()
     : QvDocBase(std::make_unique<QvViewArx>(*this)), application_(std::make_unique<KyApDocumentImp>(*this)) {
+  DataBase()->GetInteriorData()->SetDocument(application_.get());
   DataBase()->GetInteriorData()->setWindow(this);
 }
 QvDocArx::~QvDocArx() {
@@ -106,10 +107,10 @@ Kyad::ErrorStatus QvDocArx::showView(const KyDbAbstractViewTableRecord& record) 
   if (!display) return Kyad::eUnsupported;
   QvViewData& view = display->viewData;
   // A display keeps its angle, so the window turns.
-  const double turn = shown.viewTwist - view.GetViewAng();
-  const KyGeVector2d half = KyGeVector2d(shown.width / 2, shown.height / 2).rotateBy(turn);
+  const double turn = shown.viewTwist() - view.GetViewAng();
+  const KyGeVector2d half = KyGeVector2d(shown.width() / 2, shown.height() / 2).rotateBy(turn);
   bool changed = false;
-  if (!view.ZoomW(shown.centerPoint - half, shown.centerPoint + half, changed)) return Kyad::eUnsupported;
+  if (!view.ZoomW(shown.centerPoint() - half, shown.centerPoint() + half, changed)) return Kyad::eUnsupported;
   storeView(view, record.objectId());
   if (changed && shown.isAutoRegenWhenClose) Qv::Regen(KyApDoc(), 0, shown.layout);
   return Kyad::eOk;

@@ -71,7 +71,6 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
 
  private:
   // What the drawing asks of its window.
-  KyApDocument* document() const override { return application_.get(); }
   void clear() override;
   Kyad::ErrorStatus showLayout(KyDbObjectId layout, bool regenerate) override;
   Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord& record) override;

@@ -9,6 +9,7 @@ KyDbDatabase* KyDbExternalReferencesDatabaseManager::getDatabase(const QvStringA
 }
 
 KyDbDatabase* KyDbExternalReferencesDatabaseManager::readDatabase(const QvStringA& path) {
+  if (path.empty()) return nullptr;
   if (KyDbDatabase* read = getDatabase(path)) return read;
   const std::string file = lookupFileNameMapNoCase(getFileNameMaps(), ansiToUtf8(path));
   if (file.empty()) return nullptr;

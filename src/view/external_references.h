@@ -13,7 +13,10 @@ class KyDbExternalReferencesDatabaseManager {
   // Reads it first where that is due. One that can't be read is empty, and isn't tried again. Null for a path
   // that stands for no file, see `getFileNameMaps`.
   KyDbDatabase* readDatabase(const QvStringA& path);
-  void clear() { databases_.clear(); }
+  bool clear() {
+    databases_.clear();
+    return true;
+  }
 
  private:
   std::map<QvStringA, std::unique_ptr<KyDbDatabase>> databases_;

@@ -2,12 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <typeinfo>
+
+#include "database/layouts/layout.h"
 #include "database/runtime/class_list.h"
 #include "database/runtime/engine_switches.h"
 #include "database/runtime/globals.h"
 #include "entities/curves/line.h"
 #include "files/modules/module_interfaces.h"
 #include "foundation/kernel_data.h"
+#include "foundation/seams.h"
+#include "geometry/seams.h"
 #include "services/current_space.h"
 #include "services/undo.h"
 #include "services/zoom.h"
@@ -78,6 +83,28 @@ TEST(Engine, StartsAndStopsAgainAndAgain) {
     EXPECT_EQ(getArxData().file, nullptr);
     EXPECT_EQ(getKernelData().drawImplementation, nullptr);
   }
+}
+
+// A seam's default is of the seam's own class.
+template <class Seam>
+bool isIdle(const Seam& seam) {
+  return typeid(seam) == typeid(Seam);
+}
+
+TEST(Engine, RunsWithEverySeamFilledAndEveryNumberedClass) {
+  initDrawEngine();
+  const KyDbDatabase drawing;
+  const CoreSeams& seams = coreSeams();
+  EXPECT_FALSE(isIdle(*kernelSteps) || isIdle(*curveAlgorithms));
+  EXPECT_FALSE(isIdle(*seams.display) || isIdle(*seams.working));
+  EXPECT_FALSE(isIdle(*seams.geometry) || isIdle(*seams.files));
+  EXPECT_FALSE(isIdle(drawing.GetInteriorData()->recorder()) || isIdle(drawing.GetInteriorData()->share()));
+  const auto& viewport = *KyDbLayoutImp::GetViewprotComponent(drawing.currentLayoutId(), true);
+  EXPECT_NE(typeid(viewport), typeid(QvUndisplayedViewport));
+
+  int classes = 0;
+  for (int16_t number = 1; number <= 104; ++number) classes += Qv::ClassDictionaryAt(number) != nullptr;
+  EXPECT_EQ(classes, 85);
 }
 
 TEST(Engine, HasSeveralDocumentsOfWhichOneIsActive) {

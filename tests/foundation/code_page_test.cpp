@@ -62,8 +62,8 @@ TEST_F(CodePages, SingleCharactersComeWithAStatus) {
     int32_t page;
     uint16_t code, unit;
     int status;
-  } cases[] = {{99, 'a', 'a', 0},  {99, 0xE9, 0, -1},      {30, 0xE9, 0xE9, 0},
-               {37, 0xFF, 0, 0},   {39, 0xBABA, u'汉', 0}, {39, 0xFEFE, 0, -1}};
+  } cases[] = {{99, 'a', 'a', 0}, {99, 0xE9, 0, -1},      {30, 0xE9, 0xE9, 0},
+               {37, 0xFF, 0, 0},  {39, 0xBABA, u'汉', 0}, {39, 0xFEFE, 0, -1}};
   uint16_t out = 1;
   for (const auto& [page, code, unit, status] : cases) {
     EXPECT_EQ(iconv.charToUnicode(code, page, out), status) << code;

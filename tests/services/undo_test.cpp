@@ -100,7 +100,7 @@ State stateOf(const KyDbDatabase& database) {
   fileList(drawing.GetIdList()->first());
   KyDbUndoFiler filer;
   drawing.SysVar()->dwgOutFields(&filer);
-  resbuf* named = drawing.SysVar()->GetInnerExData().release();
+  resbuf* named = drawing.SysVar()->GetInnerExData();
   state[{}] = textOf(filer);
   filer.SetData(named);
   state[{}] += textOf(filer);

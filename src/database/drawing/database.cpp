@@ -2,7 +2,6 @@
 
 #include <unordered_map>
 
-#include "database/drawing/default_drawing.h"
 #include "database/drawing/guards.h"
 #include "database/drawing/system_variables.h"
 #include "database/drawing/variable_access.h"
@@ -41,44 +40,34 @@ int32_t nextIndex() {
   return last;
 }
 
-template <class T>
-Kyad::ErrorStatus openFixed(T*& object, KyDbObjectId id, KyDb::OpenMode mode) {
-  object = nullptr;
-  return openAs(object, id, mode);
-}
-
 }  // namespace
 
-KyDbDatabase::KyDbDatabase() : data_(std::make_unique<KyDbDatabaseImp>(*this)) { data_->InitOpt(); }
+KyDbDatabase::KyDbDatabase() : data_(std::make_unique<KyDbDatabaseImp>(this)) { data_->InitOpt(); }
 // Objects ask the drawing for its parts while they go.
 KyDbDatabase::~KyDbDatabase() { data_->ClearOpt(); }
 
 void KyDbDatabase::ReInit() { data_->ReInit(); }
 
 Kyad::ErrorStatus KyDbDatabase::addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list) {
-  return data_->addKyDbObject(id, object, list ? *list : *data_->GetIdList());
+  return data_->addKyDbObject(id, object, list, nullptr);
 }
 
 Kyad::ErrorStatus KyDbDatabase::addKyDbObject(KyDbObject* object, QvIdList* list) {
-  KyDbObjectId id;
-  return addKyDbObject(id, object, list);
+  return data_->addKyDbObject(object, list, nullptr);
 }
 
-Kyad::ErrorStatus KyDbDatabase::getAcDbObjectId(KyDbObjectId& id, bool, const KyDbHandle& handle,
-                                                uint32_t) const {
-  id = data_->getHandleTable()->findObjectId(handle);
-  return id.isNull() ? Kyad::eNotInList : Kyad::eOk;
+Kyad::ErrorStatus KyDbDatabase::getAcDbObjectId(KyDbObjectId& id, bool createIfNotFound,
+                                                const KyDbHandle& handle, uint32_t xrefId) const {
+  return data_->getAcDbObjectId(id, createIfNotFound, handle, xrefId);
 }
 
-void KyDbDatabase::addReactor(KyDbDatabaseReactor* reactor) { data_->reactors().RegisterReactor(reactor); }
-void KyDbDatabase::removeReactor(KyDbDatabaseReactor* reactor) { data_->reactors().RemoveReactor(reactor); }
-KyApDocument* KyDbDatabase::GetDocument() const {
-  return data_->window() ? data_->window()->document() : nullptr;
-}
+void KyDbDatabase::addReactor(KyDbDatabaseReactor* reactor) { data_->addReactor(reactor); }
+void KyDbDatabase::removeReactor(KyDbDatabaseReactor* reactor) { data_->removeReactor(reactor); }
+KyApDocument* KyDbDatabase::GetDocument() const { return data_->GetDocument(); }
 int32_t KyDbDatabase::getIdIndex() const { return data_->getIdIndex(); }
 bool KyDbDatabase::isModifyed() const { return data_->IsModifyed(); }
 void KyDbDatabase::setModifyed(bool modified) { data_->SetModifyed(modified); }
-QvUndo* KyDbDatabase::undoController() const { return data_->recorder().undo(); }
+QvUndo* KyDbDatabase::undoController() const { return data_->UndoController(); }
 KyDbExternalReferencesDatabaseManager* KyDbDatabase::getKyDbExternalReferencesDatabaseManager() const {
   return data_->getKyDbExternalReferencesDatabaseManager();
 }
@@ -88,20 +77,11 @@ void KyDbDatabase::initCreateBackgroundObject(std::function<KyDbEntity*()> creat
 }
 bool KyDbDatabase::freeJsObject() { return data_->freeJsObject(); }
 
-KyDbObjectId KyDbDatabase::blockTableId() const { return data_->ids().blockTable; }
-KyDbObjectId KyDbDatabase::layerTableId() const { return data_->ids().layerTable; }
-KyDbObjectId KyDbDatabase::linetypeTableId() const { return data_->ids().linetypeTable; }
-KyDbObjectId KyDbDatabase::textStyleTableId() const { return data_->ids().textStyleTable; }
-KyDbObjectId KyDbDatabase::dimStyleTableId() const { return data_->ids().dimStyleTable; }
-KyDbObjectId KyDbDatabase::viewportTableId() const { return data_->ids().viewportTable; }
-KyDbObjectId KyDbDatabase::regAppTableId() const { return data_->ids().regAppTable; }
-KyDbObjectId KyDbDatabase::namedObjectsDictionaryId() const { return data_->ids().namedObjects; }
-KyDbObjectId KyDbDatabase::groupDictionaryId() const { return data_->ids().groups; }
-KyDbObjectId KyDbDatabase::layoutDictionaryId() const { return data_->ids().layouts; }
-KyDbObjectId KyDbDatabase::mLStyleDictionaryId() const { return data_->ids().mlineStyles; }
-KyDbObjectId KyDbDatabase::modelSpace() const { return data_->ids().modelSpace; }
-KyDbObjectId KyDbDatabase::getBackgroundObjectId() const { return data_->ids().background; }
-KyDbObjectId KyDbDatabase::zeroLayerId() const { return data_->SysVar()->GetZeroLayerId(); }
+#define KY_FIXED_ID(getter, field) \
+  KyDbObjectId KyDbDatabase::getter() const { return data_->getter(); }
+KY_FIXED_IDS(KY_FIXED_ID)
+#undef KY_FIXED_ID
+KyDbObjectId KyDbDatabase::zeroLayerId() const { return data_->zeroLayerId(); }
 KyDbObjectId KyDbDatabase::currentLayoutId() const { return data_->SysVar()->GetCurLayoutId(); }
 KyDbObjectId KyDbDatabase::getCurrentViewportId() const { return data_->SysVar()->GetCurViewportId(false); }
 
@@ -122,25 +102,23 @@ KyDbObjectId KyDbDatabase::modelSpaceLayoutId() const {
   return {};
 }
 
-#define KY_TABLE_GETTERS(Name, field)                                                                    \
-  Kyad::ErrorStatus KyDbDatabase::getSymbolTable(KyDb##Name##Table*& table, KyDb::OpenMode mode) const { \
-    return openFixed(table, data_->ids().field, mode);                                                   \
-  }                                                                                                      \
-  Kyad::ErrorStatus KyDbDatabase::get##Name##Table(KyDbSymbolTable*& table, KyDb::OpenMode mode) const { \
-    return openFixed(table, data_->ids().field, mode);                                                   \
+#define KY_OPENER(name, Class, field)                                                  \
+  Kyad::ErrorStatus KyDbDatabase::name(Class*& object, KyDb::OpenMode mode) const {    \
+    return data_->name(object, mode);                                                  \
+  }                                                                                    \
+  Kyad::ErrorStatus KyDbDatabaseImp::name(Class*& object, KyDb::OpenMode mode) const { \
+    object = nullptr;                                                                  \
+    return openAs(object, ids_.field, mode);                                           \
   }
-KY_SYMBOL_TABLES(KY_TABLE_GETTERS)
-#undef KY_TABLE_GETTERS
-
-#define KY_DICTIONARY_GETTER(name, field)                                                        \
-  Kyad::ErrorStatus KyDbDatabase::name(KyDbDictionary*& dictionary, KyDb::OpenMode mode) const { \
-    return openFixed(dictionary, data_->ids().field, mode);                                      \
-  }
-KY_DICTIONARY_GETTER(getNamedObjectsDictionary, namedObjects)
-KY_DICTIONARY_GETTER(getGroupDictionary, groups)
-KY_DICTIONARY_GETTER(getLayoutDictionary, layouts)
-KY_DICTIONARY_GETTER(getMLStyleDictionary, mlineStyles)
-#undef KY_DICTIONARY_GETTER
+#define KY_TABLE_OPENERS(Name, field)                 \
+  KY_OPENER(getSymbolTable, KyDb##Name##Table, field) \
+  KY_OPENER(get##Name##Table, KyDbSymbolTable, field)
+#define KY_DICTIONARY_OPENER(Name, field) KY_OPENER(get##Name##Dictionary, KyDbDictionary, field)
+KY_SYMBOL_TABLES(KY_TABLE_OPENERS)
+KY_DICTIONARIES(KY_DICTIONARY_OPENER)
+#undef KY_DICTIONARY_OPENER
+#undef KY_TABLE_OPENERS
+#undef KY_OPENER
 
 Kyad::ErrorStatus KyDbDatabase::setClayer(KyDbObjectId layer) {
   if (layer.isNull()) return Kyad::eInvalidInput;
@@ -177,8 +155,8 @@ Kyad::ErrorStatus KyDbDatabase::setDimstyle(KyDbObjectId style) {
 }
 
 int32_t KyDbDatabase::getCodePage() const { return data_->SysVar()->GetCodePage(); }
-const KyGeMatrix3d* KyDbDatabase::getUcsMatrix() const { return data_->SysVar()->getUcsMatrix(); }
-void KyDbDatabase::setUcsMatrix(const KyGeMatrix3d& matrix) { data_->SysVar()->setUcsMatrix(matrix); }
+const KyGeMatrix3d* KyDbDatabase::getUcsMatrix() const { return data_->getUcsMatrix(); }
+void KyDbDatabase::setUcsMatrix(const KyGeMatrix3d& matrix) { data_->setUcsMatrix(matrix); }
 
 #define KY_USER_VARIABLE(Type, Stored, getter, setter, Parameter, name)                       \
   Type KyDbDatabase::getter(int number) const {                                               \
@@ -206,11 +184,11 @@ bool KyDbDatabase::getEntitiesInTheGroup(KyDbObjectId entity, std::set<KyDbObjec
   return !ids.empty();
 }
 
-KyDbDatabaseImp::KyDbDatabaseImp(KyDbDatabase& database)
-    : database_(database),
+KyDbDatabaseImp::KyDbDatabaseImp(KyDbDatabase* database)
+    : database_(*database),
       birthNumber_(nextBirthNumber()),
       recordUndo_(getArxData().recordUndoInNewDatabases) {
-  livingDrawings()[birthNumber_] = &database;
+  livingDrawings()[birthNumber_] = database;
 }
 
 KyDbDatabaseImp::~KyDbDatabaseImp() { livingDrawings().erase(birthNumber_); }
@@ -238,7 +216,8 @@ void KyDbDatabaseImp::InitOpt() {
     database_.close();
     ids_.self = database_.objectId();
     ids_.self.record()->set(QvIdRecord::kNotOwned, true);
-    buildDefaultDrawing(database_, ids_, createBackground_);
+    BulidDefaultDatabase();
+    BulidDefaultDrawing();
     recorder_->Clear();
     recorder_->restartTransactions();
     share_->clear();
@@ -271,7 +250,8 @@ void KyDbDatabaseImp::ReInit() {
   SetModifyed(false);
 }
 
-Kyad::ErrorStatus KyDbDatabaseImp::addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList& list) {
+Kyad::ErrorStatus KyDbDatabaseImp::addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list,
+                                                 KyDbHandle* handle) {
   if (!object || !object->isNewObject()) return Kyad::eInvalidInput;
   KyDbEntity* entity = KyDbEntity::cast(object);
   if (entity && getArxData().defaultsOnAdd) giveCurrentSettings(*entity);
@@ -280,19 +260,35 @@ Kyad::ErrorStatus KyDbDatabaseImp::addKyDbObject(KyDbObjectId& id, KyDbObject* o
   const KyDbObjectId owner = imp.ownerId();
   if (owner.isNull()) imp.setOwner(ids_.self);
   imp.SetDatabase(&database_);
-  KyDbHandle handle = imp.handle();
-  if (addObjectProc_) addObjectProc_(object, &handle);
-  const Kyad::ErrorStatus status = list.add(object, handles_.get(), handle);
+  KyDbHandle wanted = handle ? *handle : imp.handle();
+  if (addObjectProc_) addObjectProc_(object, &wanted);
+  const Kyad::ErrorStatus status = (list ? *list : *objects_).add(object, handles_.get(), wanted);
   if (status != Kyad::eOk) {
     imp.setOwner(owner);
     imp.SetDatabase(nullptr);
     return status;
   }
   id = object->objectId();
+  if (handle) *handle = imp.handle();
   if (entity) entity->joinedDrawing();
   static QvLaterClass customEntity("KyDbCustomEntity");
   if (entity && customEntity.includes(*entity)) hasCustomEntity_ = true;
   return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbDatabaseImp::getAcDbObjectId(KyDbObjectId& id, bool, const KyDbHandle& handle,
+                                                   uint32_t) const {
+  id = handles_->findObjectId(handle);
+  return id.isNull() ? Kyad::eNotInList : Kyad::eOk;
+}
+
+KyDbObjectId KyDbDatabaseImp::zeroLayerId() const { return variables_->GetZeroLayerId(); }
+
+const KyGeMatrix3d* KyDbDatabaseImp::getUcsMatrix() const {
+  return variables_ ? variables_->getUcsMatrix() : &KyGeMatrix3d::kIdentity;
+}
+void KyDbDatabaseImp::setUcsMatrix(const KyGeMatrix3d& matrix) {
+  if (variables_) variables_->setUcsMatrix(matrix);
 }
 
 KyDbHandle KyDbDatabaseImp::AllocHandle() { return handles_->allocHandle(); }

@@ -68,6 +68,43 @@ class KyDbDatabaseReactor {
   X(Viewport, viewportTable)   \
   X(RegApp, regAppTable)
 
+// Its dictionaries, in the same way.
+#define KY_DICTIONARIES(X)      \
+  X(NamedObjects, namedObjects) \
+  X(Group, groups)              \
+  X(Layout, layouts)            \
+  X(MLStyle, mlineStyles)
+
+// The objects that it answers the id of: X(getter, their id among the fixed ones).
+#define KY_FIXED_IDS(X)                     \
+  X(blockTableId, blockTable)               \
+  X(layerTableId, layerTable)               \
+  X(linetypeTableId, linetypeTable)         \
+  X(textStyleTableId, textStyleTable)       \
+  X(dimStyleTableId, dimStyleTable)         \
+  X(viewportTableId, viewportTable)         \
+  X(regAppTableId, regAppTable)             \
+  X(namedObjectsDictionaryId, namedObjects) \
+  X(groupDictionaryId, groups)              \
+  X(layoutDictionaryId, layouts)            \
+  X(mLStyleDictionaryId, mlineStyles)       \
+  X(modelSpace, modelSpace)                 \
+  X(getBackgroundObjectId, background)
+
+// Openers of tables and dictionaries. The caller closes what it gets; null with the status of a failure.
+// getBlockTable(table, mode) and so on take the table's own class or `KyDbSymbolTable`; getSymbolTable(table,
+// mode) goes by the class.
+#define KY_TABLE_OPENERS(Name, field)                                                                      \
+  Kyad::ErrorStatus getSymbolTable(KyDb##Name##Table*& table, KyDb::OpenMode mode = KyDb::kForRead) const; \
+  Kyad::ErrorStatus get##Name##Table(KyDbSymbolTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const; \
+  Kyad::ErrorStatus get##Name##Table(KyDb##Name##Table*& table, KyDb::OpenMode mode = KyDb::kForRead)      \
+      const {                                                                                              \
+    return getSymbolTable(table, mode);                                                                    \
+  }
+#define KY_DICTIONARY_OPENER(Name, field)                                                                    \
+  Kyad::ErrorStatus get##Name##Dictionary(KyDbDictionary*& dictionary, KyDb::OpenMode mode = KyDb::kForRead) \
+      const;
+
 // A drawing. It is never empty: a new one holds the default layer, linetypes, styles and model space.
 class KyDbDatabase : public KyDbObject {
  public:
@@ -110,7 +147,7 @@ class KyDbDatabase : public KyDbObject {
                                 int32_t, int32_t rabinHash, bool flag, void* data,
                                 const sutWriteFileParam* param);
   Kyad::ErrorStatus writeQvCoFile(const QvPathArgument& path, const sutWriteFileParam* param = nullptr);
-  // As a DWG or DXF drawing. Neither `buffer` nor `size` is written; with both the document keeps its name.
+  // As a DWG or DXF drawing. `buffer` and `size` become null and 0; with both the document keeps its name.
   Kyad::ErrorStatus saveAs(const QvPathArgument& path, const void* data, const char* text,
                            KyDb::KyDbDwgVersion version, KyDb::SaveType type,
                            unsigned char** buffer = nullptr, int32_t* size = nullptr);
@@ -151,47 +188,19 @@ class KyDbDatabase : public KyDbObject {
   // Custom entities have no side in scripts that could be out of step.
   bool syncCustomEntityData(bool, bool) { return false; }
 
-  KyDbObjectId blockTableId() const;
-  KyDbObjectId layerTableId() const;
-  KyDbObjectId linetypeTableId() const;
-  KyDbObjectId textStyleTableId() const;
-  KyDbObjectId dimStyleTableId() const;
-  KyDbObjectId viewportTableId() const;
-  KyDbObjectId regAppTableId() const;
-  KyDbObjectId namedObjectsDictionaryId() const;
-  KyDbObjectId groupDictionaryId() const;
-  KyDbObjectId layoutDictionaryId() const;
-  KyDbObjectId mLStyleDictionaryId() const;
-  KyDbObjectId modelSpace() const;
+#define KY_FIXED_ID(getter, field) KyDbObjectId getter() const;
+  KY_FIXED_IDS(KY_FIXED_ID)
+#undef KY_FIXED_ID
   KyDbObjectId zeroLayerId() const;
   KyDbObjectId getZeroLayerId() const { return zeroLayerId(); }
-  KyDbObjectId getBackgroundObjectId() const;
   KyDbObjectId currentLayoutId() const;
   KyDbObjectId getCurrentViewportId() const;
   KyDbObjectId currentSpaceId() const;
   bool isCurrentModelSpace() const;
   KyDbObjectId modelSpaceLayoutId() const;
 
-  // The caller closes what it gets; null with the status of a failure.
-  // getBlockTable(table, mode) and so on, for the table's own class or `KyDbSymbolTable`; and
-  // getSymbolTable(table, mode), which goes by the class.
-#define KY_TABLE_GETTERS(Name, field)                                                                      \
-  Kyad::ErrorStatus getSymbolTable(KyDb##Name##Table*& table, KyDb::OpenMode mode = KyDb::kForRead) const; \
-  Kyad::ErrorStatus get##Name##Table(KyDbSymbolTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const; \
-  Kyad::ErrorStatus get##Name##Table(KyDb##Name##Table*& table, KyDb::OpenMode mode = KyDb::kForRead)      \
-      const {                                                                                              \
-    return getSymbolTable(table, mode);                                                                    \
-  }
-  KY_SYMBOL_TABLES(KY_TABLE_GETTERS)
-#undef KY_TABLE_GETTERS
-  Kyad::ErrorStatus getNamedObjectsDictionary(KyDbDictionary*& dictionary,
-                                              KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getGroupDictionary(KyDbDictionary*& dictionary,
-                                       KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getLayoutDictionary(KyDbDictionary*& dictionary,
-                                        KyDb::OpenMode mode = KyDb::kForRead) const;
-  Kyad::ErrorStatus getMLStyleDictionary(KyDbDictionary*& dictionary,
-                                         KyDb::OpenMode mode = KyDb::kForRead) const;
+  KY_SYMBOL_TABLES(KY_TABLE_OPENERS)
+  KY_DICTIONARIES(KY_DICTIONARY_OPENER)
 
   // Header variables. Setters tell the reactors; they differ in whether an equal value counts as a change.
   KyDbObjectId clayer() const;
@@ -255,16 +264,40 @@ class KyDbDatabase : public KyDbObject {
 // to one.
 class KyDbDatabaseImp {
  public:
-  explicit KyDbDatabaseImp(KyDbDatabase& database);
-  ~KyDbDatabaseImp();
+  static constexpr const char* kLayoutDictionaryName = "ACAD_LAYOUT";
+  static constexpr const char* kGroupDictionaryName = "ACAD_GROUP";
+  static constexpr const char* kMLStyleDictionaryName = "ACAD_MLINESTYLE";
+  static constexpr const char* kModelLayoutName = "Model";
+
+  explicit KyDbDatabaseImp(KyDbDatabase* database);
+  virtual ~KyDbDatabaseImp();
+  virtual KyDbDatabaseImp* clone() const { return nullptr; }
 
   // Make the services and the default drawing, and take all of it away.
   void InitOpt();
   void ClearOpt();
   void ReInit();
-  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList& list);
+
+  // See the drawing's own. `handle`, if given, is the one that is wanted, and afterwards the one that the
+  // object got.
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list, KyDbHandle* handle);
+  Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, KyDbHandle* handle) {
+    return addKyDbObject(id, object, nullptr, handle);
+  }
+  Kyad::ErrorStatus addKyDbObject(KyDbObject* object, QvIdList* list, KyDbHandle* handle) {
+    KyDbObjectId id;
+    return addKyDbObject(id, object, list, handle);
+  }
+  Kyad::ErrorStatus addKyDbObject(KyDbObject* object, KyDbHandle* handle) {
+    return addKyDbObject(object, nullptr, handle);
+  }
 
   // See the drawing's own operations of these names.
+  Kyad::ErrorStatus getAcDbObjectId(KyDbObjectId& id, bool, const KyDbHandle& handle, uint32_t = 0) const;
+  KY_SYMBOL_TABLES(KY_TABLE_OPENERS)
+  KY_DICTIONARIES(KY_DICTIONARY_OPENER)
+  const KyGeMatrix3d* getUcsMatrix() const;
+  void setUcsMatrix(const KyGeMatrix3d& matrix);
   Kyad::ErrorStatus readDwgFile(const QvPathArgument& path, int32_t mode, bool flag, const char* text, bool,
                                 int32_t content, bool reinit, const KyDb::MapName& mapName,
                                 Qv::stuReadDwgParam* param);
@@ -298,6 +331,7 @@ class KyDbDatabaseImp {
   // For the lists of all blocks.
   QvDrawingRecords& records() { return records_; }
   ChangeRecorder& recorder() const { return *recorder_; }
+  QvUndo* UndoController() const { return recorder_->undo(); }
   QvTransactionProcess* TransactionProcess() const { return recorder_->transactions(); }
   ChangeShare& share() const { return *share_; }
   // Null where the services aren't there.
@@ -311,13 +345,16 @@ class KyDbDatabaseImp {
   void setUnreadFile(const std::string& path);
   bool mayBeWrittenTo(const std::string& path) const;
 
-  // The window and the document that show this drawing; not owned.
+  // The document and the window that show this drawing; not owned.
+  KyApDocument* GetDocument() const { return document_; }
+  void SetDocument(KyApDocument* document) { document_ = document; }
   DrawingWindow* window() const { return window_; }
   void setWindow(DrawingWindow* window) { window_ = window; }
 
   bool IsAutoUpdateGraphics() const { return autoUpdateGraphics_; }
   void SetAutoUpdateGraphics(bool on) { autoUpdateGraphics_ = on; }
-  bool building() const { return building_; }  // the default drawing
+  // 1 while the default drawing is built, else 0.
+  uint16_t GetDatabaseStatus() const { return building_; }
   bool IsModifyed() const { return modified_; }
   void SetModifyed(bool modified);
   bool IsMainDatabase() const { return main_; }
@@ -355,10 +392,11 @@ class KyDbDatabaseImp {
   }
   void noteEdit(KyDbObjectId owner = {}) { ++(owner == ids_.modelSpace ? modelSpaceEdits_ : blockEdits_); }
 
-  CReactorControl<KyDbDatabaseReactor>& reactors() { return reactors_; }
-  void FireHeaderSysVarWillChange(const char* name);
-  void FireHeaderSysVarChanged(const char* name, bool succeeded);
-  void FireReInit();
+  void addReactor(KyDbDatabaseReactor* reactor) { reactors_.RegisterReactor(reactor); }
+  void removeReactor(KyDbDatabaseReactor* reactor) { reactors_.RemoveReactor(reactor); }
+  bool FireHeaderSysVarWillChange(const char* name);
+  bool FireHeaderSysVarChanged(const char* name, bool succeeded);
+  bool FireReInit();
   // Objects added or erased, gathered until someone fires them.
   bool AddFireobjectAddOrErase(KyDbObjectId id, int32_t kind);
   bool FireobjectAddOrErase(const char* reason);
@@ -378,12 +416,24 @@ class KyDbDatabaseImp {
         background, blockEditLayout;
   };
   const FixedIds& ids() const { return ids_; }
+#define KY_FIXED_ID(getter, field) \
+  KyDbObjectId getter() const { return ids_.field; }
+  KY_FIXED_IDS(KY_FIXED_ID)
+#undef KY_FIXED_ID
+  KyDbObjectId zeroLayerId() const;
+  // A drawing keeps no selection of its own.
+  const std::set<KyDbObjectId>* CurSelectEntId() const { return nullptr; }
   KyDbObjectId getBlockEditLayoutId() const { return ids_.blockEditLayout; }
   KyDbObjectId continuousLineTypeId() const { return ids_.continuousLinetype; }
   KyDbObjectId sysVarUndoObjectId() const { return ids_.sysVarUndo; }
 
  private:
   friend class QvDabebaseTempForbiddenReactors;
+  // What every drawing has, under the same handles in each; the first handle given out afterwards is 301.
+  // First tables, dictionaries and model space with its layout; then layer "0", three linetypes, and the
+  // standard text and dimension styles.
+  void BulidDefaultDatabase();
+  void BulidDefaultDrawing();
   void giveCurrentSettings(KyDbEntity& entity) const;
 
   KyDbDatabase& database_;
@@ -394,6 +444,7 @@ class KyDbDatabaseImp {
   std::unique_ptr<KyDbHandleTable> handles_;
   std::unique_ptr<ChangeRecorder> recorder_;
   std::unique_ptr<ChangeShare> share_;
+  KyApDocument* document_ = nullptr;
   DrawingWindow* window_ = nullptr;
   KyDbExternalReferencesDatabaseManager* externalReferences_ = nullptr;
   AddObjectProc addObjectProc_ = nullptr;
@@ -411,3 +462,6 @@ class KyDbDatabaseImp {
        building_ = false, modified_ = false, main_ = false, dirtyLayers_ = false, dirtyLinetypes_ = false,
        recordUndo_ = false;
 };
+
+#undef KY_TABLE_OPENERS
+#undef KY_DICTIONARY_OPENER

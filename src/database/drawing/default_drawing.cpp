@@ -1,5 +1,4 @@
-#include "database/drawing/default_drawing.h"
-
+#include "database/drawing/database.h"
 #include "database/drawing/sys_var_undo.h"
 #include "database/drawing/system_variables.h"
 #include "database/ids/handle_table.h"
@@ -41,6 +40,7 @@ enum Handle : uint64_t {
   kByLayer = 32,
 };
 
+// Ids are stored as soon as they are known, because one object asks the drawing for others.
 class DefaultDrawing {
  public:
   DefaultDrawing(KyDbDatabase& database, KyDbDatabaseImp::FixedIds& ids)
@@ -61,9 +61,9 @@ class DefaultDrawing {
     enter(ids_.viewportTable, kActiveViewport, "*Active", new KyDbViewportTableRecord);
 
     ids_.namedObjects = add(kNamedObjects, new KyDbDictionary);
-    ids_.layouts = put(ids_.namedObjects, kLayouts, "ACAD_LAYOUT", new KyDbDictionary);
-    ids_.groups = put(ids_.namedObjects, kGroups, "ACAD_GROUP", new KyDbDictionary);
-    ids_.mlineStyles = put(ids_.namedObjects, kMlineStyles, "ACAD_MLINESTYLE", new KyDbDictionary);
+    ids_.layouts = put(ids_.namedObjects, kLayouts, Imp::kLayoutDictionaryName, new KyDbDictionary);
+    ids_.groups = put(ids_.namedObjects, kGroups, Imp::kGroupDictionaryName, new KyDbDictionary);
+    ids_.mlineStyles = put(ids_.namedObjects, kMlineStyles, Imp::kMLStyleDictionaryName, new KyDbDictionary);
     ids_.sysVarUndo = add(kSysVarUndo, new KyDbSysVarUndoObject);
     ids_.sysVarUndo.record()->set(QvIdRecord::kEveryEdit, true);
 
@@ -104,7 +104,8 @@ class DefaultDrawing {
   }
 
  private:
-  static constexpr const char* kModel = "Model";
+  using Imp = KyDbDatabaseImp;
+  static constexpr const char* kModel = Imp::kModelLayoutName;
   static constexpr const char* kStandard = "Standard";
 
   static void wish(KyDbObject* object, Handle handle) { object->imp()->setAcDbHandle(KyDbHandle(handle)); }
@@ -153,19 +154,21 @@ class DefaultDrawing {
 
 }  // namespace
 
-void buildDefaultDrawing(KyDbDatabase& database, KyDbDatabaseImp::FixedIds& ids,
-                         const std::function<KyDbEntity*()>& createBackground) {
-  QvDabebaseSystemVariable& variables = *database.GetInteriorData()->SysVar();
-  const QvDabebaseSystemVariableNoFireEvent quiet(variables);
+void KyDbDatabaseImp::BulidDefaultDatabase() {
+  const QvDabebaseSystemVariableNoFireEvent quiet(*variables_);
   KyCmColor byLayer;
   byLayer.setColorIndex(256);
-  variables.SetCurColor(byLayer);
-  variables.SetLineWeight(KyDb::kLnWtByLayer);
+  variables_->SetCurColor(byLayer);
+  variables_->SetLineWeight(KyDb::kLnWtByLayer);
 
-  DefaultDrawing drawing(database, ids);
+  DefaultDrawing drawing(database_, ids_);
   drawing.addTables();
   drawing.addSpaces();
-  drawing.addRunTimeObjects(createBackground ? createBackground() : nullptr);
-  drawing.addStyles();
-  database.GetInteriorData()->getHandleTable()->resetForDefaultDrawing();
+  drawing.addRunTimeObjects(createBackground_ ? createBackground_() : nullptr);
+}
+
+void KyDbDatabaseImp::BulidDefaultDrawing() {
+  const QvDabebaseSystemVariableNoFireEvent quiet(*variables_);
+  DefaultDrawing(database_, ids_).addStyles();
+  handles_->resetForDefaultDrawing();
 }

@@ -6,38 +6,28 @@
 #include "database/drawing/reactors.h"
 #include "database/runtime/globals.h"
 
-namespace {
-
-KyApDocument* documentOf(const KyDbDatabaseImp& drawing) {
-  return drawing.window() ? drawing.window()->document() : nullptr;
+bool KyDbDatabaseImp::FireHeaderSysVarWillChange(const char* name) {
+  if (!reactorsSuspended_) reactors_.tell(&KyDbDatabaseReactor::headerSysVarWillChange, name);
+  return true;
 }
 
-}  // namespace
-
-void KyDbDatabaseImp::FireHeaderSysVarWillChange(const char* name) {
-  if (reactorsSuspended_) return;
-  reactors_.tell(&KyDbDatabaseReactor::headerSysVarWillChange, name);
+bool KyDbDatabaseImp::FireHeaderSysVarChanged(const char* name, bool succeeded) {
+  if (!reactorsSuspended_) reactors_.tell(&KyDbDatabaseReactor::headerSysVarChanged, name, succeeded);
+  return true;
 }
 
-void KyDbDatabaseImp::FireHeaderSysVarChanged(const char* name, bool succeeded) {
-  if (reactorsSuspended_) return;
-  reactors_.tell(&KyDbDatabaseReactor::headerSysVarChanged, name, succeeded);
-}
-
-void KyDbDatabaseImp::FireReInit() {
-  if (reactorsSuspended_) return;
-  reactors_.tell(&KyDbDatabaseReactor::databaseReInit);
+bool KyDbDatabaseImp::FireReInit() {
+  if (!reactorsSuspended_) reactors_.tell(&KyDbDatabaseReactor::databaseReInit);
+  return true;
 }
 
 void KyDbDatabaseImp::SetModifyed(bool modified) {
-  if (std::exchange(modified_, modified) == modified || !modified) return;
-  if (KyApDocument* document = documentOf(*this)) {
-    systemEventReactors().tell(&QvSystemEventReactor::databaseModified, document);
-  }
+  const bool was = std::exchange(modified_, modified);
+  if (modified && !was && document_) fireDatabaseModified(document_);
 }
 
 bool KyDbDatabaseImp::AddFireobjectAddOrErase(KyDbObjectId id, int32_t kind) {
-  if (!documentOf(*this)) return false;
+  if (!document_) return false;
   if (addedOrErasedIds_.insert(id).second) addedOrErased_.emplace_back(id, kind);
   return true;
 }
@@ -45,8 +35,7 @@ bool KyDbDatabaseImp::AddFireobjectAddOrErase(KyDbObjectId id, int32_t kind) {
 bool KyDbDatabaseImp::FireobjectAddOrErase(const char* reason) {
   QvObjectChanges changes = std::exchange(addedOrErased_, {});
   addedOrErasedIds_.clear();
-  KyApDocument* document = documentOf(*this);
-  if (changes.empty() || !document || reactorsSuspended_ || getArxData().addOrEraseEvents == 0) return false;
+  if (changes.empty() || !document_ || reactorsSuspended_ || getArxData().addOrEraseEvents == 0) return false;
   // A drawing that was just made or opened has nothing but new objects.
   const std::string_view command = reason ? reason : "";
   if (command == "Qv_New" || command == "OpenDwg") return false;
@@ -55,7 +44,7 @@ bool KyDbDatabaseImp::FireobjectAddOrErase(const char* reason) {
     if (id.isObjectEraseSataus()) kind = 1;
   }
   const Scoped<bool> suspended(reactorsSuspended_, true);
-  systemEventReactors().tell(&QvSystemEventReactor::objectsAddedOrErased, document, reason, changes);
+  fireObjectAddOrErase(document_, reason, changes);
   return true;
 }
 

@@ -7,3 +7,11 @@ QvSystemEventManager& systemEventReactors() {
 }
 
 void releaseSystemEventReactors() { systemEventReactors().clear(); }
+
+void fireDatabaseModified(KyApDocument* document) {
+  systemEventReactors().tell(&QvSystemEventReactor::databaseModified, document);
+}
+
+void fireObjectAddOrErase(KyApDocument* document, const char* reason, const QvObjectChanges& changes) {
+  systemEventReactors().tell(&QvSystemEventReactor::objectsAddedOrErased, document, reason, changes);
+}

@@ -22,10 +22,10 @@ class CReactorControl {
     if (!IsRegister(reactor)) reactors_.push_back(reactor);
   }
   void RemoveReactor(Reactor* reactor) { std::erase(reactors_, reactor); }
-  bool IsRegister(const Reactor* reactor) const {
-    return std::find(reactors_.begin(), reactors_.end(), reactor) != reactors_.end();
-  }
+  bool IsRegister(const Reactor* reactor) const { return std::find(Begin(), End(), reactor) != End(); }
   void clear() { reactors_.clear(); }
+  auto Begin() const { return reactors_.begin(); }
+  auto End() const { return reactors_.end(); }
 
   // Calls an operation of each. Reactors may leave meanwhile, and are then not called any more.
   template <class... Parameters, class... Arguments>
@@ -68,6 +68,8 @@ using QvSystemEventManager = CReactorControl<QvSystemEventReactor>;
 QvSystemEventManager& systemEventReactors();
 // Nobody is told anything any more until someone registers again.
 void releaseSystemEventReactors();
+void fireDatabaseModified(KyApDocument* document);
+void fireObjectAddOrErase(KyApDocument* document, const char* reason, const QvObjectChanges& changes);
 
 // Told of documents that come and go.
 class KyApDocManagerReactor : public KyRxObject {

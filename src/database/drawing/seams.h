@@ -12,7 +12,6 @@
 #include "geometry/basics/array.h"
 #include "geometry/basics/values.h"
 
-class KyApDocument;
 class KyDbDatabase;
 class KyDbAbstractViewTableRecord;
 class KyDbEntity;
@@ -92,24 +91,23 @@ class EntityDisplay {
 class DrawingWindow {
  public:
   virtual ~DrawingWindow() = default;
-  virtual KyApDocument* document() const { return nullptr; }
-  virtual void clear() {}
-  virtual Kyad::ErrorStatus showLayout(KyDbObjectId, bool) { return Kyad::eUnsupported; }
-  virtual Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord&) { return Kyad::eUnsupported; }
+  virtual void clear() = 0;
+  virtual Kyad::ErrorStatus showLayout(KyDbObjectId layout, bool regenerate) = 0;
+  virtual Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord& record) = 0;
   // Blocks have come that are drawn once for all their references.
-  virtual void RebuildBlockRecordSpaces() {}
+  virtual void RebuildBlockRecordSpaces() = 0;
   // The drawing that a block of this one stands for, by its file name. Valid until `clear`.
-  virtual KyDbDatabase* referencedDrawing(const QvStringA&) { return nullptr; }
+  virtual KyDbDatabase* referencedDrawing(const QvStringA& path) = 0;
 
   // Whether any display may hold units. Each close asks, so that is a plain field.
   bool isDrawn() const { return isDrawn_; }
   // The displays are drawn anew when someone next asks. For whoever changes objects without an open or a
   // direct write.
-  virtual void makeStale() {}
+  virtual void makeStale() = 0;
   // While `isDrawn`: an object was added or changed, with the events that `EntityDisplay` hears or without,
   // and one is about to be deleted.
-  virtual void written(KyDbObject&, bool /*withEvents*/) {}
-  virtual void deleting(KyDbObject&) {}
+  virtual void written(KyDbObject& object, bool withEvents) = 0;
+  virtual void deleting(KyDbObject& object) = 0;
 
  protected:
   bool isDrawn_ = false;

@@ -152,13 +152,13 @@ void QvDabebaseSystemVariable::synchUcsMatrix() {
   ucsIsStale_ = false;
 }
 
-void QvDabebaseSystemVariable::FireHeaderSysVarWillChange(const char* name, bool recordUndo) {
+bool QvDabebaseSystemVariable::FireHeaderSysVarWillChange(const char* name, bool recordUndo) {
   if (recordUndo) KyDbSysVarUndoObject::keepValue(database_, name);
-  if (firesEvents_) database_.GetInteriorData()->FireHeaderSysVarWillChange(name);
+  return !firesEvents_ || database_.GetInteriorData()->FireHeaderSysVarWillChange(name);
 }
 
-void QvDabebaseSystemVariable::FireHeaderSysVarChanged(const char* name, bool succeeded) {
-  if (firesEvents_) database_.GetInteriorData()->FireHeaderSysVarChanged(name, succeeded);
+bool QvDabebaseSystemVariable::FireHeaderSysVarChanged(const char* name, bool succeeded) {
+  return !firesEvents_ || database_.GetInteriorData()->FireHeaderSysVarChanged(name, succeeded);
 }
 
 void QvDabebaseSystemVariable::fields(QvFields& fields) {
@@ -178,19 +178,7 @@ void QvDabebaseSystemVariable::fields(QvFields& fields) {
   fields.Int(reserved);
 }
 
-Kyad::ErrorStatus QvDabebaseSystemVariable::dwgOutFields(KyDbDwgFiler* filer) {
-  QvFields all(*filer, QvFields::kWrite);
-  fields(all);
-  return all.status();
-}
-
-Kyad::ErrorStatus QvDabebaseSystemVariable::dwgInFields(KyDbDwgFiler* filer) {
-  QvFields all(*filer, QvFields::kRead);
-  fields(all);
-  return all.status();
-}
-
-QvResbufChain QvDabebaseSystemVariable::GetInnerExData() const {
+resbuf* QvDabebaseSystemVariable::GetInnerExData() const {
   KrxDbgRbList chain;
   for (const auto& [name, value] : values_) {
     resbuf nameNode = qvVariableNode(name.c_str());
@@ -198,7 +186,7 @@ QvResbufChain QvDabebaseSystemVariable::GetInnerExData() const {
     chain.addTail(qvCopyNode(nameNode));
     chain.addTail(qvCopyNode(*value));
   }
-  return QvResbufChain(chain.orphanData());
+  return chain.orphanData();
 }
 
 void QvDabebaseSystemVariable::SetInnerExData(const resbuf* chain) {
@@ -212,6 +200,6 @@ void QvDabebaseSystemVariable::SetInnerExData(const resbuf* chain) {
 
   KyDbObjectId style;
   if (GetSysVar(kDIMSTYLE, style) && !style.isNull()) return;
-  const auto* styles = peekAs<KyDbSymbolTable>(database_.GetInteriorData()->ids().dimStyleTable);
+  const auto* styles = peekAs<KyDbSymbolTable>(database_.GetInteriorData()->dimStyleTableId());
   if (styles && styles->getAt("Standard", style) == Kyad::eOk) SetSysVar(kDIMSTYLE, style);
 }

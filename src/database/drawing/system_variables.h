@@ -194,8 +194,12 @@ class QvDabebaseSystemVariable {
   // False when there is no such variable or it holds something else. Reactors are told of the attempt all the
   // same, but not when the value stays as it is.
   bool SetSysVar(const QvStringA& name, const resbuf& value, bool fire = true);
+  bool SetSysVar(const QvStringA& name, const resbuf* value, bool fire = true) {
+    return value && SetSysVar(name, *value, fire);
+  }
   template <class T>
-  bool SetSysVar(const QvStringA& name, const T& value, bool fire = true) {
+  requires(!std::is_same_v<T, resbuf*>) bool SetSysVar(const QvStringA& name, const T& value,
+                                                       bool fire = true) {
     return SetSysVar(name, qvVariableNode(value), fire);
   }
   int32_t GetCodePage() const;
@@ -248,13 +252,15 @@ class QvDabebaseSystemVariable {
     FireHeaderSysVarChanged(name, true);
   }
   // Around every change. With `recordUndo` the value as it is now can be brought back.
-  void FireHeaderSysVarWillChange(const char* name, bool recordUndo);
-  void FireHeaderSysVarChanged(const char* name, bool succeeded);
+  bool FireHeaderSysVarWillChange(const char* name, bool recordUndo);
+  bool FireHeaderSysVarChanged(const char* name, bool succeeded);
 
   // Files hold the fields, then all named values as a chain: each name and its value.
-  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer);
-  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
-  QvResbufChain GetInnerExData() const;
+  void fields(QvFields& fields);
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const { return QvFields::write(*filer, *this); }
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return QvFields::read(*filer, *this); }
+  // The caller releases it.
+  resbuf* GetInnerExData() const;
   // Names that are new here become variables. Nobody is told.
   void SetInnerExData(const resbuf* chain);
 
@@ -262,7 +268,6 @@ class QvDabebaseSystemVariable {
   friend class QvDabebaseSystemVariableNoFireEvent;
   friend class QvDabebaseSystemVariableAutoCreateSysVar;
 
-  void fields(QvFields& fields);
   // False for any other name, and without a viewport.
   bool getDrawingAid(const QvStringA& name, resbuf& value) const;
   bool setDrawingAid(const QvStringA& name, const resbuf& value, bool fire);

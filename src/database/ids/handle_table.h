@@ -21,6 +21,8 @@ class KyDbHandleTable {
   bool addHandle(KyDbHandle handle, KyDbObjectId id);
   // One that nobody has; it is taken once it is added.
   KyDbHandle allocHandle();
+  // The same. Collisions are always looked for: that costs one read of a page.
+  void allocHandle(KyDbHandle& handle, bool /*checkCollisions*/) { handle = allocHandle(); }
   KyDbObjectId findObjectId(KyDbHandle handle) const;
   void eraseHandle(KyDbHandle handle);
 

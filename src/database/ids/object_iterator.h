@@ -7,26 +7,32 @@
 #include "database/ids/object_id.h"
 #include "database/runtime/runtime_class.h"
 
+// A place among ids. The end lies behind the last one and before the first.
+struct KyDbObjectIteratorImp {
+  std::vector<KyDbObjectId> ids;
+  int32_t place = 0;
+};
+
 // Walks the ids that a list held when the iterator was made, such as the attributes of a block reference.
 class KyDbObjectIterator : public KyRxObject {
  public:
-  explicit KyDbObjectIterator(std::vector<KyDbObjectId> ids) : ids_(std::move(ids)) {}
+  KY_ABSTRACT_CLASS(KyDbObjectIterator)
+  explicit KyDbObjectIterator(std::vector<KyDbObjectId> ids) : imp_{std::move(ids)} {}
 
-  int32_t count() const { return static_cast<int32_t>(ids_.size()); }
+  int32_t count() const { return static_cast<int32_t>(imp_.ids.size()); }
   // Null outside the list.
   KyDbObjectId at(int32_t index) const {
-    return index >= 0 && index < count() ? ids_[static_cast<size_t>(index)] : KyDbObjectId();
+    return index >= 0 && index < count() ? imp_.ids[static_cast<size_t>(index)] : KyDbObjectId();
   }
 
-  void start(bool fromEnd = false) { place_ = fromEnd ? count() - 1 : 0; }
-  // The end lies behind the last id and before the first one.
+  void start(bool fromEnd = false) { imp_.place = fromEnd ? count() - 1 : 0; }
   void step(bool backwards = false, bool skipErased = false) {
     do {
-      place_ += backwards ? -1 : 1;
+      imp_.place += backwards ? -1 : 1;
     } while (skipErased && !done() && objectId().isObjectEraseSataus());
   }
-  bool done() const { return place_ < 0 || place_ >= count(); }
-  KyDbObjectId objectId() const { return at(place_); }
+  bool done() const { return imp_.place < 0 || imp_.place >= count(); }
+  KyDbObjectId objectId() const { return at(imp_.place); }
   // To the first place that holds the id, else to the end. A null id changes nothing.
   void setPosition(KyDbObjectId id) {
     if (id.isNull()) return;
@@ -35,6 +41,5 @@ class KyDbObjectIterator : public KyRxObject {
   }
 
  private:
-  std::vector<KyDbObjectId> ids_;
-  int32_t place_ = 0;
+  KyDbObjectIteratorImp imp_;
 };

@@ -42,15 +42,15 @@ void KyDbLayoutImp::fields(QvFields& f) {
   if (type != KyDb::kFileFiler && type != KyDb::kUndoFiler) return;
   f.String(name);
   f.Int(tabOrder);
-  f.Boolean(tabSelected);
-  f.Boolean(annoAllVisible);
+  f.OrZero<&QvFields::Boolean>(tabSelected);
+  f.OrZero<&QvFields::Boolean>(annoAllVisible);
   f.Point2d(limMin);
   f.Point2d(limMax);
   f.Point3d(extMin);
   f.Point3d(extMax);
   f.Point3d(insBase);
-  f.Boolean(limCheck);
-  f.Boolean(psLtScale);
+  f.OrZero<&QvFields::Boolean>(limCheck);
+  f.OrZero<&QvFields::Boolean>(psLtScale);
   if (type == KyDb::kUndoFiler) f.SoftPointerId(blockTableRecordId);
 }
 
@@ -96,10 +96,6 @@ Kyad::ErrorStatus KyDbLayout::getLayoutName(QvStringA& name) const {
   return Kyad::eOk;
 }
 
-KyDbObjectId KyDbLayout::activeViewportId() const {
-  return KyDbLayoutImp::GetActiveViewportId(objectId(), true);
-}
-
 Kyad::ErrorStatus KyDbLayout::addToLayoutDict(KyDbDatabase* database, KyDbObjectId blockTableRecordId) {
   if (!isNewObject()) return Kyad::eAlreadyInDatabase;
   if (getLayoutImp()->name.empty()) return Kyad::eInvalidInput;
@@ -112,12 +108,12 @@ Kyad::ErrorStatus KyDbLayout::addToLayoutDict(KyDbDatabase* database, KyDbObject
 }
 
 KyDbObjectId KyDbLayoutManager::currentLayoutId() const {
-  return database_ ? database_->currentLayoutId() : KyDbObjectId();
+  return imp_.database ? imp_.database->currentLayoutId() : KyDbObjectId();
 }
 
 Kyad::ErrorStatus KyDbLayoutManager::setCurrentLayout(const QvStringA& name) {
   const KyDbDictionary* dictionary =
-      database_ ? peekAs<KyDbDictionary>(database_->layoutDictionaryId()) : nullptr;
+      imp_.database ? peekAs<KyDbDictionary>(imp_.database->layoutDictionaryId()) : nullptr;
   if (!dictionary) return Kyad::eUnsupported;
   KyDbObjectId layout;
   if (dictionary->getAt(name, layout) != Kyad::eOk) return Kyad::eInvalidInput;
@@ -126,15 +122,15 @@ Kyad::ErrorStatus KyDbLayoutManager::setCurrentLayout(const QvStringA& name) {
 
 Kyad::ErrorStatus KyDbLayoutManager::setCurrentLayoutId(KyDbObjectId id, bool regen) {
   const KyDbLayout* layout = peekAs<KyDbLayout>(id);
-  if (!database_ || !layout || layout->isErased() || layout->database() != database_) {
+  if (!imp_.database || !layout || layout->isErased() || layout->database() != imp_.database) {
     return Kyad::eInvalidInput;
   }
-  database_->GetInteriorData()->SysVar()->SetCurLayoutId(id);
-  if (database_->GetInteriorData()->building()) return Kyad::eInvalidInput;
+  imp_.database->GetInteriorData()->SysVar()->SetCurLayoutId(id);
+  if (imp_.database->GetInteriorData()->GetDatabaseStatus() != 0) return Kyad::eInvalidInput;
 
   QvLayoutViewportComponent* component = layout->getLayoutImp()->GetViewprotComponent(true);
   if (!component) return Kyad::eOk;
   component->CreateDisplayHandle();
-  DrawingWindow* window = database_->GetInteriorData()->window();
+  DrawingWindow* window = imp_.database->GetInteriorData()->window();
   return window && component->DisplayHandle() ? window->showLayout(id, regen) : Kyad::eOk;
 }

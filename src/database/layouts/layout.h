@@ -21,6 +21,8 @@ struct KyDbLayoutImp : KyDbPlotSettingsImp {
   // In any letter case.
   bool IsModelSpace() const { return equalDrawingNames(name, "Model"); }
   KyDbObjectId GeLayoutId() const { return objectId(); }
+  KyDbObjectId activeViewportId() { return GetActiveViewportId(objectId(), true); }
+  KyArray<KyDbObjectId> getViewportArray() const { return KyArray<KyDbObjectId>(); }  // always empty
 
   // How the layout is shown. It is made when someone first asks with `create`. Null without a drawing, for an
   // id that is no layout, and while one is being made.
@@ -49,8 +51,8 @@ class KyDbLayout : public KyDbPlotSettings {
   virtual Kyad::ErrorStatus setBlockTableRecordId(KyDbObjectId id) {
     return store(getLayoutImp()->blockTableRecordId, id);
   }
-  KyDbObjectId activeViewportId() const;
-  KyArray<KyDbObjectId> getViewportArray() const { return KyArray<KyDbObjectId>(); }  // always empty
+  KyDbObjectId activeViewportId() const { return getLayoutImp()->activeViewportId(); }
+  KyArray<KyDbObjectId> getViewportArray() const { return getLayoutImp()->getViewportArray(); }
 
   int32_t getTabOrder() const { return getLayoutImp()->tabOrder; }
   Kyad::ErrorStatus setTabOrder(int32_t order) { return store(getLayoutImp()->tabOrder, order); }
@@ -72,7 +74,10 @@ class KyDbLayout : public KyDbPlotSettings {
   bool getTabSelected() const { return getLayoutImp()->tabSelected; }
   void setTabSelected(bool selected) { getLayoutImp()->tabSelected = selected; }
   bool annoAllVisible() const { return getLayoutImp()->annoAllVisible; }
-  void setAnnoAllVisible(bool visible) { getLayoutImp()->annoAllVisible = visible; }
+  Kyad::ErrorStatus setAnnoAllVisible(bool visible) {
+    getLayoutImp()->annoAllVisible = visible;
+    return Kyad::eOk;
+  }
 
   // Adds the layout to a drawing, under its name. eAlreadyInDatabase when it stands in one, eInvalidInput
   // without a name or a layout dictionary.
@@ -81,11 +86,15 @@ class KyDbLayout : public KyDbPlotSettings {
   KyDbLayoutImp* getLayoutImp() const { return static_cast<KyDbLayoutImp*>(imp()); }
 };
 
+struct KyDbLayoutManagerImp {
+  KyDbDatabase* database;
+};
+
 // Switches between the layouts of one drawing.
-class KyDbLayoutManager {
+class KyDbLayoutManager : public KyRxObject {
  public:
-  explicit KyDbLayoutManager(KyDbDatabase* database = nullptr) : database_(database) {}
-  void setDatabase(KyDbDatabase* database) { database_ = database; }
+  explicit KyDbLayoutManager(KyDbDatabase* database = nullptr) : imp_{database} {}
+  void setDatabase(KyDbDatabase* database) { imp_.database = database; }
 
   KyDbObjectId currentLayoutId() const;
   // eUnsupported without a layout dictionary, eInvalidInput for a name that it lacks.
@@ -95,5 +104,5 @@ class KyDbLayoutManager {
   Kyad::ErrorStatus setCurrentLayoutId(KyDbObjectId layout, bool regen);
 
  private:
-  KyDbDatabase* database_;
+  KyDbLayoutManagerImp imp_;
 };

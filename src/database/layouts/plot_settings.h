@@ -13,7 +13,6 @@
   VALUE(ShadePlotResLevel, shadePlotResLevel, setShadePlotResLevel, {})  \
   VALUE(int16_t, shadePlotCustomDPI, setShadePlotCustomDPI, 0)           \
   VALUE(bool, useStandardScale, setUseStandardScale, true)               \
-  VALUE(bool, plotCentered, setPlotCentered, false)                      \
   VALUE(bool, plotHidden, setPlotHidden, false)                          \
   VALUE(bool, plotViewportBorders, setPlotViewportBorders, false)        \
   VALUE(bool, plotPlotStyles, setPlotPlotStyles, false)                  \
@@ -51,6 +50,7 @@ struct KyDbPlotSettingsImp : KyDbObjectImp {
   KyGePoint2d plotPaperSize{500, 400}, plotOrigin;
   KyGePoint2d customPrintScale;  // numerator and denominator
   double stdScale = 1;
+  bool plotCentered = false;
 
   virtual void fields(QvFields& f);
 };
@@ -83,6 +83,10 @@ class KyDbPlotSettings : public KyDbObject {
 #undef KY_PLOT_VALUE
 #undef KY_PLOT_TEXT
 
+  bool plotCentered() const { return getPlotSettingsImp()->plotCentered; }
+  bool setPlotCentered(bool centered) {
+    return store(getPlotSettingsImp()->plotCentered, centered) == Kyad::eOk;
+  }
   Kyad::ErrorStatus getPlotPaperMargins(double& left, double& bottom, double& right, double& top) const {
     return split(getPlotSettingsImp()->plotPaperMargins, left, bottom, right, top);
   }

@@ -14,13 +14,29 @@ KyDbAbstractViewTableRecordImp* peekView(KyDbObjectId id) {
 }  // namespace
 
 void KyDbAbstractViewTableRecordImp::fields(QvFields& f) {
-#define KY_VIEW_VALUE(Type, Kind, getter, setter, first) f.Kind(getter);
+#define KY_VIEW_VALUE(Type, Kind, getter, setter, first) f.Kind(getter##_);
   KY_VIEW_VALUES(KY_VIEW_VALUE)
 #undef KY_VIEW_VALUE
-  f.Point3d(ucsOrigin);
-  f.Vector3d(ucsXAxis);
-  f.Vector3d(ucsYAxis);
-  f.Real(elevation);
+  f.Point3d(ucsOrigin_);
+  f.Vector3d(ucsXAxis_);
+  f.Vector3d(ucsYAxis_);
+  f.Real(elevation_);
+}
+
+Kyad::ErrorStatus KyDbAbstractViewTableRecordImp::getUcs(KyGePoint3d& origin, KyGeVector3d& xAxis,
+                                                         KyGeVector3d& yAxis) const {
+  origin = ucsOrigin_;
+  xAxis = ucsXAxis_;
+  yAxis = ucsYAxis_;
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbAbstractViewTableRecordImp::setUcs(const KyGePoint3d& origin, const KyGeVector3d& xAxis,
+                                                         const KyGeVector3d& yAxis) {
+  ucsOrigin_ = origin;
+  ucsXAxis_ = xAxis;
+  ucsYAxis_ = yAxis;
+  return Kyad::eOk;
 }
 
 void KyDbAbstractViewTableRecordImp::SetLayoutViewport(const QvLayoutViewportComponent* component) {
@@ -33,10 +49,8 @@ void* KyDbAbstractViewTableRecordImp::GetDisplayHandle() const {
 }
 
 Kyad::ErrorStatus KyDbAbstractViewTableRecordImp::UpDisplay() {
-  const bool isWanted = std::exchange(isUpDisplay, false);
-  if (!isWanted || (checksCurrentViewport && objectId() != database()->getCurrentViewportId())) {
-    return Kyad::eUnsupported;
-  }
+  if (!std::exchange(isUpDisplay, false) || !database()) return Kyad::eUnsupported;
+  if (checksCurrentViewport && objectId() != database()->getCurrentViewportId()) return Kyad::eUnsupported;
   DrawingWindow* window = database()->GetInteriorData()->window();
   if (!window || !GetDisplayHandle()) return Kyad::eUnsupported;
   return window->showView(static_cast<const KyDbAbstractViewTableRecord&>(*object()));
@@ -45,9 +59,9 @@ Kyad::ErrorStatus KyDbAbstractViewTableRecordImp::UpDisplay() {
 bool KyDbAbstractViewTableRecordImp::PushData(PrvDisplayDataType type, bool force) {
   constexpr size_t kMostViews = 11;
   if (!recordsPreviousViews) return false;
-  if (!force && !previousViews_.empty() && previousViews_.back().type == type) return false;
   if (previousViews_.size() == kMostViews) previousViews_.erase(previousViews_.begin());
-  previousViews_.push_back({centerPoint, height, width, viewTwist, type});
+  if (!force && !previousViews_.empty() && previousViews_.back().type == type) return false;
+  previousViews_.push_back({centerPoint_, height_, width_, viewTwist_, type});
   return true;
 }
 
@@ -93,10 +107,10 @@ void KyDbAbstractViewTableRecordImp::SetData(KyDbObjectId id, double width, doub
                                              const KyGePoint2d& center, const double* twist) {
   KyDbAbstractViewTableRecordImp* view = peekView(id);
   if (!view) return;
-  view->width = width;
-  view->height = height;
-  view->centerPoint = center;
-  if (twist) view->viewTwist = *twist;
+  view->width_ = width;
+  view->height_ = height;
+  view->centerPoint_ = center;
+  if (twist) view->viewTwist_ = *twist;
 }
 
 KyDbAbstractViewTableRecord::KyDbAbstractViewTableRecord()
@@ -106,31 +120,26 @@ KyDbAbstractViewTableRecord::KyDbAbstractViewTableRecord(std::unique_ptr<KyDbAbs
 
 Kyad::ErrorStatus KyDbAbstractViewTableRecord::getUcs(KyGePoint3d& origin, KyGeVector3d& xAxis,
                                                       KyGeVector3d& yAxis) const {
-  const KyDbAbstractViewTableRecordImp& view = *getAbstractViewTableRecordImp();
-  origin = view.ucsOrigin;
-  xAxis = view.ucsXAxis;
-  yAxis = view.ucsYAxis;
-  return Kyad::eOk;
+  return getAbstractViewTableRecordImp()->getUcs(origin, xAxis, yAxis);
 }
 
 Kyad::ErrorStatus KyDbAbstractViewTableRecord::setUcs(const KyGePoint3d& origin, const KyGeVector3d& xAxis,
                                                       const KyGeVector3d& yAxis) {
   assertWriteEnabled();
-  KyDbAbstractViewTableRecordImp& view = *getAbstractViewTableRecordImp();
-  view.ucsOrigin = origin;
-  view.ucsXAxis = xAxis;
-  view.ucsYAxis = yAxis;
-  return Kyad::eOk;
+  return getAbstractViewTableRecordImp()->setUcs(origin, xAxis, yAxis);
 }
 
-// Before the first change since the record was opened, its view becomes the previous one.
+void KyDbAbstractViewTableRecord::openedForModify(const KyDbObject*) {
+  KyDbAbstractViewTableRecordImp& view = *getAbstractViewTableRecordImp();
+  if (!view.isSavePrvDataing) view.PushData(KyDbAbstractViewTableRecordImp::kRecordChanged, true);
+}
+
 void KyDbAbstractViewTableRecord::OnObjectAttributeModiftEvent(uint32_t) {
-  KyDbAbstractViewTableRecordImp& view = *getAbstractViewTableRecordImp();
-  if (view.isSavePrvDataing || objectId().record()->has(QvIdRecord::kNew | QvIdRecord::kModified)) return;
-  view.PushData(KyDbAbstractViewTableRecordImp::kRecordChanged, true);
+  if (!objectId().record()->has(QvIdRecord::kNew | QvIdRecord::kModified)) openedForModify(this);
 }
 
-void KyDbAbstractViewTableRecord::objectClose(const KyDbObject*) {
+void KyDbAbstractViewTableRecord::objectClose(const KyDbObject* object) {
+  if (object != this) return;
   KyDbAbstractViewTableRecordImp& view = *getAbstractViewTableRecordImp();
   if (database() && database()->GetInteriorData()->IsAutoUpdateGraphics()) {
     view.UpDisplay();

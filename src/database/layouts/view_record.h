@@ -8,42 +8,48 @@
 class KyDbAbstractViewTable;
 class QvLayoutViewportComponent;
 
+struct KyGiViewportTraits {
+  enum DefaultLightingType : int32_t {};  // kept as it is given
+};
+
 // VALUE(type, kind in a filer, getter, setter, first value), in the order in which views are filed.
-#define KY_VIEW_VALUES(VALUE)                                                                   \
-  VALUE(double, Real, width, setWidth, 100)                                                     \
-  VALUE(double, Real, height, setHeight, 100)                                                   \
-  VALUE(KyGePoint2d, Point2d, centerPoint, setCenterPoint, {})                                  \
-  VALUE(double, Real, viewTwist, setViewTwist, 0)                                               \
-  VALUE(KyGePoint3d, Point3d, target, setTarget, {})                                            \
-  VALUE(KyGeVector3d, Vector3d, viewDirection, setViewDirection, KyGeVector3d::kZAxis)          \
-  VALUE(double, Real, lensLength, setLensLength, 50)                                            \
-  VALUE(double, Real, frontClipDistance, setFrontClipDistance, 0)                               \
-  VALUE(double, Real, backClipDistance, setBackClipDistance, 0)                                 \
-  VALUE(bool, Bool, perspectiveEnabled, setPerspectiveEnabled, false)                           \
-  VALUE(bool, Bool, frontClipEnabled, setFrontClipEnabled, false)                               \
-  VALUE(bool, Bool, backClipEnabled, setBackClipEnabled, false)                                 \
-  VALUE(bool, Bool, frontClipAtEye, setFrontClipAtEye, false)                                   \
-  VALUE(RenderMode, Enum<&QvFields::Int>, renderMode, setRenderMode, {})                        \
-  VALUE(bool, Bool, isDefaultLightingOn, setDefaultLightingOn, true)                            \
-  VALUE(DefaultLightingType, Enum<&QvFields::Int>, defaultLightingType, setDefaultLightingType, \
-        DefaultLightingType{1})                                                                 \
-  VALUE(double, Real, brightness, setBrightness, 0)                                             \
-  VALUE(double, Real, contrast, setContrast, 0)                                                 \
+#define KY_VIEW_VALUES(VALUE)                                                                     \
+  VALUE(double, Real, width, setWidth, 100)                                                       \
+  VALUE(double, Real, height, setHeight, 100)                                                     \
+  VALUE(KyGePoint2d, Point2d, centerPoint, setCenterPoint, {})                                    \
+  VALUE(double, Real, viewTwist, setViewTwist, 0)                                                 \
+  VALUE(KyGePoint3d, Point3d, target, setTarget, {})                                              \
+  VALUE(KyGeVector3d, Vector3d, viewDirection, setViewDirection, KyGeVector3d::kZAxis)            \
+  VALUE(double, Real, lensLength, setLensLength, 50)                                              \
+  VALUE(double, Real, frontClipDistance, setFrontClipDistance, 0)                                 \
+  VALUE(double, Real, backClipDistance, setBackClipDistance, 0)                                   \
+  VALUE(bool, OrZero<&QvFields::Boolean>, perspectiveEnabled, setPerspectiveEnabled, false)       \
+  VALUE(bool, OrZero<&QvFields::Boolean>, frontClipEnabled, setFrontClipEnabled, false)           \
+  VALUE(bool, OrZero<&QvFields::Boolean>, backClipEnabled, setBackClipEnabled, false)             \
+  VALUE(bool, OrZero<&QvFields::Boolean>, frontClipAtEye, setFrontClipAtEye, false)               \
+  VALUE(RenderMode, OrZero<&QvFields::Int>, renderMode, setRenderMode, {})                        \
+  VALUE(bool, OrZero<&QvFields::Boolean>, isDefaultLightingOn, setDefaultLightingOn, true)        \
+  VALUE(DefaultLightingType, OrZero<&QvFields::Int>, defaultLightingType, setDefaultLightingType, \
+        DefaultLightingType{1})                                                                   \
+  VALUE(double, Real, brightness, setBrightness, 0)                                               \
+  VALUE(double, Real, contrast, setContrast, 0)                                                   \
   VALUE(KyCmColor, Color, ambientLightColor, setAmbientLightColor, KyCmColor(255, 0, 0))
 
 struct KyDbAbstractViewTableRecordImp : KyDbSymbolTableRecordImp {
-  // Kept as they are given.
-  enum RenderMode : int32_t {};
-  enum DefaultLightingType : int32_t {};
+  enum RenderMode : int32_t {};  // kept as it is given
+  using DefaultLightingType = KyGiViewportTraits::DefaultLightingType;
   // What made a view that one can go back to; 0 for a change of the record.
   enum PrvDisplayDataType : int32_t { kRecordChanged = 0 };
 
-#define KY_VIEW_VALUE(Type, Kind, getter, setter, first) Type getter = first;
+#define KY_VIEW_VALUE(Type, Kind, getter, setter, first) \
+  Type getter() const { return getter##_; }              \
+  Kyad::ErrorStatus setter(const Type& value) { return keep(getter##_, value); }
   KY_VIEW_VALUES(KY_VIEW_VALUE)
 #undef KY_VIEW_VALUE
-  KyGePoint3d ucsOrigin;
-  KyGeVector3d ucsXAxis = KyGeVector3d::kXAxis, ucsYAxis = KyGeVector3d::kYAxis;
-  double elevation = 0;
+  Kyad::ErrorStatus getUcs(KyGePoint3d& origin, KyGeVector3d& xAxis, KyGeVector3d& yAxis) const;
+  Kyad::ErrorStatus setUcs(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis);
+  double elevation() const { return elevation_; }
+  Kyad::ErrorStatus setElevation(double value) { return keep(elevation_, value); }
 
   KyDbObjectId layout;                // the one whose display shows this view
   bool isUpDisplay = false;           // the next close shows the view
@@ -53,6 +59,8 @@ struct KyDbAbstractViewTableRecordImp : KyDbSymbolTableRecordImp {
   bool isSavePrvDataing = false;  // a previous view is coming back, or a group of changes counts as one
 
   void fields(QvFields& f) override;
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return QvFields::read(*filer, *this); }
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const { return QvFields::write(*filer, *this); }
 
   void SetIsAutoRegenWhenClose(bool on) { isAutoRegenWhenClose = on; }
   void SetIsUpDisplay(bool show) { isUpDisplay = show; }
@@ -89,6 +97,12 @@ struct KyDbAbstractViewTableRecordImp : KyDbSymbolTableRecordImp {
     PrvDisplayDataType type;
   };
   std::vector<PreviousView> previousViews_;
+#define KY_VIEW_VALUE(Type, Kind, getter, setter, first) Type getter##_ = first;
+  KY_VIEW_VALUES(KY_VIEW_VALUE)
+#undef KY_VIEW_VALUE
+  KyGePoint3d ucsOrigin_;
+  KyGeVector3d ucsXAxis_ = KyGeVector3d::kXAxis, ucsYAxis_ = KyGeVector3d::kYAxis;
+  double elevation_ = 0;
 };
 
 // Which part of a drawing is seen, and how.
@@ -101,22 +115,27 @@ class KyDbAbstractViewTableRecord : public KyDbSymbolTableRecord {
   KyDbAbstractViewTableRecord();
 
   // double width() const, Kyad::ErrorStatus setWidth(double), and so on. No value is checked.
-#define KY_VIEW_VALUE(Type, Kind, getter, setter, first)                  \
-  Type getter() const { return getAbstractViewTableRecordImp()->getter; } \
-  Kyad::ErrorStatus setter(const Type& value) {                           \
-    return store(getAbstractViewTableRecordImp()->getter, value);         \
+#define KY_VIEW_VALUE(Type, Kind, getter, setter, first)                    \
+  Type getter() const { return getAbstractViewTableRecordImp()->getter(); } \
+  Kyad::ErrorStatus setter(const Type& value) {                             \
+    assertWriteEnabled();                                                   \
+    return getAbstractViewTableRecordImp()->setter(value);                  \
   }
   KY_VIEW_VALUES(KY_VIEW_VALUE)
 #undef KY_VIEW_VALUE
   Kyad::ErrorStatus getUcs(KyGePoint3d& origin, KyGeVector3d& xAxis, KyGeVector3d& yAxis) const;
   Kyad::ErrorStatus setUcs(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis);
-  double elevation() const { return getAbstractViewTableRecordImp()->elevation; }
+  double elevation() const { return getAbstractViewTableRecordImp()->elevation(); }
   Kyad::ErrorStatus setElevation(double value) {
-    return store(getAbstractViewTableRecordImp()->elevation, value);
+    assertWriteEnabled();
+    return getAbstractViewTableRecordImp()->setElevation(value);
   }
   // Closing the record shows the view. Works without an open for write.
   void setIsUpDisplay(bool show) { getAbstractViewTableRecordImp()->isUpDisplay = show; }
 
+  // Both make its view the previous one. The first comes before the first change of each open.
+  virtual void openedForModify(const KyDbObject* object);
+  virtual void unappended(const KyDbObject* object) { openedForModify(object); }
   void OnObjectAttributeModiftEvent(uint32_t flags) override;
   void objectClose(const KyDbObject* object) override;
 
@@ -137,8 +156,8 @@ using KyDbAbstractViewTableIterator = KyDbSymbolTableIterator;
 // The record shows itself when closed even if it isn't the drawing's current viewport.
 class CNoCheckViewportWhenUpDisplayForKyDbAbstractViewTableRecord {
  public:
-  explicit CNoCheckViewportWhenUpDisplayForKyDbAbstractViewTableRecord(KyDbAbstractViewTableRecordImp& record)
-      : check_(record.checksCurrentViewport, false) {}
+  explicit CNoCheckViewportWhenUpDisplayForKyDbAbstractViewTableRecord(KyDbAbstractViewTableRecordImp* record)
+      : check_(record->checksCurrentViewport, false) {}
 
  private:
   Scoped<bool> check_;

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <limits>
 
-#include "database/ids/handle_table.h"
 #include "database/objects/id_mapping.h"
 #include "database/objects/tessellated_data.h"
 #include "database/runtime/globals.h"
@@ -18,16 +17,18 @@ constexpr const char* kCustomPropertiesWindow = "QvWebProWinCustom";
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithAlpha = 11, kFirstVersionWithThickness = 13,
                                         kFirstVersionWithFractions = 14;
 
-const QvStringA* nameOf(KyDbObjectId record) {
+// Null for an id that is no record.
+const char* nameOf(KyDbObjectId record) {
   const auto* found = peekAs<KyDbSymbolTableRecord>(record);
-  return found ? &found->name() : nullptr;
+  return found ? found->name().c_str() : nullptr;
 }
 
-// Of a live record; null without one.
-KyDbObjectId findRecord(KyDbObjectId table, const char* name) {
+// Of a live record in one of the drawing's tables; null without one.
+KyDbObjectId findRecord(const KyDbDatabase* database, KyDbObjectId (KyDbDatabase::*tableId)() const,
+                        const char* name) {
   KyDbObjectId record;
-  const auto* found = peekAs<KyDbSymbolTable>(table);
-  if (found && name) found->getAt(name, record);
+  const auto* table = database ? peekAs<KyDbSymbolTable>((database->*tableId)()) : nullptr;
+  if (table && name) table->getAt(name, record);
   return record;
 }
 
@@ -119,52 +120,40 @@ KyDbEntity::KyDbEntity(std::unique_ptr<KyDbEntityImp> imp) : KyDbObject(std::mov
 KyDbEntityImp* KyDbEntity::entityImp() const { return static_cast<KyDbEntityImp*>(imp()); }
 
 KyCmColor KyDbEntity::color() const { return entityImp()->color(); }
-uint16_t KyDbEntity::colorIndex() const { return color().colorIndex(); }
+uint16_t KyDbEntity::colorIndex() const { return entityImp()->colorIndex(); }
 
 Kyad::ErrorStatus KyDbEntity::setColor(const KyCmColor& color, bool) {
   assertWriteEnabled();
-  entityImp()->setColor(color);
-  return Kyad::eOk;
+  return entityImp()->setColor(color);
 }
 
 Kyad::ErrorStatus KyDbEntity::setColorIndex(uint16_t index, bool) {
   assertWriteEnabled();
-  KyCmColor color = this->color();
-  color.setColorIndex(index);
-  entityImp()->setColor(color);
-  return Kyad::eOk;
+  return entityImp()->setColorIndex(index);
 }
 
 KyDbObjectId KyDbEntity::layerId() const { return entityImp()->layerId(); }
 
-const char* KyDbEntity::layer() const {
-  const QvStringA* name = nameOf(layerId());
-  return name ? name->c_str() : nullptr;
-}
+const char* KyDbEntity::layer() const { return entityImp()->layer(); }
 
 Kyad::ErrorStatus KyDbEntity::setLayer(KyDbObjectId layer, bool) {
   assertWriteEnabled();
-  entityImp()->setLayer(layer);
-  return Kyad::eOk;
+  return entityImp()->setLayer(layer);
 }
 
 Kyad::ErrorStatus KyDbEntity::setLayer(const char* name, bool doSubents) {
   assertWriteEnabled();
-  const KyDbObjectId layer = database() ? findRecord(database()->layerTableId(), name) : KyDbObjectId();
+  const KyDbObjectId layer = findRecord(database(), &KyDbDatabase::layerTableId, name);
   return layer.isNull() ? Kyad::eInvalidInput : setLayer(layer, doSubents);
 }
 
-const char* KyDbEntity::linetype() const {
-  const QvStringA* name = nameOf(linetypeId());
-  return name ? name->c_str() : nullptr;
-}
-
+const char* KyDbEntity::linetype() const { return nameOf(linetypeId()); }
 QvStringA KyDbEntity::linetypeEx() const { return linetype(); }
 
 Kyad::ErrorStatus KyDbEntity::setLinetype(KyDbObjectId, bool) { return Kyad::eOk; }
 
 Kyad::ErrorStatus KyDbEntity::setLinetype(const char* name, bool doSubents) {
-  const KyDbObjectId linetype = database() ? findRecord(database()->linetypeTableId(), name) : KyDbObjectId();
+  const KyDbObjectId linetype = findRecord(database(), &KyDbDatabase::linetypeTableId, name);
   return linetype.isNull() ? Kyad::eInvalidInput : setLinetype(linetype, doSubents);
 }
 
@@ -176,16 +165,14 @@ KyDb::Visibility KyDbEntity::visibility() const { return entityImp()->visibility
 
 Kyad::ErrorStatus KyDbEntity::setVisibility(KyDb::Visibility value, bool) {
   assertWriteEnabled(true, true, true, true, true, false);
-  entityImp()->setVisibility(value);
-  return Kyad::eOk;
+  return entityImp()->setVisibility(value);
 }
 
 KyGeVector3d KyDbEntity::normal() const { return entityImp()->normal(); }
 
 Kyad::ErrorStatus KyDbEntity::setNormal(const KyGeVector3d& normal) {
   assertWriteEnabled();
-  entityImp()->setNormal(normal);
-  return Kyad::eOk;
+  return entityImp()->setNormal(normal);
 }
 
 bool KyDbEntity::is2d() const { return entityImp()->is2d(); }
@@ -201,7 +188,7 @@ int32_t KyDbEntity::DrawOrder() const { return entityImp()->DrawOrder(); }
 
 void KyDbEntity::SetDrawOrder(int32_t order) {
   assertWriteEnabled();
-  entityImp()->SetDrawOrderDouble(order);
+  entityImp()->SetDrawOrder(order);
 }
 
 void KyDbEntity::applyDatabaseCurrentyProperties(KyDbDatabase* database) {
@@ -290,16 +277,11 @@ void KyDbEntity::setPropertiesWindowCustom(bool custom) {
   }
 }
 
-void KyDbEntity::clearODDrawingOpenGLData() { entityImp()->setTessellatedData(nullptr); }
-
-void KyDbEntity::internalSetOpenGLData(QvTessellatedData* data) {
-  entityImp()->setTessellatedData(std::unique_ptr<QvTessellatedData>(data));
+void KyDbEntity::clearODDrawingOpenGLData() { entityImp()->clearODDrawingOpenGLData(); }
+void KyDbEntity::internalSetOpenGLData(QvTessellatedData::Pieces* pieces) {
+  entityImp()->internalSetOpenGLData(pieces);
 }
-
-void KyDbEntity::convertToSimplifyData2d() {
-  if (QvTessellatedData* data = entityImp()->tessellatedData()) data->simplify();
-}
-
+void KyDbEntity::convertToSimplifyData2d() { entityImp()->convertToSimplifyData2d(); }
 bool KyDbEntity::isEmptyODDrawingEntity() const { return !entityImp()->tessellatedData(); }
 
 Kyad::ErrorStatus KyDbEntity::dwgInFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion) {
@@ -395,10 +377,14 @@ void KyDbEntityImp::SetDrawOrderDouble(double order) {
   drawOrder_ = std::isnan(order) ? 0 : static_cast<float>(order);
 }
 
-QvStringA KyDbEntityImp::textStyleEx() const {
-  const QvStringA* name = nameOf(textStyle());
-  return name ? *name : QvStringA();
+const char* KyDbEntityImp::layer() const { return nameOf(layer_); }
+
+Kyad::ErrorStatus KyDbEntityImp::setLayer(const char* name, bool doSubents) {
+  const KyDbObjectId layer = findRecord(database(), &KyDbDatabase::layerTableId, name);
+  return layer.isNull() ? Kyad::eInvalidInput : setLayer(layer, doSubents);
 }
+
+QvStringA KyDbEntityImp::textStyleEx() const { return nameOf(textStyle()); }
 
 Kyad::ErrorStatus KyDbEntityImp::clear() {
   object()->erase(true);
@@ -409,7 +395,7 @@ Kyad::ErrorStatus KyDbEntityImp::clear() {
     if (!block || block->blockImp()->GetIteratorCount() > 0) return Kyad::eUnsupported;
   }
   objectId().record()->set(QvIdRecord::kCleared, true);
-  database()->GetInteriorData()->getHandleTable()->eraseHandle(handle());
+  database()->GetInteriorData()->EraseHandle(handle());
   return Kyad::eOk;
 }
 
@@ -430,9 +416,15 @@ QvTessellatedData::SimplePieces* KyDbEntityImp::getInternalOpenGLSimplifyData2d(
                            : nullptr;
 }
 
+void KyDbEntityImp::convertToSimplifyData2d() {
+  if (QvTessellatedData* data = tessellatedData()) data->simplify();
+}
+
+void KyDbEntityImp::clearODDrawingOpenGLData() { setTessellatedData(nullptr); }
+
 void KyDbEntityImp::OnObjectAttributeModiftEvent(uint32_t flags) {
   if (flags & KyDb::kChangesDisplay) {
-    if (flags & KyDb::kChangesGeometry) setTessellatedData(nullptr);
+    if (flags & KyDb::kChangesGeometry) clearODDrawingOpenGLData();
     if (graphUnits()) coreSeams().display->changed(*getKyDbEntity());
   } else if (flags & KyDb::kChangesAttribute) {
     set(kEdited, true);

@@ -125,7 +125,7 @@ class KyDbEntity : public KyDbObject {
   // Ready-made drawing data that a drawing brought along. An empty list counts as data.
   void clearODDrawingOpenGLData();
   // Takes the data over.
-  void internalSetOpenGLData(QvTessellatedData* data);
+  void internalSetOpenGLData(std::vector<QvTessellation>* pieces);
   void convertToSimplifyData2d();
   bool isEmptyODDrawingEntity() const;
   // These two do nothing with a filer below the version that an entity kind has its data from.
@@ -171,7 +171,7 @@ class QvEntityDisplayDataControl : public KyDbObjectImp {
   void* graphUnits_ = nullptr;
 };
 
-// The data that every entity has.
+// The data that every entity has. Nothing here checks that it may be written.
 class KyDbEntityImp : public QvEntityDisplayDataControl {
  public:
   KyDbEntityImp();
@@ -179,20 +179,32 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   KyDbEntity* getKyDbEntity() const { return static_cast<KyDbEntity*>(object()); }
 
   KyCmColor color() const { return color_; }
-  void setColor(const KyCmColor& color) { color_ = color; }
+  uint16_t colorIndex() const { return color_.colorIndex(); }
+  Kyad::ErrorStatus setColor(const KyCmColor& color, bool /*doSubents*/ = true) {
+    return keep(color_, color);
+  }
+  Kyad::ErrorStatus setColorIndex(uint16_t index, bool /*doSubents*/ = true) {
+    return color_.setColorIndex(index);
+  }
   KyDbObjectId layerId() const { return layer_; }
-  void setLayer(KyDbObjectId layer) { layer_ = layer; }
+  const char* layer() const;
+  Kyad::ErrorStatus setLayer(KyDbObjectId layer, bool /*doSubents*/ = true) { return keep(layer_, layer); }
+  Kyad::ErrorStatus setLayer(const char* name, bool doSubents = true);
   KyGeVector3d normal() const { return normal_; }
-  void setNormal(const KyGeVector3d& normal) { normal_ = normal; }
+  Kyad::ErrorStatus setNormal(const KyGeVector3d& normal) { return keep(normal_, normal); }
   bool is2d() const { return normal_.is2d(); }
   KyDb::Visibility visibility() const { return has(kInvisible) ? KyDb::kInvisible : KyDb::kVisible; }
-  void setVisibility(KyDb::Visibility value) { set(kInvisible, value == KyDb::kInvisible); }
+  Kyad::ErrorStatus setVisibility(KyDb::Visibility value, bool /*doSubents*/ = true) {
+    seInVisibility(value == KyDb::kInvisible);
+    return Kyad::eOk;
+  }
   bool isInVisibility() const { return has(kInvisible); }
   void seInVisibility(bool isInvisible) { set(kInvisible, isInvisible); }
   QvEntityDisplayDataControl* GetDisplayDataControl() { return this; }
   // Fractions put an entity between two others.
   float DrawOrderFloat() const { return drawOrder_; }
   int32_t DrawOrder() const;
+  void SetDrawOrder(int32_t order) { SetDrawOrderDouble(order); }
   void SetDrawOrderDouble(double order);
   QvStringA textStyleEx() const;
 
@@ -212,8 +224,17 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   std::vector<QvTessellation>* getInternalOpenGLData() const;
   std::vector<QvSimpleTessellation>* getInternalOpenGLSimplifyData2d() const;
   bool isOpenGLSimplify() const { return getInternalOpenGLSimplifyData2d() != nullptr; }
+  // Full data becomes simple; there is no way back.
+  void seOpenGLSimplify(bool simple) {
+    if (simple) convertToSimplifyData2d();
+  }
+  void convertToSimplifyData2d();
+  void clearODDrawingOpenGLData();
 
+  // What every entity files behind the fields of every object.
   void fields(QvFields& f);
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return QvFields::read(*filer, *this); }
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const { return QvFields::write(*filer, *this); }
 
  private:
   KyDbObjectId layer_;

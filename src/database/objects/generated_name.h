@@ -25,7 +25,5 @@ namespace Qv {
 
 // "*D" or "*U", which stand for a name yet to be made.
 inline bool IsFixAnonymityRecordName(const QvStringA& name) { return name == "*D" || name == "*U"; }
-// Names that count as anonymous without a "*".
-inline bool isReservedRecordName(const QvStringA& name) { return name == "QvDrawLinetypeShp"; }
 
 }  // namespace Qv

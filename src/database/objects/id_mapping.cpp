@@ -129,65 +129,65 @@ bool KyDbCloneIdMapping::translate(KyDbObjectId copy) const {
 }
 
 KyDbIdMapping::~KyDbIdMapping() {
-  if (!destination_) return;
-  ChangeRecorder& recorder = destination_->GetInteriorData()->recorder();
+  if (!imp_.destination) return;
+  ChangeRecorder& recorder = imp_.destination->GetInteriorData()->recorder();
   const bool recording = recorder.setRecording(false);
-  for (const auto& [key, pair] : pairs_) translateReferences(pair.value(), *this);
+  for (const auto& [key, pair] : imp_.pairs) translateReferences(pair.value(), *this);
   recorder.setRecording(recording);
 }
 
 Kyad::ErrorStatus KyDbIdMapping::assign(const KyDbIdPair& pair) {
-  return pairs_.emplace(pair.key(), pair).second ? Kyad::eOk : Kyad::eInvalidInput;
+  return imp_.pairs.emplace(pair.key(), pair).second ? Kyad::eOk : Kyad::eInvalidInput;
 }
 
 bool KyDbIdMapping::compute(KyDbIdPair& pair) const {
-  const auto found = pairs_.find(pair.key());
-  if (found == pairs_.end()) return false;
+  const auto found = imp_.pairs.find(pair.key());
+  if (found == imp_.pairs.end()) return false;
   pair = found->second;
   return true;
 }
 
 bool KyDbIdMapping::change(const KyDbIdPair& pair) {
-  const auto found = pairs_.find(pair.key());
-  if (found == pairs_.end()) return false;
+  const auto found = imp_.pairs.find(pair.key());
+  if (found == imp_.pairs.end()) return false;
   found->second = pair;
   return true;
 }
 
-bool KyDbIdMapping::del(KyDbObjectId key) { return pairs_.erase(key) > 0; }
+bool KyDbIdMapping::del(KyDbObjectId key) { return imp_.pairs.erase(key) > 0; }
 
 KyDbObjectId KyDbIdMapping::getValue(KyDbObjectId key) const {
-  const auto found = pairs_.find(key);
-  return found == pairs_.end() ? KyDbObjectId() : found->second.value();
+  const auto found = imp_.pairs.find(key);
+  return found == imp_.pairs.end() ? KyDbObjectId() : found->second.value();
 }
 
 Kyad::ErrorStatus KyDbIdMapping::destDb(KyDbDatabase*& database) const {
-  database = destination_;
+  database = imp_.destination;
   return Kyad::eOk;
 }
 
 Kyad::ErrorStatus KyDbIdMapping::setDestDb(KyDbDatabase* database) {
-  destination_ = database;
+  imp_.destination = database;
   return Kyad::eOk;
 }
 
 Kyad::ErrorStatus KyDbIdMapping::origDb(KyDbDatabase*& database) const {
-  database = source_;
+  database = imp_.source;
   return Kyad::eOk;
 }
 
 Kyad::ErrorStatus KyDbIdMapping::setOrigDb(KyDbDatabase* database) {
-  source_ = database;
+  imp_.source = database;
   return Kyad::eOk;
 }
 
 bool KyDbIdMappingIter::getMap(KyDbIdPair& pair) const {
   if (done()) return false;
-  pair = place_->second;
+  pair = imp_.place->second;
   return true;
 }
 
 bool KyDbIdMappingIter::next() {
-  if (!done()) ++place_;
+  if (!done()) ++imp_.place;
   return true;
 }

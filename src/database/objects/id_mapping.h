@@ -119,10 +119,24 @@ class KyDbIdPair {
   bool cloned_ = true, primary_ = true, ownerTranslated_ = true;
 };
 
+struct KyDbImpIdMapping {
+  using Pairs = std::map<KyDbObjectId, KyDbIdPair>;
+  Pairs pairs;
+  KyDbDatabase* destination = nullptr;
+  KyDbDatabase* source = nullptr;
+  std::set<KyDbObjectId> needLastReplace;
+};
+
+struct KyDbImpIdMappingIter {
+  const KyDbImpIdMapping::Pairs& pairs;
+  KyDbImpIdMapping::Pairs::const_iterator place = pairs.begin();
+};
+
 // A map from objects to their copies for programs that copy by themselves. When it ends, the references of
 // all copies are translated, provided that it was told the drawing they stand in.
 class KyDbIdMapping : public KyRxObject {
  public:
+  KY_RUNTIME_CLASS(KyDbIdMapping)
   KyDbIdMapping() = default;
   KyDbIdMapping(const KyDbIdMapping&) = delete;
   KyDbIdMapping& operator=(const KyDbIdMapping&) = delete;
@@ -142,34 +156,30 @@ class KyDbIdMapping : public KyRxObject {
   Kyad::ErrorStatus setDestDb(KyDbDatabase* database);
   Kyad::ErrorStatus origDb(KyDbDatabase*& database) const;
   Kyad::ErrorStatus setOrigDb(KyDbDatabase* database);
-  bool isSameDatabse() const { return destination_ == source_; }
+  bool isSameDatabse() const { return imp_.destination == imp_.source; }
   KyDb::DeepCloneType deepCloneContext() const { return KyDb::kNoClone; }
   KyDb::DuplicateRecordCloning duplicateRecordCloning() const { return KyDb::kDrcNotApplicable; }
 
-  void addNeedLastReplaceId(KyDbObjectId id) { needLastReplace_.insert(id); }
-  const std::set<KyDbObjectId>& getNeedLastReplaceId() const { return needLastReplace_; }
+  void addNeedLastReplaceId(KyDbObjectId id) { imp_.needLastReplace.insert(id); }
+  const std::set<KyDbObjectId>& getNeedLastReplaceId() const { return imp_.needLastReplace; }
 
  private:
   friend class KyDbIdMappingIter;
-  std::map<KyDbObjectId, KyDbIdPair> pairs_;
-  KyDbDatabase* destination_ = nullptr;
-  KyDbDatabase* source_ = nullptr;
-  std::set<KyDbObjectId> needLastReplace_;
+  KyDbImpIdMapping imp_;
 };
 
 // Walks a mapping in the order of its keys.
 class KyDbIdMappingIter : public KyRxObject {
  public:
-  explicit KyDbIdMappingIter(const KyDbIdMapping& mapping) : pairs_(mapping.pairs_) { start(); }
+  explicit KyDbIdMappingIter(const KyDbIdMapping& mapping) : imp_{mapping.imp_.pairs} {}
 
-  void start() { place_ = pairs_.begin(); }
-  bool done() const { return place_ == pairs_.end(); }
+  virtual Kyad::ErrorStatus iterateOn(const KyDbIdMapping&) { return Kyad::eUnsupported; }
+  virtual void start() { imp_.place = imp_.pairs.begin(); }
   // False at the end.
-  bool getMap(KyDbIdPair& pair) const;
-  bool next();
-  Kyad::ErrorStatus iterateOn(const KyDbIdMapping&) { return Kyad::eUnsupported; }
+  virtual bool getMap(KyDbIdPair& pair) const;
+  virtual bool next();
+  virtual bool done() const { return imp_.place == imp_.pairs.end(); }
 
  private:
-  const std::map<KyDbObjectId, KyDbIdPair>& pairs_;
-  std::map<KyDbObjectId, KyDbIdPair>::const_iterator place_;
+  KyDbImpIdMappingIter imp_;
 };

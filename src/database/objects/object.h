@@ -66,14 +66,7 @@ class KyDbObject : public KyRxObject {
   // say what the coming change needs: an undo snapshot, a new display, the modified mark, dropping what is
   // displayed now, the `modified` notification, dropping ready-made drawing data. `flags` are ChangeFlags.
   void assertWriteEnabled(bool undo = true, bool display = true, bool modified = true, bool redraw = true,
-                          bool notify = true, bool geometry = true) {
-    uint32_t flags = KyDb::kChangeShared;
-    if (undo) flags |= KyDb::kChangeUndoes;
-    if (display) flags |= redraw ? KyDb::kChangesDisplay : KyDb::kChangesAttribute;
-    if (!modified) flags |= KyDb::kChangeUnmarked;
-    if (geometry) flags |= KyDb::kChangesGeometry;
-    assertWriteEnabledEx(flags, notify);
-  }
+                          bool notify = true, bool geometry = true);
   void assertWriteEnabledEx(uint32_t flags, bool notify);
   void assertReadEnabled() const {}
 
@@ -214,6 +207,17 @@ class KyDbObjectImp : public platform::InObjectMemory {
   uint32_t undoNumber() const { return undoNumber_; }
   void setUndoNumber(uint32_t number) { undoNumber_ = number; }
 
+  // See KyDbObject; with `shared` the change goes to collaborators.
+  void assertWriteEnabled(bool undo, bool display, bool modified, bool redraw, bool notify, bool geometry,
+                          bool shared) {
+    uint32_t flags = 0;
+    if (undo) flags |= KyDb::kChangeUndoes;
+    if (display) flags |= redraw ? KyDb::kChangesDisplay : KyDb::kChangesAttribute;
+    if (!modified) flags |= KyDb::kChangeUnmarked;
+    if (geometry) flags |= KyDb::kChangesGeometry;
+    if (shared) flags |= KyDb::kChangeShared;
+    assertWriteEnabledEx(flags, notify);
+  }
   void assertWriteEnabledEx(uint32_t flags, bool notify);
   // False only without an id.
   bool getOpenStatus(KyDb::OpenMode& mode) const;
@@ -241,6 +245,14 @@ class KyDbObjectImp : public platform::InObjectMemory {
   bool clearDictionary();
   bool copyDictionary(const KyDbObjectImp& source);
 
+ protected:
+  // All that most setters do.
+  template <class Place, class Value>
+  static Kyad::ErrorStatus keep(Place& place, const Value& value) {
+    place = value;
+    return Kyad::eOk;
+  }
+
  private:
   struct Extras {
     QvExtendedData data;
@@ -266,6 +278,10 @@ inline KyDbDatabase* KyDbObject::database() const { return imp_->database(); }
 inline bool KyDbObject::isWriteEnabled() const {
   const QvIdRecord* record = imp_->record();
   return record && record->openMode == QvIdRecord::kOpenForWrite;
+}
+inline void KyDbObject::assertWriteEnabled(bool undo, bool display, bool modified, bool redraw, bool notify,
+                                           bool geometry) {
+  imp_->assertWriteEnabled(undo, display, modified, redraw, notify, geometry, true);
 }
 inline void KyDbObject::assertWriteEnabledEx(uint32_t flags, bool notify) {
   imp_->assertWriteEnabledEx(flags, notify);

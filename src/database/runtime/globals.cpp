@@ -7,6 +7,26 @@
 
 constinit ArxData theArxData;
 
+void ArxData::init() {
+  *this = {.file = file, .tgbFile = tgbFile, .dwg = dwg, .dxf = dxf, .kdDwg = kdDwg};
+  registerRxClasses();
+}
+
+// Classes and id records stay: scripts let go of their objects long after the stop.
+void ArxData::uninit() {
+  Qv::kyrxSysRegistry()->clear();
+  Qv::GetFreeJsObjectManager()->freeDatabaseidIndex();
+}
+
+QvStringA ArxData::getColorName(int32_t index) {
+  static constexpr const char* kNames[] = {"Byblock", "Red",  "Yellow",  "Green",
+                                           "Cyan",    "Blue", "Magenta", "White"};
+  if (index == 256) return "Bylayer";
+  return index >= 0 && index <= 7 ? kNames[index] : "";
+}
+
+bool ArxData::isReservedRecordName(const QvStringA& name) { return name == "QvDrawLinetypeShp"; }
+
 namespace Qv {
 
 KyRxDictionary* kyrxSysRegistry() {
@@ -15,16 +35,13 @@ KyRxDictionary* kyrxSysRegistry() {
 }
 
 void InitArx() {
-  ArxData& data = getArxData();
-  data = {.file = data.file, .tgbFile = data.tgbFile, .dwg = data.dwg, .dxf = data.dxf, .kdDwg = data.kdDwg};
-  registerRxClasses();
+  getArxData().init();
   coreSeams().files->loadDwgModule();
 }
 
 void UnInitArx() {
   coreSeams().files->unloadDwgModule();
-  kyrxSysRegistry()->clear();
-  GetFreeJsObjectManager()->freeDatabaseidIndex();
+  getArxData().uninit();
 }
 
 }  // namespace Qv

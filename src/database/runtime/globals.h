@@ -9,6 +9,7 @@ class IQvDwg;
 class IQvDxf;
 class IQvFile;
 class IQvTgbFile;
+class QvStringA;
 
 // Switches of the whole process. Guards set a switch for the length of a block; nobody sets one by hand.
 struct ArxData {
@@ -25,6 +26,7 @@ struct ArxData {
   bool interiorOperation = false;
   bool fastIntersection = false;
   bool trueTypeText = true;
+  bool isFirstRead = true;
   bool enableUndo = false;  // for drawings made inside CSetEnableRecordUndo
   bool recordUndoInNewDatabases = false;
   uint8_t addOrEraseEvents = 0;  // 0 off, 1 additions and erasures, 2 every written object
@@ -45,6 +47,19 @@ struct ArxData {
   IQvDwg* dwg = nullptr;
   IQvDxf* dxf = nullptr;
   IKdDwg* kdDwg = nullptr;
+
+  // `init` gives every switch its first value and registers the classes; the interfaces stay.
+  void init();
+  void uninit();
+  // Before a file of another format is read.
+  void clearFirstReadMarker() { isFirstRead = false; }
+
+  // The lowest index of a colour 0x00BBGGRR; 7 for black, -1 when it has none.
+  static int32_t findColorIndex(uint32_t rgb);
+  // "Red" for 1, "Bylayer" for 256; empty for an index without a name.
+  static QvStringA getColorName(int32_t index);
+  // Names that count as anonymous without a "*".
+  static bool isReservedRecordName(const QvStringA& name);
 };
 
 // There before anything else and until the process ends: static objects ask too. No inline variable, of which
@@ -68,8 +83,7 @@ class Scoped {
 
 namespace Qv {
 
-// The core's part in the engine's start and stop; both may come again. The start gives every switch its first
-// value; what is registered stays.
+// The core's part in the engine's start and stop; both may come again.
 void InitArx();
 void UnInitArx();
 

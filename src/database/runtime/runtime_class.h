@@ -133,8 +133,9 @@ KyRxObject* createRxObject() {
 }
 
 // The members of every registered class. The first form is for classes that can be created by name.
-// The engine registers its own classes. Those of another module have a null `desc()` until it calls their
-// `rxInit`, parents first; with the number -2 files name the class.
+// The engine registers its own classes. Those of another module have a null `desc()` until it registers
+// them, parents first. `Qv::newKyRxClass` is for classes whose objects are saved: an engine without the
+// module keeps those. `rxInit` makes a system class, whose objects such an engine drops.
 #define KY_RUNTIME_CLASS(Class) KY_RUNTIME_CLASS_MEMBERS(Class, &createRxObject<Class>)
 #define KY_ABSTRACT_CLASS(Class) KY_RUNTIME_CLASS_MEMBERS(Class, nullptr)
 

@@ -7,6 +7,8 @@
 #include "database/runtime/runtime_class.h"
 #include "foundation/drawing_text.h"
 
+using KyRxDictionaryImp = std::map<QvStringA, std::unique_ptr<KyRxObject>>;
+
 // Objects by name; it owns them.
 class KyRxDictionary : public KyRxObject {
  public:
@@ -27,7 +29,7 @@ class KyRxDictionary : public KyRxObject {
   void clear() { objects_.clear(); }
 
  private:
-  std::map<QvStringA, std::unique_ptr<KyRxObject>> objects_;
+  KyRxDictionaryImp objects_;
 };
 
 namespace Qv {

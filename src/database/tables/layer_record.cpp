@@ -1,5 +1,8 @@
 #include "database/tables/layer_record.h"
+
 #include "database/objects/entity.h"
+#include "database/runtime/globals.h"
+#include "foundation/text.h"
 
 namespace {
 
@@ -10,7 +13,7 @@ constexpr auto noteChange =
 
 void KyDbLayerTableRecordImp::setColor(const KyCmColor& color) {
   color_ = color;
-  if (color.isByLayer() || color.isByBlock()) color_.setRGB(255, 255, 255);
+  if (color.isByLayer() || color.isByBlock()) color_.setColorIndex(7);
   display_.blue = color_.blue();
   display_.green = color_.green();
   display_.red = color_.red();
@@ -101,12 +104,7 @@ void KyDbLayerTable::fillDefaults(KyDbSymbolTableRecord& record) const {
 
 namespace Qv {
 
-QvStringA CadColorIndex2Info(int32_t index) {
-  static constexpr const char* kNames[] = {"Byblock", "Red",  "Yellow",  "Green",
-                                           "Cyan",    "Blue", "Magenta", "White"};
-  if (index == 256) return "Bylayer";
-  return index >= 0 && index <= 7 ? kNames[index] : "";
-}
+QvStringA CadColorIndex2Info(int32_t index) { return ArxData::getColorName(index); }
 
 bool GetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb, KyDbObjectId layer) {
   rgb = kyedGetRGB(color);
@@ -116,7 +114,7 @@ bool GetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb,
   } else if (color.isByBlock()) {
     name = "ByBlock";
   } else if (color.colorMethod() == KyCmColor::kNotSet) {
-    name = utf8ToAnsi("选择颜色...");
+    name = utf8ToAnsi(returnSecondArgStub("ID_ARX_SELECTCOLOR", "选择颜色..."));
   } else {
     const int index = kyedRGB2Index(rgb, false);
     name = CadColorIndex2Info(index);

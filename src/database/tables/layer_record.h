@@ -26,8 +26,10 @@ class KyDbLayerTableRecordImp : public KyDbSymbolTableRecordImp {
   KyDbObjectId linetypeObjectId() const { return linetype_; }
   void setLinetypeObjectId(KyDbObjectId linetype) { linetype_ = linetype; }
 
-  // Stays at its address as long as the record lives.
+  // These stay at their addresses as long as the record lives.
   const QvLayerDisplay* displayColorData() const { return &display_; }
+  const int32_t* displayLineWeightData() const { return &display_.lineWeight; }
+  const int32_t* displayOnFlag() const { return &display_.isOn; }
 
   void fields(QvFields& f) override;
 

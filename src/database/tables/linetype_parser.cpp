@@ -145,10 +145,8 @@ class DefinitionParser {
   bool hasName_ = false;
 };
 
-}  // namespace
-
-KyDbLinetypeTableRecord* Qv::CreateLinetypeRecord(const char* definition, KyDbDatabase* database) {
-  const std::string text(std::string_view(definition ? definition : "").substr(0, kLongestDefinition));
+KyDbLinetypeTableRecord* parseLinetypeDefinition(std::string_view definition, KyDbDatabase* database) {
+  const std::string text(definition.substr(0, kLongestDefinition));
   DefinitionParser parser(database);
   for (size_t begin = 0; (begin = text.find_first_not_of(',', begin)) != text.npos;) {
     const size_t end = std::min(text.find(',', begin), text.size());
@@ -170,4 +168,10 @@ KyDbLinetypeTableRecord* Qv::CreateLinetypeRecord(const char* definition, KyDbDa
     ++i;
   }
   return record.release();
+}
+
+}  // namespace
+
+KyDbLinetypeTableRecord* Qv::CreateLinetypeRecord(const char* definition, KyDbDatabase* database) {
+  return definition ? parseLinetypeDefinition(definition, database) : nullptr;
 }

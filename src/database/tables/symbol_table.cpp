@@ -4,6 +4,7 @@
 
 #include "database/objects/generated_name.h"
 #include "database/objects/id_mapping.h"
+#include "database/runtime/globals.h"
 #include "foundation/text.h"
 
 KyDbSymbolTableRecord::KyDbSymbolTableRecord()
@@ -18,8 +19,7 @@ KyDbSymbolTableRecordImp* KyDbSymbolTableRecord::recordImp() const {
 const QvStringA& KyDbSymbolTableRecord::name() const { return recordImp()->name(); }
 
 Kyad::ErrorStatus KyDbSymbolTableRecord::getName(const char*& name) const {
-  name = this->name().c_str();
-  return Kyad::eOk;
+  return recordImp()->getName(name);
 }
 
 Kyad::ErrorStatus KyDbSymbolTableRecord::getName(QvStringA& name) const {
@@ -71,7 +71,7 @@ void KyDbSymbolTableRecordImp::restoreName(const QvStringA& name) {
 }
 
 bool KyDbSymbolTableRecordImp::isAnonymity() const {
-  return name_.bytes().starts_with('*') || Qv::isReservedRecordName(name_);
+  return KyDbSymbolTableImp::isAnonymityName(name_) || ArxData::isReservedRecordName(name_);
 }
 
 KyDbSymbolTable::KyDbSymbolTable() : KyDbObject(std::make_unique<KyDbSymbolTableImp>()) {}
@@ -87,63 +87,34 @@ Kyad::ErrorStatus KyDbSymbolTable::add(KyDbSymbolTableRecord* record) {
 
 Kyad::ErrorStatus KyDbSymbolTable::add(KyDbObjectId& id, KyDbSymbolTableRecord* record) {
   assertWriteEnabled();
-  if (!record || !record->isNewObject()) return Kyad::eInvalidInput;
-  if (!database()) return Kyad::eNoDatabase;
-
-  KyDbSymbolTableRecordImp& imp = *record->recordImp();
-  if (imp.name().empty() || imp.name() == "*U" || imp.name() == "*u") {
-    imp.setName(createAnonymityName());
-  } else if (imp.name() == "*PAPER") {
-    imp.setName(createAnonymityName("*PAPER"));
-  }
-  fillDefaults(*record);
-  const Kyad::ErrorStatus status = database()->addKyDbObject(id, record);
-  if (status != Kyad::eOk) return status;
-  getbSymbolTableImp()->enter(imp);
-  return imp.setOwnerId(objectId(), database());
+  return getbSymbolTableImp()->add(id, record);
 }
 
 Kyad::ErrorStatus KyDbSymbolTable::getAt(const QvStringA& name, KyDbObjectId& id, bool openErased) const {
-  const KyDbSymbolTableImp& table = *getbSymbolTableImp();
-  const auto entry = table.findEntry(name, !openErased);
-  if (entry == table.entries().end()) return Kyad::eKeyNotFound;
-  id = entry->second;
-  return Kyad::eOk;
+  return getbSymbolTableImp()->getAt(name, id, openErased);
 }
-
 Kyad::ErrorStatus KyDbSymbolTable::getAt(const QvStringA& name, KyDbSymbolTableRecord*& record,
                                          KyDb::OpenMode mode, bool openErased) const {
-  const Kyad::ErrorStatus status = getAt<KyDbSymbolTableRecord>(name, record, mode, openErased);
-  return status == Kyad::eOk ? status : Kyad::eKeyNotFound;
+  return getbSymbolTableImp()->getAt(name, record, mode, openErased);
 }
 
 bool KyDbSymbolTable::has(const QvStringA& name, bool openErased) const {
-  KyDbObjectId id;
-  return getAt(name, id, openErased) == Kyad::eOk;
+  return getbSymbolTableImp()->has(name, openErased);
 }
-
 bool KyDbSymbolTable::has(KyDbObjectId id, bool openErased) const {
-  const KyDbObjectPointer<KyDbSymbolTableRecord> record(id, KyDb::kForRead, true);
-  return record && has(record->name(), openErased);
+  return getbSymbolTableImp()->has(id, openErased);
 }
 
 Kyad::ErrorStatus KyDbSymbolTable::newIterator(KyDbSymbolTableIterator*& iterator, bool atBeginning,
                                                bool skipErased) const {
-  std::unique_ptr<KyDbSymbolTableIteratorImp> imp;
+  KyDbSymbolTableIteratorImp* imp = nullptr;
   const Kyad::ErrorStatus status = getbSymbolTableImp()->newIterator(imp, atBeginning, skipErased);
-  if (status == Kyad::eOk) iterator = new KyDbSymbolTableIterator(std::move(imp));
+  if (status == Kyad::eOk) iterator = new KyDbSymbolTableIterator(imp);
   return status;
 }
 
-bool KyDbSymbolTable::remove(const QvStringA& name) {
-  getbSymbolTableImp()->remove(name);
-  return true;
-}
-
-bool KyDbSymbolTable::remove(KyDbObjectId id) {
-  const KyDbObjectPointer<KyDbSymbolTableRecord> record(id, KyDb::kForRead, true);
-  return record && remove(record->name());
-}
+bool KyDbSymbolTable::remove(const QvStringA& name) { return getbSymbolTableImp()->remove(name); }
+bool KyDbSymbolTable::remove(KyDbObjectId id) { return getbSymbolTableImp()->remove(id); }
 
 QvStringA KyDbSymbolTable::createAnonymityName(const char* prefix, int32_t* counter, const char* name) {
   return getbSymbolTableImp()->createAnonymityName(prefix, counter, name);
@@ -172,6 +143,49 @@ KyDbSymbolTableImp::Entries::const_iterator KyDbSymbolTableImp::findEntry(
   return findNamed(record.name(), [&](KyDbObjectId id) { return id == record.objectId(); });
 }
 
+Kyad::ErrorStatus KyDbSymbolTableImp::add(KyDbSymbolTableRecord* record) {
+  KyDbObjectId id;
+  return add(id, record);
+}
+
+Kyad::ErrorStatus KyDbSymbolTableImp::add(KyDbObjectId& id, KyDbSymbolTableRecord* record) {
+  if (!record || !record->isNewObject()) return Kyad::eInvalidInput;
+  if (!database()) return Kyad::eNoDatabase;
+
+  KyDbSymbolTableRecordImp& imp = *record->recordImp();
+  if (imp.name().empty() || imp.name() == "*U" || imp.name() == "*u") {
+    imp.setName(createAnonymityName(nullptr, nullptr, nullptr));
+  } else if (imp.name() == "*PAPER") {
+    imp.setName(createAnonymityName("*PAPER", nullptr, nullptr));
+  }
+  static_cast<const KyDbSymbolTable*>(object())->fillDefaults(*record);
+  const Kyad::ErrorStatus status = database()->addKyDbObject(id, record);
+  if (status != Kyad::eOk) return status;
+  enter(imp);
+  return imp.setOwnerId(objectId(), database());
+}
+
+Kyad::ErrorStatus KyDbSymbolTableImp::getAt(const QvStringA& name, KyDbObjectId& id, bool openErased) const {
+  const auto entry = findEntry(name, !openErased);
+  return entry == entries_.end() ? Kyad::eKeyNotFound : keep(id, entry->second);
+}
+
+Kyad::ErrorStatus KyDbSymbolTableImp::getAt(const QvStringA& name, KyDbSymbolTableRecord*& record,
+                                            KyDb::OpenMode mode, bool openErased) const {
+  const auto entry = findEntry(name, !openErased);
+  const bool isOpen = entry != entries_.end() && openAs(record, entry->second, mode, openErased) == Kyad::eOk;
+  return isOpen ? Kyad::eOk : Kyad::eKeyNotFound;
+}
+
+bool KyDbSymbolTableImp::has(const QvStringA& name, bool openErased) const {
+  return findEntry(name, !openErased) != entries_.end();
+}
+
+bool KyDbSymbolTableImp::has(KyDbObjectId id, bool openErased) const {
+  const KyDbObjectPointer<KyDbSymbolTableRecord> record(id, KyDb::kForRead, true);
+  return record && has(record->name(), openErased);
+}
+
 void KyDbSymbolTableImp::enter(KyDbSymbolTableRecordImp& record) {
   entries_.emplace(record.name(), record.objectId());
   record.SetSymbolTable(this);
@@ -179,12 +193,13 @@ void KyDbSymbolTableImp::enter(KyDbSymbolTableRecordImp& record) {
 
 bool KyDbSymbolTableImp::renameEntry(const KyDbSymbolTableRecordImp& record, QvStringA& newName) {
   if (equalDrawingNames(record.name(), newName)) {
+    if (newName != record.name() && has(newName, false)) return false;
     moveEntry(record, newName);
     return true;
   }
   if (iterator_ || record.objectId().isObjectEraseSataus()) return false;
   if (newName.empty()) newName = createAnonymityName(nullptr, nullptr, nullptr);
-  return findEntry(newName, true) == entries_.end() && moveEntry(record, newName);
+  return !has(newName, false) && moveEntry(record, newName);
 }
 
 bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName, bool byAge) {
@@ -200,11 +215,17 @@ bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStr
   return true;
 }
 
-void KyDbSymbolTableImp::remove(const QvStringA& name) {
+bool KyDbSymbolTableImp::remove(const QvStringA& name) {
   const auto entry = findEntry(name, true);
-  if (entry == entries_.end()) return;
+  if (entry == entries_.end()) return true;
   if (iterator_) iterator_->entryLeaves(entry);
   entries_.erase(entry);
+  return true;
+}
+
+bool KyDbSymbolTableImp::remove(KyDbObjectId id) {
+  const KyDbObjectPointer<KyDbSymbolTableRecord> record(id, KyDb::kForRead, true);
+  return record && remove(record->name());
 }
 
 template <class Use>
@@ -255,10 +276,10 @@ uint32_t KyDbSymbolTableImp::freeNumberAfter(uint32_t largest, const QvStringA& 
   return firstFreeNumber(prefix, largest, [this](const QvStringA& name) { return entries_.contains(name); });
 }
 
-Kyad::ErrorStatus KyDbSymbolTableImp::newIterator(std::unique_ptr<KyDbSymbolTableIteratorImp>& iterator,
-                                                  bool atBeginning, bool skipErased) {
+Kyad::ErrorStatus KyDbSymbolTableImp::newIterator(KyDbSymbolTableIteratorImp*& iterator, bool atBeginning,
+                                                  bool skipErased) {
   if (iterator_) return Kyad::eIteratorAlive;
-  iterator = std::make_unique<KyDbSymbolTableIteratorImp>(*this);
+  iterator = new KyDbSymbolTableIteratorImp(*this);
   iterator->start(atBeginning, skipErased);
   return Kyad::eOk;
 }
@@ -279,6 +300,18 @@ void KyDbSymbolTableIteratorImp::step(bool forward, bool skipErased) {
   if (!table_) return;
   advance(forward);
   settle(forward, skipErased);
+}
+
+Kyad::ErrorStatus KyDbSymbolTableIteratorImp::getRecordId(KyDbObjectId& id) const {
+  if (done()) return Kyad::eAtEnd;
+  id = record_;
+  return Kyad::eOk;
+}
+
+Kyad::ErrorStatus KyDbSymbolTableIteratorImp::getRecord(KyDbSymbolTableRecord*& record, KyDb::OpenMode mode,
+                                                        bool openErased) const {
+  record = nullptr;
+  return done() ? Kyad::eAtEnd : openAs(record, record_, mode, openErased);
 }
 
 Kyad::ErrorStatus KyDbSymbolTableIteratorImp::seek(KyDbObjectId id) {
@@ -319,23 +352,19 @@ void KyDbSymbolTableIteratorImp::settle(bool forward, bool skipErased) {
   record_ = place_ == entries.end() ? KyDbObjectId() : place_->second;
 }
 
-KyDbSymbolTableIterator::KyDbSymbolTableIterator(std::unique_ptr<KyDbSymbolTableIteratorImp> imp)
-    : imp_(std::move(imp)) {}
+KyDbSymbolTableIterator::KyDbSymbolTableIterator(KyDbSymbolTableIteratorImp*& imp)
+    : imp_(std::exchange(imp, nullptr)) {}
 KyDbSymbolTableIterator::~KyDbSymbolTableIterator() = default;
 
 void KyDbSymbolTableIterator::start(bool atBeginning, bool skipErased) {
   imp_->start(atBeginning, skipErased);
 }
 void KyDbSymbolTableIterator::step(bool forward, bool skipErased) { imp_->step(forward, skipErased); }
-bool KyDbSymbolTableIterator::done() const { return imp_->record().isNull(); }
-
+bool KyDbSymbolTableIterator::done() const { return imp_->done(); }
 Kyad::ErrorStatus KyDbSymbolTableIterator::getRecordId(KyDbObjectId& id) const {
-  if (done()) return Kyad::eAtEnd;
-  id = imp_->record();
-  return Kyad::eOk;
+  return imp_->getRecordId(id);
 }
-
 Kyad::ErrorStatus KyDbSymbolTableIterator::seek(KyDbObjectId id) { return imp_->seek(id); }
 Kyad::ErrorStatus KyDbSymbolTableIterator::seek(const KyDbSymbolTableRecord* record) {
-  return imp_->seek(record ? record->objectId() : KyDbObjectId());
+  return imp_->seek(record);
 }

@@ -28,9 +28,9 @@ class KyDbSymbolTableRecord : public KyDbObject {
   // Valid until the name changes.
   Kyad::ErrorStatus getName(const char*& name) const;
   Kyad::ErrorStatus getName(QvStringA& name) const;
-  // eInvalidInput when the record stands in a table where another live record has the name or an iterator
-  // lives; a change of letter case alone always works. An empty name becomes a generated one in a table and
-  // is refused outside.
+  // eInvalidInput when the record stands in a table where another live record has the name or, unless
+  // only letter case changes, an iterator lives. An empty name becomes a generated one in a table and is
+  // refused outside.
   Kyad::ErrorStatus setName(const QvStringA& name);
   // The name begins with "*" or is reserved.
   bool isAnonymity() const;
@@ -49,6 +49,7 @@ class KyDbSymbolTableRecord : public KyDbObject {
 class KyDbSymbolTableRecordImp : public KyDbObjectImp {
  public:
   const QvStringA& name() const { return name_; }
+  Kyad::ErrorStatus getName(const char*& name) const { return keep(name, name_.c_str()); }
   Kyad::ErrorStatus setName(QvStringA name);
   // Undo brings names back one by one, so another record may still have this one.
   void restoreName(const QvStringA& name);
@@ -66,7 +67,8 @@ class KyDbSymbolTableRecordImp : public KyDbObjectImp {
 // were added. A table has one iterator at a time; whoever asked for it deletes it.
 class KyDbSymbolTableIterator {
  public:
-  explicit KyDbSymbolTableIterator(std::unique_ptr<KyDbSymbolTableIteratorImp> imp);
+  // Takes the implementation over.
+  explicit KyDbSymbolTableIterator(KyDbSymbolTableIteratorImp*& imp);
   ~KyDbSymbolTableIterator();
 
   void start(bool atBeginning = true, bool skipErased = true);
@@ -137,6 +139,7 @@ class KyDbSymbolTable : public KyDbObject {
   KyDbSymbolTableImp* getbSymbolTableImp() const;
 
  private:
+  friend class KyDbSymbolTableImp;
   // What a new record lacks, from the table's drawing.
   virtual void fillDefaults(KyDbSymbolTableRecord&) const {}
 };
@@ -148,6 +151,18 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
 
   KyDbSymbolTableImp() = default;
   ~KyDbSymbolTableImp() override;
+
+  // See KyDbSymbolTable.
+  Kyad::ErrorStatus add(KyDbSymbolTableRecord* record);
+  Kyad::ErrorStatus add(KyDbObjectId& id, KyDbSymbolTableRecord* record);
+  Kyad::ErrorStatus getAt(const QvStringA& name, KyDbObjectId& id, bool openErased) const;
+  Kyad::ErrorStatus getAt(const QvStringA& name, KyDbSymbolTableRecord*& record, KyDb::OpenMode mode,
+                          bool openErased) const;
+  bool has(const QvStringA& name, bool openErased) const;
+  bool has(KyDbObjectId id, bool openErased) const;
+  bool remove(const QvStringA& name);
+  bool remove(KyDbObjectId id);
+  Kyad::ErrorStatus newIterator(KyDbSymbolTableIteratorImp*& iterator, bool atBeginning, bool skipErased);
 
   const Entries& entries() const { return entries_; }
   // The oldest record of the name, or the oldest live one.
@@ -163,7 +178,6 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
   // The same without any conditions. False when the table doesn't hold the record. Among
   // namesakes it comes last, or `byAge` in the order of their ids.
   bool moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName, bool byAge = false);
-  void remove(const QvStringA& name);
 
   // `name` itself when it is given, free and not a bare prefix such as "*U". Otherwise the prefix, "*UQV"
   // when null, with a number that makes it free: the next one of the caller's counter, or of the table's.
@@ -171,9 +185,7 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
   QvStringA createAnonymityName(const char* prefix, int32_t* counter, const char* name);
   // One more than the largest number that follows the prefix in any name.
   int32_t nextAnonymityNumber(const char* prefix = nullptr) const;
-
-  Kyad::ErrorStatus newIterator(std::unique_ptr<KyDbSymbolTableIteratorImp>& iterator, bool atBeginning,
-                                bool skipErased);
+  static bool isAnonymityName(const QvStringA& name) { return name.bytes().starts_with('*'); }
 
  private:
   friend class KyDbSymbolTableIteratorImp;
@@ -199,8 +211,13 @@ class KyDbSymbolTableIteratorImp {
 
   void start(bool atBeginning, bool skipErased);
   void step(bool forward, bool skipErased);
-  KyDbObjectId record() const { return record_; }
+  bool done() const { return record_.isNull(); }
+  Kyad::ErrorStatus getRecordId(KyDbObjectId& id) const;
+  Kyad::ErrorStatus getRecord(KyDbSymbolTableRecord*& record, KyDb::OpenMode mode, bool openErased) const;
   Kyad::ErrorStatus seek(KyDbObjectId id);
+  Kyad::ErrorStatus seek(const KyDbSymbolTableRecord* record) {
+    return seek(record ? record->objectId() : KyDbObjectId());
+  }
 
   // What the table tells it.
   void entryLeaves(KyDbSymbolTableImp::Entries::const_iterator entry);

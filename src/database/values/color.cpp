@@ -1,4 +1,5 @@
 #include "database/values/color.h"
+#include "database/runtime/globals.h"
 #include "database/values/filer.h"
 
 #include <algorithm>
@@ -60,15 +61,19 @@ uint32_t kyedGetRGB(const KyCmColor& color) {
 
 int kyedRGB2Index(uint32_t rgb, bool nearest) {
   rgb &= 0xFFFFFF;
-  if (rgb == 0) return 7;
-  const auto exact = std::find(kStandardColors.begin(), kStandardColors.end(), rgb);
-  if (exact != kStandardColors.end()) return static_cast<int>(exact - kStandardColors.begin());
-  return nearest ? nearestIndex(shownColors, rgb & 0xFF, rgb >> 8 & 0xFF, rgb >> 16) : -1;
+  const int exact = ArxData::findColorIndex(rgb);
+  return exact < 0 && nearest ? nearestIndex(shownColors, rgb & 0xFF, rgb >> 8 & 0xFF, rgb >> 16) : exact;
 }
 
 void kyedSetWhiteColor(uint32_t rgb) { shownColors[7] = rgb; }
 
 }  // namespace Qv
+
+int32_t ArxData::findColorIndex(uint32_t rgb) {
+  if (rgb == 0) return 7;
+  const auto found = std::find(kStandardColors.begin(), kStandardColors.end(), rgb);
+  return found != kStandardColors.end() ? static_cast<int32_t>(found - kStandardColors.begin()) : -1;
+}
 
 KyCmColor::KyCmColor(const KwColor& color) : KyCmColor(color.GetIntR(), color.GetIntG(), color.GetIntB()) {
   setN(color.GetIntA());

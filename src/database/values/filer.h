@@ -126,6 +126,20 @@ class QvFields {
   QvFields(KyDbDwgFiler& filer, Direction direction, Kyad::ErrorStatus before = Kyad::eOk)
       : filer_(filer), reading_(direction == kRead), status_(before) {}
 
+  // All the `fields` of one holder.
+  template <class Holder>
+  static Kyad::ErrorStatus read(KyDbDwgFiler& filer, Holder& holder) {
+    QvFields f(filer, kRead);
+    holder.fields(f);
+    return f.status();
+  }
+  template <class Holder>
+  static Kyad::ErrorStatus write(KyDbDwgFiler& filer, const Holder& holder) {
+    QvFields f(filer, kWrite);
+    const_cast<Holder&>(holder).fields(f);  // writing changes no field
+    return f.status();
+  }
+
 #define KY_FIELD(Name, Type)                                                    \
   void Name(Type& value) {                                                      \
     if (!isNext(KyDbDwgFiler::Value::k##Name)) return;                          \
@@ -187,6 +201,12 @@ class QvFields {
   // An enumeration filed as one of the whole-number kinds: `f.Enum<&QvFields::Int16>(mode_)`.
   template <auto Field, class E>
   void Enum(E& value) {
+    fileEnum(Field, value);
+  }
+  // The same, also for a switch, where a value that is missing counts as 0.
+  template <auto Field, class E>
+  void OrZero(E& value) {
+    if (reading_ && status_ == Kyad::eOk) value = {};
     fileEnum(Field, value);
   }
 

@@ -390,6 +390,14 @@ const resbuf* KyDbDwgFilerImplement::readResbuf() {
   return shown_.emplace_front(qvCopyNode(node)).get();
 }
 
+const resbuf* KyDbDwgFilerImplement::readResbuf(int type) {
+  return isType(next_, static_cast<int16_t>(type)) ? readResbuf() : nullptr;
+}
+
+void KyDbDwgFilerImplement::writeResbuf(resbuf* node) {
+  if (const QvResbufChain given{node}) putNode(*given);
+}
+
 // Places by number.
 
 int32_t KyDbDwgFilerImplement::countTo(size_t target) const {

@@ -77,6 +77,10 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
  protected:
   Kyad::ErrorStatus read(Value kind, void* value) override;
   Kyad::ErrorStatus write(Value kind, const void* value) override;
+  // The next value if it is of that type; else null, and nothing is consumed.
+  const resbuf* readResbuf(int type);
+  // Takes the node over.
+  void writeResbuf(resbuf* node);
 
  private:
   // Places are offsets of values in the block.
@@ -129,12 +133,14 @@ class KyDbUndoFiler : public KyDbDwgFilerImplement {
 // Carries an object into its deep clone.
 class KyDbDeepCloneFiler : public KyDbDwgFilerImplement {
  public:
+  KY_ABSTRACT_CLASS(KyDbDeepCloneFiler)
   KyDbDeepCloneFiler() : KyDbDwgFilerImplement(KyDb::kDeepCloneFiler) {}
 };
 
 // Gives an object read from a file its references, once all objects of the file exist.
 class QvFileRelpaceIdFilter : public KyDbDwgFilerImplement {
  public:
+  KY_ABSTRACT_CLASS(QvFileRelpaceIdFilter)
   explicit QvFileRelpaceIdFilter(KyDb::KyDbQvEntityFileVersion version)
       : KyDbDwgFilerImplement(KyDb::kFileFiler, version) {}
 };

@@ -119,7 +119,7 @@ ErrorStatus KyDbViewport::getGeomExtents(KyDbExtents& extents, bool) const {
 void KyDbViewport::fields(QvFields& f) {
 #define KY_OTHER(Type, Kind, field, first) f.Kind(data().field);
 #define KY_VALUE(Type, Kind, getter, setter, first) f.Kind(data().getter);
-#define KY_SWITCH(getter, on, off, first) f.Boolean(data().getter);
+#define KY_SWITCH(getter, on, off, first) f.OrZero<&QvFields::Boolean>(data().getter);
   KY_PAPER_VIEWPORT_FIELDS(KY_VALUE, KY_SWITCH, KY_OTHER)
   if (f.filer().getEntityFileVersion() < kFirstVersionWithScales) return;
   KY_PAPER_VIEWPORT_SCALES(KY_VALUE)

@@ -53,13 +53,13 @@ enum RenderMode : int32_t {};
   SWITCH(isLocked, setLocked, setUnlocked, false)                                       \
   SWITCH(isOn, setOn, setOff, false)                                                    \
   OTHER(QvStringA, String, plotStyleSheet, {})                                          \
-  VALUE(KyDb::RenderMode, Enum<&QvFields::UInt16>, renderMode, setRenderMode, {})       \
+  VALUE(KyDb::RenderMode, OrZero<&QvFields::UInt16>, renderMode, setRenderMode, {})     \
   VALUE(double, Double, brightness, setBrightness, 0)                                   \
   VALUE(double, Double, contrast, setContrast, 0)                                       \
-  VALUE(bool, Boolean, isValid, setIsValid, true)
+  VALUE(bool, OrZero<&QvFields::Boolean>, isValid, setIsValid, true)
 #define KY_PAPER_VIEWPORT_SCALES(VALUE)                 \
   VALUE(double, Double, customScale, setCustomScale, 1) \
-  VALUE(StandardScaleType, Enum<&QvFields::UInt16>, standardScale, setStandardScale, StandardScaleType{2})
+  VALUE(StandardScaleType, OrZero<&QvFields::UInt16>, standardScale, setStandardScale, StandardScaleType{2})
 
 struct KyDbViewportImp : KyDbEntityImp {
   // Kept as it is given.

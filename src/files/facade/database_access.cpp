@@ -133,6 +133,7 @@ Kyad::ErrorStatus KyDbDatabaseImp::readDwgFile(const QvPathArgument& path, int32
                                                const char* text, bool, int32_t content, bool reinit,
                                                const KyDb::MapName& mapName, Qv::stuReadDwgParam* param) {
   return readInto(database_, path, reinit, Format::outside, [&] {
+    getArxData().clearFirstReadMarker();
     const char* file = path.c_str();
     if (path.empty()) return Kyad::eOk;
     switch (getUseLib(path)) {
@@ -152,6 +153,7 @@ Kyad::ErrorStatus KyDbDatabaseImp::readDwgFile(const QvPathArgument& path, int32
 
 Kyad::ErrorStatus KyDbDatabaseImp::readDwfFile(const QvPathArgument& path, bool, uint32_t* out, bool reinit) {
   return readInto(database_, path, reinit, Format::outside, [&] {
+    getArxData().clearFirstReadMarker();
     if (!Qv::IsValidDwgModule()) reportMissingDwgModule();
     return CQvDwgOpt().ImportDWF(&database_, path.c_str(), out) ? Kyad::eOk : Kyad::eUnsupported;
   });
@@ -220,6 +222,8 @@ Kyad::ErrorStatus KyDbDatabase::writeQvCoFile(const QvPathArgument& path, const 
 Kyad::ErrorStatus KyDbDatabase::saveAs(const QvPathArgument& path, const void* data, const char* text,
                                        KyDb::KyDbDwgVersion version, KyDb::SaveType type,
                                        unsigned char** buffer, int32_t* size) {
+  if (buffer) *buffer = nullptr;
+  if (size) *size = 0;
   const Kyad::ErrorStatus status = data_->saveAs(this, path, data, text, version, type);
   if (status != Kyad::eOk) return status;
   const bool keepsName = buffer && size;

@@ -111,7 +111,7 @@ Kyad::ErrorStatus QvFileSystemVariable::write(QvFileWrite& file) {
   QvFileFiler filer(file, 1);
   const Kyad::ErrorStatus status = variables.dwgOutFields(&filer);
   if (status != Kyad::eOk) return file.fail(status, "the variables can't be written");
-  return QvFileResbufObject::write(file, variables.GetInnerExData().get());
+  return QvFileResbufObject::write(file, QvResbufChain(variables.GetInnerExData()).get());
 }
 
 // All objects are there by now, so the ids can be, too.

@@ -88,6 +88,18 @@ TEST(Database, FindsAllThatIsGroupedWithAnEntity) {
   EXPECT_EQ(ids, std::set({a, b, c}));
 }
 
+TEST(Database, TellsWhichHandleAnObjectGot) {
+  KyDbDatabase database;
+  for (const uint64_t expected : {5000, 5001}) {
+    KyDbHandle handle(uint64_t{5000});
+    KyDbObjectId id, found;
+    EXPECT_EQ(database.GetInteriorData()->addKyDbObject(id, new TestEntity, &handle), Kyad::eOk);
+    EXPECT_EQ(handle.value(), expected);
+    database.getAcDbObjectId(found, false, handle);
+    EXPECT_EQ(found, id);
+  }
+}
+
 TEST(Database, AddsAnObjectOnce) {
   KyDbDatabase database, other;
   auto* entity = new TestEntity;

@@ -1,4 +1,4 @@
-#include "database/drawing/default_drawing.h"
+#include "database/drawing/database.h"
 
 #include <gtest/gtest.h>
 

@@ -97,7 +97,7 @@ TEST(SystemVariables, AFileBringsNewVariablesAndAChainCutShortWhatItHolds) {
   }
   source.variables.SetSysVar("UCS13", 7.0);
   source.variables.SetSysVar("DIMSTYLE", KyDbObjectId());
-  const QvResbufChain chain = source.variables.GetInnerExData();
+  const QvResbufChain chain(source.variables.GetInnerExData());
   target.variables.SetInnerExData(chain.get());
   EXPECT_EQ(valueOf<int32_t>(target, "LUNITS"), 4);
   EXPECT_EQ((*target.variables.getUcsMatrix())[1][3], 7);

@@ -34,6 +34,15 @@ TEST(PlotSettings, ValuesAreFiledAsTheyAreGiven) {
   EXPECT_STREQ(text, "");
 }
 
+TEST(PlotSettings, MissingEnumerationsReadAsZeroAndOtherValuesStay) {
+  KyDbPlotSettings settings;
+  EXPECT_TRUE(settings.setPlotCentered(true));
+  KyDbDwgCopyFiler empty;
+  settings.dwgIn(&empty);
+  EXPECT_EQ(settings.plotPaperUnits(), 0);
+  EXPECT_TRUE(settings.plotCentered());
+}
+
 TEST(Layout, ItsOwnPartTravelsInFilesAndUndo) {
   TestDrawing drawing;
   auto& layout = *new KyDbLayout;

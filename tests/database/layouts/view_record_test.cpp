@@ -40,10 +40,9 @@ TEST_F(ViewRecord, EachOpenThatChangesTheViewCanBeTakenBack) {
 TEST_F(ViewRecord, OnlyTheLastPreviousViewsAreKept) {
   const View::PrvDisplayDataType zoom{1};
   for (int i = 0; i < 12; ++i) {
-    view.width = i;
+    view.setWidth(i);
     EXPECT_TRUE(view.PushData(zoom, true));
   }
-  EXPECT_FALSE(view.PushData(zoom, false));
   KyGePoint2d center;
   double width = 0, height = 0, twist = 0;
   int count = 0;
@@ -52,6 +51,7 @@ TEST_F(ViewRecord, OnlyTheLastPreviousViewsAreKept) {
   EXPECT_EQ(width, 1);
 
   EXPECT_TRUE(view.BeginSavePrvData(zoom, false));
+  EXPECT_FALSE(view.PushData(zoom, false));
   EXPECT_FALSE(view.BeginSavePrvData(zoom, true));
   setWidth(5);
   view.EndSavePrvData();

@@ -112,6 +112,7 @@ TEST_F(SymbolTable, ARenameMovesTheEntryOfTheRecordItself) {
   EXPECT_EQ(rename(second, "SECOND"), Kyad::eOk);
   EXPECT_EQ(find("SECOND"), second);
   EXPECT_TRUE(find("second").isNull());
+  EXPECT_EQ(rename(add("Second"), "SECOND"), Kyad::eInvalidInput);
 
   EXPECT_EQ(rename(first, "other"), Kyad::eInvalidInput);
   EXPECT_EQ(nameOf(first), "N");
