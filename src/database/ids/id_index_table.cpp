@@ -15,19 +15,27 @@ KyDbIdIndexTable& KyDbIdIndexTable::getInstance() {
 }
 
 int32_t KyDbIdIndexTable::add(KyDbObjectId id) {
+  const int32_t index = allocIndex();
+  replace(index, id);
+  return index;
+}
+
+int32_t KyDbIdIndexTable::allocIndex() {
   for (int rounds = 0; rounds < 2;) {
-    if (last_ == kLastIndex) {
+    if (last_ >= kLastIndex) {
       last_ = 0;
       ++rounds;
     }
-    QvKeptId& kept = place(++last_);
-    if (!kept.isGoneForGood()) continue;
-    kept = QvKeptId(id);
-    noteSlot(id, static_cast<int32_t>(last_));
-    return static_cast<int32_t>(last_);
+    if (place(++last_).isGoneForGood()) return static_cast<int32_t>(last_);
   }
-  noteSlot(id, 0);
   return 0;
+}
+
+bool KyDbIdIndexTable::setIndex(int32_t index, KyDbObjectId id) {
+  if (index == 0 || !place(static_cast<uint32_t>(index)).isGoneForGood()) return false;
+  replace(index, id);
+  last_ = static_cast<uint32_t>(std::max(index, static_cast<int32_t>(last_)));
+  return true;
 }
 
 KyDbObjectId KyDbIdIndexTable::findObjectId(int32_t index) const {

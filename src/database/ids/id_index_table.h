@@ -16,6 +16,9 @@ class KyDbIdIndexTable {
 
   // The number of the object from now on; 0 when none is free.
   int32_t add(KyDbObjectId id);
+  // Its two steps. `setIndex` answers false for 0 and for a number that is taken.
+  int32_t allocIndex();
+  bool setIndex(int32_t index, KyDbObjectId id);
   // Null when the object is gone.
   KyDbObjectId findObjectId(int32_t index) const;
   // The other way, without a look at the object, which must be there.

@@ -252,3 +252,16 @@ TEST(LooseIds, AnObjectMovesToAnIdThatWasMadeBefore) {
   EXPECT_FALSE(before.isValid());
   EXPECT_FALSE(QvIdListInternal::ReplaceIdValue(older, word)) << "taken";
 }
+
+TEST(IdIndexTable, AnIndexIsTakenOnceItIsSet) {
+  TestDrawing drawing;
+  const KyDbObjectId first = drawing.addClosed(), second = drawing.addClosed();
+  KyDbIdIndexTable table;
+  EXPECT_EQ(table.allocIndex(), 2);
+  EXPECT_TRUE(table.findObjectId(2).isNull());
+  EXPECT_FALSE(table.setIndex(0, first));
+  EXPECT_TRUE(table.setIndex(9000, first));
+  EXPECT_FALSE(table.setIndex(9000, second));
+  EXPECT_EQ(table.findObjectId(9000), first);
+  EXPECT_EQ(table.allocIndex(), 9001);
+}
