@@ -84,8 +84,11 @@ Ids entitiesOf(std::unique_ptr<SpaceDataForGet> hits) {
   Ids ids;
   if (!hits) return ids;
   ids.reserve(hits->units.size());
-  // The records are needed after the sorting, and can be on their way until then.
-  for (const auto* unit : hits->units) __builtin_prefetch(ids.emplace_back(unit->entityId()).record());
+  for (const auto* unit : hits->units) {
+    // The set will keep each record's serial number, which can be on its way during the sorting.
+    if (const QvIdRecord* record = ids.emplace_back(unit->entityId()).record())
+      __builtin_prefetch(&record->serial);
+  }
   return ids;
 }
 

@@ -27,7 +27,7 @@ namespace {
 constexpr uint32_t kWhite = 0xFFFFFFFF;
 
 const QvLayerDisplay* displayOfLayer(KyDbObjectId id) {
-  static const QvLayerDisplay kNoLayer;
+  static const QvLayerDisplay kNoLayer{.isOn = 0};
   const auto* layer = peekAs<KyDbLayerTableRecord>(id);
   return layer ? layer->getLayerTableRecordImp()->displayColorData() : &kNoLayer;
 }

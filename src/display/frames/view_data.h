@@ -36,11 +36,15 @@ class QvViewData {
   KyGePoint3d DToS(const KyGePoint3d& p) const { return documentToSmall_(p); }
   KyGePoint3d SToD(const KyGePoint3d& p) const { return documentToSmall_.inverse()(p); }
   KyGePoint3d DToV(const KyGePoint3d& p) const { return camera_.toViewport()(p); }
+  KyGePoint2d DToV(const KyGePoint2d& p) const { return DToV(p.Point3d()).convertXYPlanar2d(); }
   KyGePoint3d VToD(const KyGePoint3d& p) const { return camera_.toViewport().inverse()(p); }
   KyGePoint3d SToV(const KyGePoint3d& p) const { return DToV(SToD(p)); }
   KyGePoint3d VToS(const KyGePoint3d& p) const { return DToS(VToD(p)); }
   KyGePoint3d VToL(const KyGePoint3d& p) const { return DToL(VToD(p)); }
   KyGePoint3d logicToSmallCoordinates(const KyGePoint3d& p) const { return DToS(LToD(p)); }
+  KyGePoint2d logicToSmallCoordinates(const KyGePoint2d& p) const {
+    return logicToSmallCoordinates(p.Point3d()).convertXYPlanar2d();
+  }
   KyGePoint3d docToSmallCoordinates(const KyGePoint3d& p) const { return DToS(p); }
   // From the document too, in the plane. The corners of a rectangle stay in their order.
   KyGePoint2d pointInLogic(const KyGePoint2d& p) const { return DToL(p).convertXYPlanar2d(); }
