@@ -22,13 +22,13 @@ namespace {
 
 using Ids = std::vector<KyDbObjectId>;
 
-enum class Mode { none, all, window, crossing, point, fence };
+enum class Mode { none, all, implied, window, crossing, point, fence };
 
 Mode modeNamed(const char* text) {
   static constexpr std::pair<std::string_view, Mode> kModes[] = {
       {"_W", Mode::window}, {"_C", Mode::crossing}, {"_POINT", Mode::point}, {"_F", Mode::fence},
       {"_X", Mode::all},    {"_A", Mode::all},      {"W", Mode::window},     {"C", Mode::crossing},
-      {"X", Mode::all},     {"A", Mode::all}};
+      {"X", Mode::all},     {"A", Mode::all},       {"_I", Mode::implied},   {"I", Mode::implied}};
   const QvStringA folded = foldDrawingText(text);
   for (const auto& [name, mode] : kModes) {
     if (name == folded.bytes()) return mode;
@@ -46,7 +46,7 @@ bool hasItsPoints(Mode mode, const void* first, const void* second) {
     case Mode::fence:
       return first && static_cast<const KyArray<KyGePoint3d>*>(first)->length() >= 2;
     default:
-      return mode == Mode::all;
+      return mode != Mode::none;
   }
 }
 
@@ -188,6 +188,21 @@ bool store(Ids ids, int32_t (&set)[2], bool highlight) {
   return true;
 }
 
+int selectImplied(const std::set<KyDbObjectId>* picked, const CQvLogicTree& filter, int32_t (&set)[2]) {
+  Ids ids = picked ? Ids(picked->begin(), picked->end()) : Ids();
+  tidy(ids, filter);
+  if (ids.empty()) return RTERROR;
+  store(std::move(ids), set, false);
+  return RTNORM;
+}
+
+Ids byPlace(Mode mode, QvDisplayHandle& display, const void* first, const void* second, double pickSize) {
+  if (mode == Mode::fence) return alongFence(display, first);
+  if (mode == Mode::point) return atPoint(display, first, pickSize);
+  return betweenCorners(display, first, second,
+                        mode == Mode::window ? SpaceData::kWindow : SpaceData::kCrossing);
+}
+
 }  // namespace
 
 int kyedSSGetImp(const char* modeName, const void* first, const void* second, const resbuf* chain,
@@ -204,20 +219,13 @@ int kyedSSGetImp(const char* modeName, const void* first, const void* second, co
   CQvLogicTree filter;
   if (!hasItsPoints(mode, first, second) || !filter.init(chain, isAsked(":L"))) return RTERROR;
   if (mode == Mode::all) return selectAll(database.currentSpaceId(), filter, isAsked(":RO"), set);
+  if (mode == Mode::implied) return selectImplied(database.GetInteriorData()->CurSelectEntId(), filter, set);
 
   if (database.currentSpaceId().isNull()) return RTERROR;
 
   QvDisplayHandle* display = upToDateDisplay(*document);
   if (!display) return RTCAN;
-  Ids ids;
-  if (mode == Mode::fence) {
-    ids = alongFence(*display, first);
-  } else if (mode == Mode::point) {
-    ids = atPoint(*display, first, pickSize);
-  } else {
-    ids = betweenCorners(*display, first, second,
-                         mode == Mode::window ? SpaceData::kWindow : SpaceData::kCrossing);
-  }
+  Ids ids = byPlace(mode, *display, first, second, pickSize);
   // What the background shows belongs to other drawings.
   if (const auto* shown = KyDbLayoutImp::GetViewprotComponent(database.currentLayoutId(), false))
     std::erase(ids, shown->DwgBackgroundId());

@@ -6,7 +6,7 @@
 // Selects entities of the current layout of the active document. The modes, in any letter case and with or
 // without "_" in front:
 //   X, A    all, newest first; RTERROR when there is none
-//   I       those that were picked before: always RTERROR, since nobody picks here
+//   I       those of the drawing's current selection; RTERROR when there is none
 //   W, C    inside, or touching, the rectangle between the two points, which turns with the view
 // and, always with it:
 //   _POINT  touching the square about the first point, of twice `pickSize` if positive, else of 20 pixels
