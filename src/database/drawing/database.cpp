@@ -102,6 +102,8 @@ KyDbObjectId KyDbDatabase::modelSpaceLayoutId() const {
   return {};
 }
 
+// getBlockTable, getLayerTable, getLinetypeTable, getTextStyleTable, getDimStyleTable, getViewportTable,
+// getRegAppTable; getNamedObjectsDictionary, getGroupDictionary, getLayoutDictionary, getMLStyleDictionary.
 #define KY_OPENER(name, Class, field)                                                  \
   Kyad::ErrorStatus KyDbDatabase::name(Class*& object, KyDb::OpenMode mode) const {    \
     return data_->name(object, mode);                                                  \
