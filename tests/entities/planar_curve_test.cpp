@@ -263,7 +263,7 @@ TEST(EntityToGe, GivesLinesArcsAndCirclesAlone) {
   KyDbLine line({}, {1, 0, 0});
   KyDbArc arc;
   KyDbRay ray;
-  EXPECT_EQ(KyDbEntityToGe::KyDbEntityToCurve2d(&line, true)->kernelCurve().type(), KgeType::line);
+  EXPECT_EQ(KyDbEntityToGe::KyDbEntityToCurve2d(&line, true)->kernelCurve().typeCode(), KgeType::line);
   EXPECT_NEAR(KyDbEntityToGe::KyDbEntityToCurve2d(&arc, true)->distanceOfParam(kgeTurn), kgeTurn, 1e-12);
   EXPECT_EQ(KyDbEntityToGe::KyDbEntityToCurve2d(&ray, true), nullptr);
 }

@@ -186,9 +186,9 @@ TEST(Spline, IsShownWhereItRunsAndSoIsAnEllipse) {
 TEST(Spline, FilingLosesNothingThatCannotBeFittedOrCounted) {
   installEntityGeometry();
   KgeNurbCurve stored = straight(4, 3)->planeCurve().kernelCurve();
-  KgeFitData fit;
-  for (int i = 0; i < 1639; ++i) fit.points.emplace_back(i, 0, 0);
-  stored.curve3d().setFitData(fit, true);
+  KgeNurbCurve::Points points;
+  for (int i = 0; i < 1639; ++i) points.emplace_back(i, 0);
+  stored.setFitData(points, {}, {}, kgeTol, false);
   const std::unique_ptr<KyRxObject> copy(KyDbSpline(KyGeNurbCurve2d(stored)).clone());
   EXPECT_EQ(KyDbSpline::cast(copy.get())->planeCurve().numControlPoints(), 4);
   EXPECT_EQ(gripsOf(*KyDbSpline::cast(copy.get())).length(), 1639);

@@ -319,3 +319,20 @@ TEST(Arcs, HostileNumbersEndAtOnce) {
   EXPECT_EQ(noEllipse.paramOf(noEllipse.closestPointTo({9, 9})), 0);
   EXPECT_EQ(noEllipse.paramOfDis(7), 1);
 }
+
+TEST(KernelArc, KnowsItsPointsAndItsCenter) {
+  const KgeCircArc arc({-2, 0}, {2, 0}, 2, true);
+  const struct {
+    KyGePoint2d point;
+    bool isOn;
+  } rows[] = {{{0, -2}, true}, {{0, 2}, false}, {{2, 5e-11}, true}, {{0, -2.001}, false}, {{0, 0}, false}};
+  for (const auto& row : rows)
+    EXPECT_EQ(arc.isOn(row.point, kgeTol), row.isOn) << row.point.x << ' ' << row.point.y;
+
+  double param = 1;
+  KyGePoint2d closest;
+  EXPECT_TRUE(arc.closestPointTo(arc.center(), param, nullptr, closest));
+  EXPECT_EQ(closest, KyGePoint2d(-2, 0));
+  EXPECT_EQ(arc.evalDerivative(1, 0), KyGeVector2d());
+  EXPECT_EQ(KgeCircArc3d().evalDerivative(0, 0), KyGeVector3d::kXAxis);
+}

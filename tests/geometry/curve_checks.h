@@ -92,7 +92,7 @@ inline void checkClosestPoint(const TestCurve& row) {
 }
 
 inline void checkLengths(const TestCurve& row) {
-  const KgeType type = row.curve->kernelCurve().type();
+  const KgeType type = row.curve->kernelCurve().typeCode();
   const bool countsFromZero = type != KgeType::ellipArc && type != KgeType::nurbCurve;
   for (const double t : paramsOf(row, 6)) {
     EXPECT_NEAR(row.curve->distanceOfParam(t), trueLength(row, row.from, t), row.tolerance())
@@ -152,7 +152,7 @@ inline void checkBox(const TestCurve& row) {
     EXPECT_EQ(max, KyGePoint2d::kOrigin);
     return;
   }
-  const bool isSpline = row.curve->kernelCurve().type() == KgeType::nurbCurve;
+  const bool isSpline = row.curve->kernelCurve().typeCode() == KgeType::nurbCurve;
   KgeBox2d truth;
   for (const double t : paramsOf(row, isSpline ? 5 : 20001)) truth.add(row.pointAt(t));
   expectSamePoint(row, min, truth.min);
@@ -160,7 +160,7 @@ inline void checkBox(const TestCurve& row) {
 }
 
 inline void checkArea(const TestCurve& row) {
-  const KgeType type = row.curve->kernelCurve().type();
+  const KgeType type = row.curve->kernelCurve().typeCode();
   const bool hasArea = type == KgeType::circArc || type == KgeType::ellipArc || type == KgeType::nurbCurve;
   double area = 0;
   ASSERT_EQ(row.curve->area(row.from, row.to, area), hasArea) << row;

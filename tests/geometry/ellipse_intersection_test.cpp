@@ -9,6 +9,7 @@
 #include "geometry/curves/arc2d.h"
 #include "geometry/curves/ellipse2d.h"
 #include "geometry/curves/line2d.h"
+#include "geometry/kernel/curves_intersect.h"
 #include "geometry/settings.h"
 
 using KyGeUtils::intersectCurveCurve;
@@ -174,4 +175,17 @@ TEST(EllipseIntersection, DamagedCurvesHaveNoCommonPoints) {
   EXPECT_FALSE(intersectCurveCurve(&wide, nullptr, points));
   points.append({1, 2, 3});
   EXPECT_TRUE(intersectCurveCurve(&wide, &segment, points)) << "the array holds a point";
+}
+
+TEST(EllipseIntersection, KernelTellsTheParametersOnBothCurves) {
+  const KgeLineSeg segment({0, 0}, {0, 4});
+  const KgeEllipArcReal ellipse({}, {1, 0}, {0, 1}, 2, 1, 0, kgeTurn);
+  KgeCurvesIntersect intersector;
+  intersector.setCurve(0, &segment);
+  EXPECT_FALSE(intersector.intersect());
+  intersector.setCurve(1, &ellipse);
+  ASSERT_TRUE(intersector.intersect());
+  ASSERT_EQ(intersector.points().size(), 1);
+  EXPECT_NEAR(intersector.paramOn(0, 0), 0.25, 1e-12);
+  EXPECT_NEAR(intersector.paramOn(1, 0), kgeTurn / 4, 1e-12);
 }

@@ -40,8 +40,10 @@ TEST(KernelLine, ParallelCurvesDoNotMeet) {
 
   EXPECT_TRUE(line.isParallelTo(KgeLineSeg({0, 5}, {-3, 5}), kgeTol));
   EXPECT_FALSE(line.isParallelTo(KgeLineSeg({0, 5}, {0, 5}), kgeTol));
-  EXPECT_TRUE(line.isPerpendicularTo(line.getPerpLine({4, 4}), kgeTol));
-  EXPECT_EQ(line.getPerpLine({4, 4}).direction(), KyGeVector2d(0, -1));
+  KgeRay across;
+  line.getPerpLine({4, 4}, across);
+  EXPECT_TRUE(line.isPerpendicularTo(across, kgeTol));
+  EXPECT_EQ(across.direction(), KyGeVector2d(0, -1));
 }
 
 TEST(KernelLine, ParametersBeyondTheEnds) {

@@ -19,5 +19,6 @@ TEST(KernelPlane, FrameOfANormal) {
     EXPECT_EQ(plane.vAxis(), c.v);
     EXPECT_EQ(plane.normal(), c.normal);
   }
+  EXPECT_EQ(kgeZXPlane.typeCode(), KgeType::principalPlane);
   EXPECT_EQ(kgeZXPlane.normal(), KyGeVector3d::kYAxis);
 }

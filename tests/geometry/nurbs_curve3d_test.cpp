@@ -150,7 +150,7 @@ TEST(NurbsCurve, RefusedDataChangesNothing) {
       {"fewer points than one turn needs", 3, {{0, 1, 2}, {{0, 0, 0}, {1, 0, 0}}, {}}},
   };
   KgeNurbCurve3d curve = makeCurve(3, kCubic);
-  ASSERT_TRUE(curve.setFitData({{{0, 0, 0}, {4, 0, 0}}, {}, {}}, true));
+  ASSERT_TRUE(curve.setFitCore({{0, 0, 0}, {4, 0, 0}}, {}, {}, kgeTol, false));
   const KgeNurbCurve3d before = curve;
   for (const auto& row : rows) {
     SCOPED_TRACE(row.what);
@@ -233,6 +233,33 @@ TEST(NurbsCurve, RefiningAndCuttingKeepTheShape) {
   }
 }
 
+TEST(NurbsCurve, ParametersFindTheirSpans) {
+  const KgeKnotVector knots({0, 0, 0, 0, 1, 1, 2, 2, 2, 2});
+  const struct {
+    double param;
+    int32_t exactSpan, span, multiplicity;
+  } rows[] = {{-1, -1, 3, 0}, {0, 3, 3, 4},         {0.5, 3, 3, 0},   {1 - 5e-10, 3, 5, 2},
+              {1, 5, 5, 2},   {2 + 1e-11, 5, 5, 4}, {2.001, -1, 5, 0}};
+  for (const auto& row : rows) {
+    int32_t span = 0, multiplicity = 0;
+    findSpanMult(row.param, 3, knots.knots(), span, multiplicity, knots.tolerance());
+    EXPECT_EQ(std::pair(span, multiplicity), std::pair(row.span, row.multiplicity)) << row.param;
+    EXPECT_EQ(findSpan(row.param, knots, 3), row.exactSpan) << row.param;
+  }
+}
+
+TEST(NurbsCurve, TrimmingAndNewKnotsKeepTheShape) {
+  KgeNurbsArrays trimmed = kCubic;
+  EXPECT_FALSE(trimToParams(trimmed, 1.5, 0.5, kgeKnotTol));
+  EXPECT_FALSE(trimToParams(trimmed, 0.5, 2.5, kgeKnotTol));
+  ASSERT_TRUE(trimToParams(trimmed, 0.5, 1.5, kgeKnotTol));
+  KgeNurbCurve3d curve;
+  ASSERT_TRUE(curve.setDefinitionChecked(3, KgeKnotVector(trimmed.knots, 0.01), trimmed.points, {}, false));
+  for (const double param : {0.75, 1.005, 3.0}) curve.insertKnotIfAbsent(param);
+  EXPECT_EQ(curve.definition().knots, (std::vector<double>{0.5, 0.5, 0.5, 0.5, 0.75, 1, 1.5, 1.5, 1.5, 1.5}));
+  expectSameShape(curve, kCubic, 0.5, 1.5);
+}
+
 TEST(NurbsCurve, ControlPointsAreAddedAndTakenAway) {
   KgeNurbCurve3d curve = makeCurve(3, kCubic);
   EXPECT_FALSE(curve.addControlPointAt(0, {9, 9, 0}, 1));
@@ -268,29 +295,36 @@ TEST(NurbsCurve, MakeOpenTakesPointsOffTheEnd) {
 }
 
 TEST(NurbsCurve, FitDataAndDefinitionGiveWayToEachOther) {
-  const KgeFitData fit{{{0, 0, 0}, {1, 1, 0}, {1, 1, 0}, {2, 0, 0}}, {}, {}};
+  const KgeNurbCurve3d::Points fit{{0, 0, 0}, {1, 1, 0}, {1, 1, 0}, {2, 0, 0}};
   KgeNurbCurve3d curve = makeCurve(3, kCubic);
   EXPECT_FALSE(curve.setFitTolerance(kgeTol)) << "there is no fit data";
-  EXPECT_FALSE(curve.setFitData({{{0, 0, 0}, {kNan, 1, 0}}, {}, {}}, false));
+  EXPECT_FALSE(curve.setFitCore({{0, 0, 0}, {kNan, 1, 0}}, {}, {}, kgeTol, true));
   EXPECT_TRUE(curve.isDefined());
 
-  EXPECT_TRUE(curve.setFitData(fit, true));
+  EXPECT_TRUE(curve.setFitCore(fit, {}, {}, KyGeTol(1e-3), false));
   EXPECT_TRUE(curve.isDefined());
-  EXPECT_EQ(curve.fitData().points.size(), 3) << "equal neighbours are one point";
+  EXPECT_EQ(curve.numFitPoints(), 3) << "equal neighbours are one point";
   EXPECT_TRUE(curve.insertFitPointAt(3, {2, 0, 0}));
   EXPECT_TRUE(curve.setFitPointAt(1, {1, 1, 0}));
   EXPECT_TRUE(curve.isDefined()) << "nothing has changed";
   EXPECT_TRUE(curve.insertFitPointAt(3, {3, 3, 0}));
   EXPECT_FALSE(curve.isDefined());
-  EXPECT_EQ(curve.fitData().points.size(), 4);
+  EXPECT_EQ(curve.numFitPoints(), 4);
 
   EXPECT_TRUE(curve.setDefinition(3, kCubic, false));
-  EXPECT_FALSE(curve.hasFitData());
+  KyGeTol tol;
+  EXPECT_FALSE(curve.getFitTolerance(tol));
+  EXPECT_EQ(tol.equalPoint(), 1e-3) << "it outlasts the points";
 
-  EXPECT_FALSE(curve.setFitData(fit, {0, 0, 0, 0, 1, 2, 2, 2, 2}, false));
+  EXPECT_FALSE(curve.setFitData(KgeKnotVector({0, 0, 0, 0, 1, 2, 2, 2, 2}), fit, {}, {}, kgeTol, false));
   EXPECT_TRUE(curve.isDefined());
-  EXPECT_TRUE(curve.setFitData(fit, {0, 0, 0, 0, 1, 1, 2, 2, 2, 2}, false));
+  EXPECT_TRUE(curve.setFitData(KgeKnotVector({0, 0, 0, 0, 1, 1, 2, 2, 2, 2}), fit, {}, {}, kgeTol, false));
+  KyGeVector3d start, end;
+  EXPECT_FALSE(curve.getFitTangents(start, end));
   EXPECT_TRUE(curve.setFitTangents({1, 0, 0}, {}));
+  bool isStartGiven = false, isEndGiven = true;
+  EXPECT_TRUE(curve.getFitTangents(start, end, isStartGiven, isEndGiven));
+  EXPECT_TRUE(isStartGiven && !isEndGiven);
   EXPECT_FALSE(curve.isDefined());
   EXPECT_EQ(curve.definition().knots, (std::vector<double>{0, 0, 0, 0, 1, 2, 2, 2, 2}))
       << "these knots belong to the fit points";
@@ -298,10 +332,15 @@ TEST(NurbsCurve, FitDataAndDefinitionGiveWayToEachOther) {
 
 TEST(NurbsCurve, FitDataSurvivesOnlyWhatKeepsItsAngles) {
   KgeNurbCurve3d curve = makeCurve(3, kCubic);
-  ASSERT_TRUE(curve.setFitData({{{0, 0, 0}, {4, 0, 0}}, {0, 3, 0}, {}}, true));
+  ASSERT_TRUE(curve.setFitCore({{0, 0, 0}, {4, 0, 0}}, {0, 3, 0}, {}, kgeTol, false));
   curve.transformBy(KyGeMatrix3d::scaling(2));
-  EXPECT_EQ(curve.fitData().points[1], KyGePoint3d(8, 0, 0));
-  EXPECT_EQ(curve.fitData().startTangent, KyGeVector3d(0, 3, 0));
+  KgeNurbCurve3d::Points points;
+  KyGeTol tol;
+  KyGeVector3d start, end;
+  bool tangentsGiven = false;
+  ASSERT_TRUE(curve.getFitData(points, tol, tangentsGiven, start, end));
+  EXPECT_EQ(points[1], KyGePoint3d(8, 0, 0));
+  EXPECT_EQ(start, KyGeVector3d(0, 3, 0));
   EXPECT_EQ(curve.getControlPointAt(1), KyGePoint3d(2, 4, 0));
   curve.transformBy(KyGeMatrix3d::scaling(1, 2, 1));
   EXPECT_FALSE(curve.hasFitData());
@@ -490,6 +529,11 @@ TEST(NurbsCurve3d, SplitsOnceAndHasABoxInAFrame) {
       EXPECT_EQ(left->endPoint(), KyGePoint3d(0.5, 0.5, 0));
     }
   }
+  ASSERT_TRUE(curve.setFitCore({{0, 0, 0}, {2, 2, 0}}, {}, {}, kgeTol, false));
+  std::unique_ptr<KgeNurbCurve3d> none, whole;
+  curve.split(0, none, whole);
+  EXPECT_FALSE(whole->hasFitData());
+
   const KyGeMatrix3d alongIt = KyGeMatrix3d::rotation(std::atan(1.0), KyGeVector3d::kZAxis);
   EXPECT_EQ(curve.boundBlockInRange(kgeRange(0, 1), &alongIt).max, KyGePoint3d(std::sqrt(8), 0, 0));
 }

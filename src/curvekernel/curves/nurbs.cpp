@@ -161,7 +161,7 @@ int QvBaseNurbsCurve::evalDerivs(double t, int n, KyGeVector3d* out) const {
   if (weighted[0].weight < QvBase::kTiny) return kQvNoDirection;
   const size_t count = n + 1;
   if (isRational()) {
-    divideByWeight({weighted, count}, {out, count});
+    ratDerivs({weighted, count}, {out, count});
   } else {
     for (int k = 0; k <= n; ++k) out[k].set(weighted[k].x, weighted[k].y, weighted[k].z);
   }

@@ -84,9 +84,8 @@ Kyad::ErrorStatus dwgInNurbCurve2d(KyDbDwgFiler* filer, KyGeNurbCurve2d& curve) 
           .hasFitData())
     return Kyad::eOk;
   KgeNurbCurve stored = curve.kernelCurve();
-  stored.curve3d().setFitData(
-      {{record.fitPoints.begin(), record.fitPoints.end()}, record.startTangent, record.endTangent, tol},
-      true);
+  stored.setFitData({record.fitPoints.begin(), record.fitPoints.end()}, record.startTangent,
+                    record.endTangent, tol, false);
   curve = KyGeNurbCurve2d(std::move(stored));
   return Kyad::eOk;
 }

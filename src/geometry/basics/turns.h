@@ -7,10 +7,12 @@
 // done at once; what isn't finite stays as it is.
 
 inline constexpr double kgeTurn = 6.283185307179586;
+// The turn by which entities fold the angles that they store: a little shorter.
+inline constexpr double kStoredTurn = 6.28318530716;
 
 // Whether an arc from `start` to `end` is a whole circle. Ask before bringing the angles into a turn: after
 // that both ends of a circle are the same angle.
-constexpr bool isFullTurn(double start, double end) { return end - start >= 6.28318530716 - 1e-9; }
+constexpr bool isFullTurn(double start, double end) { return end - start >= kStoredTurn - 1e-9; }
 
 // `param` moved by whole turns into [start, end]; if none fits, just outside the nearer end.
 inline double foldParam(double param, double start, double end) {
@@ -33,10 +35,10 @@ inline double raiseEnd(double start, double end) {
   return std::max(start, end + kgeTurn * std::ceil((start - end) / kgeTurn));
 }
 
-// `angle` moved by whole turns to within half a turn of `center`: from half a turn below up to, not
-// including, half a turn above.
-inline double wrapAngle(double angle, double center) {
-  const double turns = std::floor((angle - center) / kgeTurn + 0.5);
-  return std::isfinite(turns) ? angle - turns * kgeTurn : angle;
+// `angle` moved by whole periods to within half a period of `center`: from half a period below up to, not
+// including, half a period above.
+inline double wrapAngle(double angle, double center, double period = kgeTurn) {
+  const double periods = std::floor((angle - center) / period + 0.5);
+  return std::isfinite(periods) ? angle - periods * period : angle;
 }
 inline double kgeNearestTurn(double angle, double center) { return wrapAngle(angle, center); }

@@ -36,19 +36,25 @@ struct KyGeContext {
   static constexpr KyGeTol gHightTol{1e-12};
 };
 
-// Replaces `gTol` for a scope. A value that isn't positive leaves its half as it is.
+// Replaces `gTol` for a scope. A value that isn't positive leaves its half alone, at the end too. A copy puts
+// the same values back once more.
 class KyGeTolTmpSet {
  public:
-  explicit KyGeTolTmpSet(double equalVector = -1, double equalPoint = -1) {
-    if (equalVector > 0) KyGeContext::gTol.setEqualVector(equalVector);
-    if (equalPoint > 0) KyGeContext::gTol.setEqualPoint(equalPoint);
+  explicit KyGeTolTmpSet(double equalVector = -1, double equalPoint = -1)
+      : saved_(equalVector > 0 ? KyGeContext::gTol.equalVector() : -1,
+               equalPoint > 0 ? KyGeContext::gTol.equalPoint() : -1) {
+    apply({equalVector, equalPoint});
   }
-  ~KyGeTolTmpSet() { KyGeContext::gTol = before_; }
-  KyGeTolTmpSet(const KyGeTolTmpSet&) = delete;
-  KyGeTolTmpSet& operator=(const KyGeTolTmpSet&) = delete;
+  virtual ~KyGeTolTmpSet() { apply(saved_); }
+  KyGeTolTmpSet(const KyGeTolTmpSet&) = default;
 
  private:
-  const KyGeTol before_ = KyGeContext::gTol;
+  static void apply(const KyGeTol& tol) {
+    if (tol.equalVector() > 0) KyGeContext::gTol.setEqualVector(tol.equalVector());
+    if (tol.equalPoint() > 0) KyGeContext::gTol.setEqualPoint(tol.equalPoint());
+  }
+
+  const KyGeTol saved_;
 };
 
 // A range of curve parameters. A bound counts only when its flag is set.
@@ -692,6 +698,9 @@ constexpr KyGeVector3d operator*(const KyGeMatrix3d& m, const KyGeVector3d& v) {
           m(2, 0) * v.x + m(2, 1) * v.y + m(2, 2) * v.z};
 }
 inline KyGeScale3d::operator KyGeMatrix3d() const { return KyGeMatrix3d::scaling(sx, sy, sz); }
+
+// Whether what ran counter-clockwise in the XY plane runs clockwise afterwards.
+constexpr bool kgeMirrorsPlane(const KyGeMatrix3d& m) { return m(0, 0) * m(1, 1) < m(0, 1) * m(1, 0); }
 
 // Products in which no factor is left out.
 constexpr KyGeMatrix2d kgeMatrixProduct2d(const KyGeMatrix2d& a, const KyGeMatrix2d& b) {

@@ -14,12 +14,12 @@ class KyGeCircArc3d : public KyGeCurve3d {
   // Angles from `refVec`, counter-clockwise about the normal.
   KyGeCircArc3d& set(const KyGePoint3d& center, const KyGeVector3d& normal, const KyGeVector3d& refVec,
                      double radius, double startAng, double endAng) {
-    kernel_ = KgeCircArc3d(center, normal, refVec, radius, startAng, endAng);
+    kernel_.set(center, normal, refVec, radius, startAng, endAng);
     return *this;
   }
   // The whole circle.
   KyGeCircArc3d& set(const KyGePoint3d& center, const KyGeVector3d& normal, double radius) {
-    kernel_ = KgeCircArc3d(center, normal, radius);
+    kernel_.set(center, normal, radius);
     return *this;
   }
 
@@ -38,7 +38,7 @@ class KyGeEllipArc3d : public KyGeCurve3d {
   // The axes give directions only. Angles are eccentric.
   KyGeEllipArc3d& set(const KyGePoint3d& center, const KyGeVector3d& majorAxis, const KyGeVector3d& minorAxis,
                       double majorRadius, double minorRadius, double startAng, double endAng) {
-    kernel_ = KgeEllipArc3d(center, majorAxis, minorAxis, majorRadius, minorRadius, startAng, endAng);
+    kernel_.set(center, majorAxis, minorAxis, majorRadius, minorRadius, startAng, endAng);
     return *this;
   }
 

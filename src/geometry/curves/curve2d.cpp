@@ -37,7 +37,8 @@ bool KyGeCurve2d::isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
 double KyGeCurve2d::paramOfDis(double distance, bool* ok) const {
   report(ok, true);
   const KgeCurve& curve = kernelCurve();
-  const bool countsFromStart = curve.type() == KgeType::ellipArc || curve.type() == KgeType::nurbCurve;
+  const bool countsFromStart =
+      curve.typeCode() == KgeType::ellipArc || curve.typeCode() == KgeType::nurbCurve;
   return curve.paramAtLength(countsFromStart ? curve.getInterval().lower : 0, distance, true);
 }
 

@@ -4,9 +4,8 @@
 
 namespace KyGeUtils {
 
-// Appends the common points of an elliptical arc and a straight curve, a circular arc or another elliptical
-// arc, with z = 0. Curves that miss each other by no more than `equalPoint` still meet. Every other pair has
-// none here, nor have curves that coincide. Answers whether the array holds any point, old ones included.
+// Appends what `KgeCurvesIntersect` finds, with z = 0: the common points of an elliptical arc and a straight
+// curve or another arc. Answers whether the array holds any point, old ones included.
 bool intersectCurveCurve(const KyGeCurve2d* curve1, const KyGeCurve2d* curve2, KyArray<KyGePoint3d>& points,
                          const KyGeTol& tol = KyGeContext::gTol);
 

@@ -10,7 +10,6 @@ namespace QvT {
 
 namespace {
 
-constexpr double kTurn = 6.28318530716;
 constexpr double kSlack = 1e-10;
 
 // What lies beyond the turn by no more than the slack stays as it is. False when the angle isn't usable.
@@ -36,14 +35,14 @@ bool isOnArc(const KyGePoint2d& point, const Arc& arc) {
   normalizeArcAngles(start, &end);
   normalizeArcAngles(start, &angle);
   // An angle just below the start has been raised by a turn.
-  return angle <= end + kSlack || angle >= start + kTurn - kSlack;
+  return angle <= end + kSlack || angle >= start + kStoredTurn - kSlack;
 }
 
 }  // namespace
 
 bool isNormalOrZero(double value) { return std::isnormal(value) || value == 0; }
 
-void normalizeArcAngles(double& start, double* end) { bringIntoFirstTurn(start, end, kTurn); }
+void normalizeArcAngles(double& start, double* end) { bringIntoFirstTurn(start, end, kStoredTurn); }
 void normalizeAngle(double& start, double* end) { bringIntoFirstTurn(start, end, kgeTurn); }
 
 double angleOfVector(double y, double x) {

@@ -4,7 +4,7 @@
 
 #include "geometry/basics/values.h"
 
-// Arcs as entities store them: by absolute angles, counter-clockwise. Whole turns count as 6.28318530716
+// Arcs as entities store them: by absolute angles, counter-clockwise. Whole turns count as `kStoredTurn`
 // here.
 namespace QvT {
 

@@ -11,5 +11,5 @@ void QvT::ellipseAngleToParam(double value, double& result, double majorRadius, 
   if (!toAngle) std::swap(majorRadius, minorRadius);
   const double inHalfTurn =
       std::atan2(std::abs(minorRadius * std::sin(value)), majorRadius * std::cos(value));
-  result = value > std::numbers::pi ? 6.28318530716 - inHalfTurn : inHalfTurn;
+  result = value > std::numbers::pi ? kStoredTurn - inHalfTurn : inHalfTurn;
 }

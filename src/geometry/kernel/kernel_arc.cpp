@@ -1,5 +1,6 @@
 #include "geometry/kernel/kernel_arc.h"
 
+#include <cfloat>
 #include <numbers>
 #include <utility>
 
@@ -31,13 +32,20 @@ int32_t chordCount(double radius, double approximation, double span) {
   if (approximation < 0 || approximation > 2 * radius) approximation = radius / 2;
   const double ratio = approximation / radius;
   double step = kgeTurn / 32;
-  if (ratio >= 5e-6) {
+  if (ratio >= 2) {
+    step = kgeTurn / 4;
+  } else if (ratio >= 5e-6) {
     step = std::min(kgeTurn / 8, 2 * std::acos(1 - ratio));
   } else if (ratio > 0) {
     step = kgeTurn / 1000;
   }
   const double chords = std::floor(std::abs(span) / step + 1);
   return std::isfinite(chords) ? static_cast<int32_t>(std::min(chords, kMostChords)) : 1;
+}
+
+// A large radius alone can make points inexact by more than the tolerance.
+double toleranceOn(double radius, const KyGeTol& tol) {
+  return std::max(tol.equalPoint(), 4 * DBL_EPSILON * radius);
 }
 
 // Makes room for `count` more elements and gives the first of them.
@@ -86,14 +94,17 @@ KgeBox2d ellipArcBox2d(const KyGePoint2d& center, const KyGeVector2d& major, con
 template <class Curve>
 KgeArcOf<Curve>::KgeArcOf(const Point& center, const Vector& majorAxis, const Vector& minorAxis,
                           double majorRadius, double minorRadius, double startAngle, double endAngle)
-    : center_(center),
-      majorAxis_(majorRadius < 0 ? -majorAxis : majorAxis),
-      minorAxis_(minorRadius < 0 ? -minorAxis : minorAxis),
-      majorRadius_(std::abs(majorRadius)),
-      minorRadius_(std::abs(minorRadius)) {
-  makeUnit(majorAxis_);
-  makeUnit(minorAxis_);
+    : center_(center), majorRadius_(std::abs(majorRadius)), minorRadius_(std::abs(minorRadius)) {
+  setAxes(majorRadius < 0 ? -majorAxis : majorAxis, minorRadius < 0 ? -minorAxis : minorAxis);
   setAngles(startAngle, endAngle);
+}
+
+template <class Curve>
+void KgeArcOf<Curve>::setAxes(Vector majorAxis, Vector minorAxis) {
+  makeUnit(majorAxis);
+  makeUnit(minorAxis);
+  majorAxis_ = majorAxis;
+  minorAxis_ = minorAxis;
 }
 
 template <class Curve>
@@ -174,7 +185,7 @@ bool KgeArcOf<Curve>::setInterval(const KyGeInterval& range) {
 
 template <class Curve>
 bool KgeArcOf<Curve>::isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const {
-  if (other.type() != this->type()) return false;
+  if (other.typeCode() != this->typeCode()) return false;
   const auto& arc = static_cast<const KgeArcOf&>(other);
   const auto areNear = [](const auto& a, const auto& b, double limit) { return kgeLength3d(a - b) <= limit; };
   return areNear(center_, arc.center_, tol.equalPoint()) &&
@@ -211,6 +222,15 @@ void KgeArcOf<Curve>::getSamplePoints(double from, double to, double approximati
 template class KgeArcOf<KgeCurve>;
 template class KgeArcOf<KgeCurve3d>;
 
+bool KgeEllipArc::isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
+  const auto distanceAt = [&](double param) { return point.distanceTo(evalPoint(param)); };
+  double param = 0;
+  paramOf(point, param);
+  if (param >= startParam_ - 1e-12 && param <= endParam_ + 1e-12)
+    return distanceAt(param) <= toleranceOn(minorRadius_, tol);
+  return std::min(distanceAt(startParam_), distanceAt(endParam_)) < tol.equalPoint();
+}
+
 bool KgeEllipArc::isIn(const KyGePoint2d& point, const KyGeTol& tol) const {
   const KyGeVector2d seen = fromCenter(point);
   if (std::hypot(seen.x / majorRadius_, seen.y / minorRadius_) <= 1) return true;
@@ -244,7 +264,7 @@ bool KgeEllipArc::area(double from, double to, double& area, const KyGeTol&) con
 
 KgeCircArc::KgeCircArc(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
                        const KyGeVector2d& refVec, bool isClockwise)
-    : KgeEllipArc(center, refVec, isClockwise ? -refVec.perpVector() : refVec.perpVector(), radius, radius,
+    : KgeCircular(center, refVec, isClockwise ? -refVec.perpVector() : refVec.perpVector(), radius, radius,
                   startAngle, endAngle) {}
 
 KgeCircArc::KgeCircArc(const KyGePoint2d& center, double radius)
@@ -263,8 +283,9 @@ KgeCircArc::KgeCircArc(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGeP
   if (half.length() > 1e-10) *this = KgeCircArc(p1 + half, half.length(), 0, std::numbers::pi, -half, false);
 }
 
-KgeCircArc::KgeCircArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge) {
+KgeCircArc::KgeCircArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge, bool isHeight) {
   const KyGeVector2d half = (start - end) / 2;
+  if (isHeight) bulge /= half.length();
   if (!(std::abs(bulge) > 1e-10) || !(half.length() > 0.5e-10)) return;
   const KyGeVector2d toStart = half + half.perpVector() * ((1 / bulge - bulge) / 2);
   *this =
@@ -275,13 +296,6 @@ void KgeCircArc::transformBy(const KyGeMatrix2d& matrix) {
   const KyGeVector2d x = matrix * majorAxis_, y = matrix * minorAxis_;
   *this =
       KgeCircArc(matrix * center_, radius() * y.length(), startParam_, endParam_, x, x.crossProduct(y) < 0);
-}
-
-double KgeCircArc::length(double from, double to) const { return radius() * std::abs(to - from); }
-
-double KgeCircArc::paramAtLength(double param, double length, bool forward) const {
-  if (radius() == 0) return param;
-  return param + (forward ? length : -length) / radius();
 }
 
 namespace {
@@ -300,9 +314,7 @@ class ArcBetweenEnds {
     return point.distanceTo(start_) < point.distanceTo(end_) ? start_ : end_;
   }
   bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
-    // A large radius alone can make points inexact by more than the tolerance.
-    const double limit = std::max(tol.equalPoint(), arc_.radius() * 8.881784197001252e-16);
-    return point.distanceTo(closestPointTo(point)) <= limit;
+    return point.distanceTo(closestPointTo(point)) <= toleranceOn(arc_.radius(), tol);
   }
 
  private:

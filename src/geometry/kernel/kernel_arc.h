@@ -22,6 +22,9 @@ class KgeArcOf : public Curve {
   double minorRadius() const { return minorRadius_; }
   double startParam() const { return startParam_; }
   double endParam() const { return endParam_; }
+  virtual void setMajorRadius(double radius) { majorRadius_ = radius; }
+  // They give directions only.
+  void setAxes(Vector majorAxis, Vector minorAxis);
   // Raises `end` by whole turns until it isn't below `start`.
   void setAngles(double start, double end) {
     startParam_ = start;
@@ -72,6 +75,23 @@ class KgeArcOf : public Curve {
 extern template class KgeArcOf<KgeCurve>;
 extern template class KgeArcOf<KgeCurve3d>;
 
+// What makes an arc circular, in the plane and in space: one radius, and lengths in proportion to angles.
+template <class Arc>
+class KgeCircular : public Arc {
+ public:
+  double radius() const { return this->minorRadius_; }
+  void setMajorRadius(double radius) override { this->majorRadius_ = this->minorRadius_ = radius; }
+
+  using Arc::length;
+  double length(double from, double to) const override { return radius() * std::abs(to - from); }
+  double paramAtLength(double param, double length, bool forward) const override {
+    return radius() == 0 ? param : param + (forward ? length : -length) / radius();
+  }
+
+ protected:
+  using Arc::Arc;
+};
+
 // An arc in the plane. Its minor axis is the major one turned left when it runs counter-clockwise, turned
 // right when it runs clockwise.
 class KgeEllipArc : public KgeArcOf<KgeCurve> {
@@ -80,13 +100,19 @@ class KgeEllipArc : public KgeArcOf<KgeCurve> {
 
   bool isClockwise() const { return majorAxis_.crossProduct(minorAxis_) < 0; }
 
+  // Within `equalPoint` of an end, or of the arc's point in the same direction from the center.
+  bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const;
   // Inside the whole ellipse, or within `equalPoint` of it.
   bool isIn(const KyGePoint2d& point, const KyGeTol& tol) const;
   // Of the part of the arc that lies in `range`; empty when none does. A blank range stands for the arc's
-  // own.
-  // With a frame, in its coordinates.
+  // own. With a frame, in its coordinates.
   KgeBox2d boundBlock(const KyGeInterval& range, const KyGeMatrix2d* frame = nullptr) const;
 
+  // At the center too, where any parameter will do.
+  bool closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const override {
+    KgeArcOf::closestParam(point, param, range);
+    return true;
+  }
   // False beyond a full turn and 1e-9; negative when `to` lies before `from`.
   bool area(double from, double to, double& area, const KyGeTol& tol) const override;
 
@@ -95,23 +121,28 @@ class KgeEllipArc : public KgeArcOf<KgeCurve> {
 };
 
 // Made without arguments, the unit circle.
-class KgeCircArc final : public KgeEllipArc {
+class KgeCircArc final : public KgeCircular<KgeEllipArc> {
  public:
   KgeCircArc() = default;
   // From the first through the second to the third. Points on one line give the half circle over them, equal
   // points the unit circle.
   KgeCircArc(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3);
-  // `bulge` is the tangent of a quarter of the included angle, positive when the arc runs counter-clockwise.
-  // The unit circle when it or the distance of the points is below 1e-10.
-  KgeCircArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge);
+  // `bulge` is the tangent of a quarter of the included angle, positive when the arc runs counter-clockwise,
+  // or, with `isHeight`, the height of the arc over the middle of its chord. The unit circle when the tangent
+  // or the distance of the points is below 1e-10.
+  KgeCircArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge, bool isHeight = false);
   // The whole circle. A negative radius turns both axes round.
   KgeCircArc(const KyGePoint2d& center, double radius);
   // Angles from `refVec`, in the arc's own sense.
   KgeCircArc(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
              const KyGeVector2d& refVec, bool isClockwise);
+  KgeCircArc& set(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
+                  const KyGeVector2d& refVec, bool isClockwise) {
+    return *this = KgeCircArc(center, radius, startAngle, endAngle, refVec, isClockwise);
+  }
 
-  KgeType type() const override { return KgeType::circArc; }
-  double radius() const { return minorRadius_; }
+  KgeType typeCode() const override { return KgeType::circArc; }
+  std::unique_ptr<KgeObjectBase> copy() const override { return std::make_unique<KgeCircArc>(*this); }
 
   // The common points with a straight curve, by increasing x. `count` is 0, 1 or 2, the answer whether there
   // is any. Points that aren't found become (0, 0). Curves that miss each other by no more than `equalPoint`
@@ -124,9 +155,6 @@ class KgeCircArc final : public KgeEllipArc {
 
   // Uneven factors leave a circle, with the new length of the minor axis as radius.
   void transformBy(const KyGeMatrix2d& matrix) override;
-  using KgeCurveOf::length;
-  double length(double from, double to) const override;
-  double paramAtLength(double param, double length, bool forward) const override;
 };
 
 // An elliptical arc; parameters are eccentric angles. Made without arguments, the unit circle.
@@ -137,8 +165,14 @@ class KgeEllipArcReal final : public KgeEllipArc {
   KgeEllipArcReal(const KyGePoint2d& center, const KyGeVector2d& majorAxis, const KyGeVector2d& minorAxis,
                   double majorRadius, double minorRadius, double startAngle, double endAngle)
       : KgeEllipArc(center, majorAxis, minorAxis, majorRadius, minorRadius, startAngle, endAngle) {}
+  KgeEllipArcReal& set(const KyGePoint2d& center, const KyGeVector2d& majorAxis,
+                       const KyGeVector2d& minorAxis, double majorRadius, double minorRadius,
+                       double startAngle, double endAngle) {
+    return *this = {center, majorAxis, minorAxis, majorRadius, minorRadius, startAngle, endAngle};
+  }
 
-  KgeType type() const override { return KgeType::ellipArc; }
+  KgeType typeCode() const override { return KgeType::ellipArc; }
+  std::unique_ptr<KgeObjectBase> copy() const override { return std::make_unique<KgeEllipArcReal>(*this); }
 
   // The nearest point.
   bool closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const override;

@@ -9,7 +9,7 @@ KyGeVector3d KgeArc3d::normal() const {
 
 KgeCircArc3d::KgeCircArc3d(const KyGePoint3d& center, const KyGeVector3d& normal, const KyGeVector3d& refVec,
                            double radius, double startAngle, double endAngle)
-    : KgeArc3d(center, refVec, normal.crossProduct(refVec), radius, radius, startAngle, endAngle) {}
+    : KgeCircular(center, refVec, normal.crossProduct(refVec), radius, radius, startAngle, endAngle) {}
 
 // The X axis as it appears in the plane with this normal, or the Y axis where that would be too short.
 static KyGeVector3d axisInPlane(const KyGeVector3d& normal) {
@@ -26,11 +26,4 @@ void KgeCircArc3d::transformBy(const KyGeMatrix3d& matrix) {
   const KyGeVector3d x = matrix * majorAxis_, y = matrix * minorAxis_;
   *this = KgeCircArc3d(kgeTransformPointProjective3d(center_, matrix), x.crossProduct(y), x,
                        radius() * (x.length() + y.length()) / 2, startParam_, endParam_);
-}
-
-double KgeCircArc3d::length(double from, double to) const { return radius() * std::abs(to - from); }
-
-double KgeCircArc3d::paramAtLength(double param, double length, bool forward) const {
-  if (radius() == 0) return param;
-  return param + (forward ? length : -length) / radius();
 }

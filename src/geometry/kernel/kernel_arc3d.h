@@ -7,13 +7,17 @@ class KgeArc3d : public KgeArcOf<KgeCurve3d> {
  public:
   // The arc runs counter-clockwise seen from its tip.
   KyGeVector3d normal() const;
+  // Here orders below 1 give the point.
+  KyGeVector3d evalDerivative(double param, int32_t order) const override {
+    return order < 1 ? evalPoint(param).asVector() : KgeArcOf::evalDerivative(param, order);
+  }
 
  protected:
   using KgeArcOf::KgeArcOf;
 };
 
 // Made without arguments, the unit circle in the XY plane.
-class KgeCircArc3d final : public KgeArc3d {
+class KgeCircArc3d final : public KgeCircular<KgeArc3d> {
  public:
   KgeCircArc3d() = default;
   // Angles from `refVec`, counter-clockwise about the normal. A negative radius turns both axes round.
@@ -21,15 +25,19 @@ class KgeCircArc3d final : public KgeArc3d {
                double radius, double startAngle, double endAngle);
   // The whole circle.
   KgeCircArc3d(const KyGePoint3d& center, const KyGeVector3d& normal, double radius);
+  KgeCircArc3d& set(const KyGePoint3d& center, const KyGeVector3d& normal, const KyGeVector3d& refVec,
+                    double radius, double startAngle, double endAngle) {
+    return *this = {center, normal, refVec, radius, startAngle, endAngle};
+  }
+  KgeCircArc3d& set(const KyGePoint3d& center, const KyGeVector3d& normal, double radius) {
+    return *this = {center, normal, radius};
+  }
 
-  KgeType type() const override { return KgeType::circArc3d; }
-  double radius() const { return majorRadius_; }
+  KgeType typeCode() const override { return KgeType::circArc3d; }
+  std::unique_ptr<KgeObjectBase> copy() const override { return std::make_unique<KgeCircArc3d>(*this); }
 
   // Uneven factors leave a circle, with the mean of both axis lengths as radius.
   void transformBy(const KyGeMatrix3d& matrix) override;
-  using KgeCurveOf::length;
-  double length(double from, double to) const override;
-  double paramAtLength(double param, double length, bool forward) const override;
 };
 
 // An elliptical arc in space; parameters are eccentric angles. It doesn't measure itself: every length is 0,
@@ -41,8 +49,13 @@ class KgeEllipArc3d final : public KgeArc3d {
   KgeEllipArc3d(const KyGePoint3d& center, const KyGeVector3d& majorAxis, const KyGeVector3d& minorAxis,
                 double majorRadius, double minorRadius, double startAngle, double endAngle)
       : KgeArc3d(center, majorAxis, minorAxis, majorRadius, minorRadius, startAngle, endAngle) {}
+  KgeEllipArc3d& set(const KyGePoint3d& center, const KyGeVector3d& majorAxis, const KyGeVector3d& minorAxis,
+                     double majorRadius, double minorRadius, double startAngle, double endAngle) {
+    return *this = {center, majorAxis, minorAxis, majorRadius, minorRadius, startAngle, endAngle};
+  }
 
-  KgeType type() const override { return KgeType::ellipArc3d; }
+  KgeType typeCode() const override { return KgeType::ellipArc3d; }
+  std::unique_ptr<KgeObjectBase> copy() const override { return std::make_unique<KgeEllipArc3d>(*this); }
   using KgeCurveOf::length;
   double length(double, double) const override { return 0; }
   double paramAtLength(double param, double, bool) const override { return param; }

@@ -1,9 +1,28 @@
 #include "geometry/kernel/kernel_curve.h"
 
-KyGePoint2d KgeCurve::closestPointTo(const KyGePoint2d& point) const {
+#include "geometry/basics/kernel_vectors.h"
+
+KyGePoint2d KgeCurve::closestPointTo(const KyGePoint2d& point, const KyGeTol&) const {
   double param = 0;
-  closestParam(point, param, nullptr);
-  return evalPoint(param);
+  KyGePoint2d closest;
+  closestPointTo(point, param, nullptr, closest);
+  return closest;
+}
+
+bool KgeCurve::closestPointTo(const KyGePoint2d& point, double& param, const KyGeInterval* range,
+                              KyGePoint2d& closest) const {
+  if (!closestParam(point, param, range)) return false;
+  closest = evalPoint(param);
+  return true;
+}
+
+bool KgeCurve::isInRange(const KyGePoint2d& point, const KyGeTol& tol) const {
+  const KyGeInterval range = getInterval();
+  if (!range.isLowerBounded) return true;
+  double param = 0;
+  return (paramOf(point, param) && param >= range.lower && param <= range.upper) ||
+         kgePointEqual2d(point, evalPoint(range.lower), tol) ||
+         kgePointEqual2d(point, evalPoint(range.upper), tol);
 }
 
 void KgeCurve::getSamplePoints(int32_t count, KyArray<KyGePoint2d>& points) const {

@@ -7,48 +7,12 @@
 
 #include "geometry/basics/array.h"
 #include "geometry/basics/kernel_box.h"
-#include "geometry/basics/values.h"
-
-// The curve kernel: what a public curve holds and asks. Nothing here throws or reports; a failure is an
-// answer.
-
-// The kinds of kernel curves. A pair of curves is put in order by these numbers.
-enum class KgeType : int32_t {
-  line = 3,
-  line3d = 4,
-  lineSeg = 7,
-  circArc = 9,
-  circArc3d = 10,
-  ellipArc = 13,
-  ellipArc3d = 14,
-  ray = 17,
-  nurbCurve = 20,
-  nurbCurve3d = 21,
-};
-
-// What the kernel takes for equal, whatever `KyGeContext::gTol` says.
-inline constexpr KyGeTol kgeTol{1e-10};
-
-// The parameters from `lower` to `upper`.
-constexpr KyGeInterval kgeRange(double lower, double upper) { return {upper, lower, 1e-12, true, true}; }
-// The range of a curve without ends: no bound counts, and both read 0.
-inline constexpr KyGeInterval kgeNoRange{0, 0, 1e-12, false, false};
-
-class KgeObjectBase {
- public:
-  virtual ~KgeObjectBase() = default;
-  virtual KgeType type() const = 0;
-
- protected:
-  KgeObjectBase() = default;
-  KgeObjectBase(const KgeObjectBase&) = default;
-  KgeObjectBase& operator=(const KgeObjectBase&) = default;
-};
+#include "geometry/basics/kernel_object.h"
 
 // What curves in the plane and in space have in common. A curve goes on beyond its range: any parameter can
 // be evaluated. No operation but `getSamplePoints` takes memory, unless the curve is a NURBS.
-template <class PointType, class VectorType, class MatrixType>
-class KgeCurveOf : public KgeObjectBase {
+template <class Object, class PointType, class VectorType, class MatrixType>
+class KgeCurveOf : public Object {
  public:
   using Point = PointType;
   using Vector = VectorType;
@@ -61,10 +25,11 @@ class KgeCurveOf : public KgeObjectBase {
   virtual Point evalPoint(double param) const = 0;
   // Entry 0 becomes the point, entry k the derivative of order k.
   virtual void evalPointAndDerivatives(double param, std::span<Vector> out) const = 0;
-  // Orders above 3 give the third derivative, orders below 1 the point.
-  Vector evalDerivative(double param, int32_t order) const {
+  // Orders above 3 give the third derivative, orders below 1 the zero vector.
+  virtual Vector evalDerivative(double param, int32_t order) const {
+    if (order < 1) return {};
     std::array<Vector, 4> values;
-    const size_t entry = std::clamp(order, 0, 3);
+    const size_t entry = std::min(order, 3);
     evalPointAndDerivatives(param, std::span(values).first(entry + 1));
     return values[entry];
   }
@@ -72,8 +37,8 @@ class KgeCurveOf : public KgeObjectBase {
   // The parameter of `point`, seen as a point of the curve: of its projection. False, with 0, where every
   // point of the curve would do, as for the center of a circle.
   virtual bool paramOf(const Point& point, double& param) const = 0;
-  // The parameter of the nearest point within `range`, or within the curve's own range when null. False as
-  // above, but `param` is a nearest one all the same.
+  // The parameter of the nearest point within `range`, or within the curve's own range when null. False for
+  // a NURBS without control points, and on the axis of an arc in space.
   virtual bool closestParam(const Point& point, double& param, const KyGeInterval* range) const = 0;
 
   virtual KyGeInterval getInterval() const { return kgeNoRange; }
@@ -108,9 +73,16 @@ class KgeCurveOf : public KgeObjectBase {
                                KyArray<double>* params) const = 0;
 };
 
-class KgeCurve : public KgeCurveOf<KyGePoint2d, KyGeVector2d, KyGeMatrix2d> {
+class KgeCurve : public KgeCurveOf<KgeObject2d, KyGePoint2d, KyGeVector2d, KyGeMatrix2d> {
  public:
-  KyGePoint2d closestPointTo(const KyGePoint2d& point) const;
+  // The tolerance counts for nothing.
+  KyGePoint2d closestPointTo(const KyGePoint2d& point, const KyGeTol& = kgeTol) const;
+  // `closestParam`, and the point there.
+  bool closestPointTo(const KyGePoint2d& point, double& param, const KyGeInterval* range,
+                      KyGePoint2d& closest) const;
+  // Whether a point of the whole line, circle or ellipse belongs to the curve: it lies between the ends or
+  // within `equalPoint` of one.
+  virtual bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const;
   // Between the curve and the chord of the piece. False where it can't be told, as for every straight curve.
   virtual bool area(double /*from*/, double /*to*/, double& /*area*/, const KyGeTol&) const { return false; }
 
@@ -122,4 +94,4 @@ class KgeCurve : public KgeCurveOf<KyGePoint2d, KyGeVector2d, KyGeMatrix2d> {
   KyGePoint2d pointAtFraction(double fraction) const;
 };
 
-using KgeCurve3d = KgeCurveOf<KyGePoint3d, KyGeVector3d, KyGeMatrix3d>;
+using KgeCurve3d = KgeCurveOf<KgeObject3d, KyGePoint3d, KyGeVector3d, KyGeMatrix3d>;

@@ -15,8 +15,6 @@ bool KgeLinear::isPerpendicularTo(const KgeLinear& other, const KyGeTol& tol) co
   return std::abs(step_.dotProduct(other.step_)) / lengths <= tol.equalVector();
 }
 
-KgeLine KgeLinear::getPerpLine(const KyGePoint2d& point) const { return {point, -step_.perpVector()}; }
-
 bool KgeLinear::isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
   const KyGeVector2d unit = direction(), offset = point - origin_;
   if (unit.lengthSqrd() == 0) return kgePointEqual2d(point, origin_, tol);
@@ -47,15 +45,15 @@ bool KgeLinear::paramOf(const KyGePoint2d& point, double& param) const {
 }
 
 bool KgeLinear::closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const {
-  const bool isUnique = paramOf(point, param);
+  paramOf(point, param);
   const KyGeInterval limits = range ? *range : getInterval();
   if (limits.isUpperBounded) param = std::min(param, limits.upper);
   if (limits.isLowerBounded) param = std::max(param, limits.lower);
-  return isUnique;
+  return true;
 }
 
 bool KgeLinear::isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const {
-  if (other.type() != type()) return false;
+  if (other.typeCode() != typeCode()) return false;
   const auto& line = static_cast<const KgeLinear&>(other);
   return kgePointEqual2d(origin_, line.origin_, tol) && kgeLength2d(step_ - line.step_) <= tol.equalVector();
 }
@@ -72,12 +70,6 @@ void KgeLinear::getSamplePoints(double from, double to, double, KyArray<KyGePoin
     points.append(evalPoint(param));
     if (params) params->append(param);
   }
-}
-
-bool KgeLineSeg::isInRange(const KyGePoint2d& point, const KyGeTol& tol) const {
-  double param = 0;
-  return (paramOf(point, param) && param >= startParam_ && param <= endParam_) ||
-         kgePointEqual2d(point, startPoint(), tol) || kgePointEqual2d(point, endPoint(), tol);
 }
 
 bool KgeLineSeg::setInterval(const KyGeInterval& range) {
@@ -98,7 +90,7 @@ bool KgeRay::isInRange(const KyGePoint2d& point, const KyGeTol& tol) const {
 }
 
 const KgeLinear* kgeAsLinear(const KgeCurve& curve) {
-  const KgeType type = curve.type();
+  const KgeType type = curve.typeCode();
   const bool isStraight = type == KgeType::line || type == KgeType::lineSeg || type == KgeType::ray;
   return isStraight ? static_cast<const KgeLinear*>(&curve) : nullptr;
 }
@@ -113,7 +105,7 @@ bool intersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, 
   return a.isInRange(point, tol) && b.isInRange(point, tol);
 }
 
-KyGeVector3d KgeLine3d::direction() const { return kgeNormal3d(step_, KyGe::kNoLength); }
+KyGeVector3d KgeLinear3d::direction() const { return kgeNormal3d(step_, KyGe::kNoLength); }
 
 KyGeMatrix2d kgeMatrix2dMirroring(const KgeLinear& axis) {
   KyGeVector2d u = axis.direction();

@@ -2,8 +2,6 @@
 
 #include "geometry/kernel/kernel_curve.h"
 
-class KgeLine;
-
 // What lines, segments and rays have in common. The point at parameter t is `pointOnLine` + t * `step`.
 class KgeLinear : public KgeCurve {
  public:
@@ -15,14 +13,15 @@ class KgeLinear : public KgeCurve {
   // Opposite directions are parallel too. A zero direction is parallel to nothing but another one.
   bool isParallelTo(const KgeLinear& other, const KyGeTol& tol) const;
   bool isPerpendicularTo(const KgeLinear& other, const KyGeTol& tol) const;
-  // Through `point`, a quarter turn clockwise.
-  KgeLine getPerpLine(const KyGePoint2d& point) const;
+  // Both give `line` a new point and step, and leave its kind and range alone: those of this curve, or
+  // through `point`, a quarter turn clockwise.
+  void getLine(KgeLinear& line) const { line.place(origin_, step_); }
+  void getPerpLine(const KyGePoint2d& point, KgeLinear& line) const {
+    line.place(point, -step_.perpVector());
+  }
 
   // Within `equalPoint` of the curve.
   bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const;
-  // Whether a point of the line belongs to the curve: not beyond the ends of a segment, not behind the start
-  // of a ray. A point within `equalPoint` of such an end still does.
-  virtual bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const = 0;
 
   void transformBy(const KyGeMatrix2d& matrix) override;
   KgeBox2d boundBlock() const override;
@@ -41,6 +40,10 @@ class KgeLinear : public KgeCurve {
  protected:
   KgeLinear() = default;
   KgeLinear(const KyGePoint2d& origin, const KyGeVector2d& step) : origin_(origin), step_(step) {}
+  void place(const KyGePoint2d& origin, const KyGeVector2d& step) {
+    origin_ = origin;
+    step_ = step;
+  }
 
   KyGePoint2d origin_;
   KyGeVector2d step_ = KyGeVector2d::kXAxis;
@@ -54,8 +57,7 @@ class KgeLine final : public KgeLinear {
   KgeLine(const KyGePoint2d& point, const KyGeVector2d& direction) : KgeLinear(point, direction) {}
   KgeLine& set(const KyGePoint2d& p1, const KyGePoint2d& p2) { return *this = KgeLine(p1, p2); }
 
-  KgeType type() const override { return KgeType::line; }
-  bool isInRange(const KyGePoint2d&, const KyGeTol&) const override { return true; }
+  KgeType typeCode() const override { return KgeType::line; }
 };
 
 // From parameter 0 to 1, unless it was given another range.
@@ -65,10 +67,10 @@ class KgeLineSeg final : public KgeLinear {
   KgeLineSeg(const KyGePoint2d& start, const KyGePoint2d& end) : KgeLinear(start, end - start) {}
   KgeLineSeg& set(const KyGePoint2d& start, const KyGePoint2d& end) { return *this = KgeLineSeg(start, end); }
 
-  KgeType type() const override { return KgeType::lineSeg; }
+  KgeType typeCode() const override { return KgeType::lineSeg; }
+  std::unique_ptr<KgeObjectBase> copy() const override { return std::make_unique<KgeLineSeg>(*this); }
   KyGePoint2d startPoint() const { return evalPoint(startParam_); }
   KyGePoint2d endPoint() const { return evalPoint(endParam_); }
-  bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const override;
   KyGeInterval getInterval() const override { return kgeRange(startParam_, endParam_); }
   bool setInterval(const KyGeInterval& range) override;
   KgeLineSeg& setFullInterval() override {
@@ -92,28 +94,33 @@ class KgeRay final : public KgeLinear {
   KgeRay(const KyGePoint2d& start, const KyGePoint2d& through) : KgeLinear(start, through - start) {}
   KgeRay& set(const KyGePoint2d& start, const KyGePoint2d& through) { return set(start, through - start); }
   KgeRay& set(const KyGePoint2d& start, const KyGeVector2d& direction) {
-    origin_ = start;
-    step_ = direction;
+    place(start, direction);
     return *this;
   }
 
-  KgeType type() const override { return KgeType::ray; }
+  KgeType typeCode() const override { return KgeType::ray; }
   bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const override;
 };
 
-// A line in space. It only holds its data, as the axis of a mirroring.
-class KgeLine3d final : public KgeObjectBase {
+// Straight in space. It only holds its data, as the axis of a mirroring.
+class KgeLinear3d : public KgeObject3d {
  public:
-  KgeLine3d(const KyGePoint3d& p1, const KyGePoint3d& p2) : origin_(p1), step_(p2 - p1) {}
-
-  KgeType type() const override { return KgeType::line3d; }
   const KyGePoint3d& pointOnLine() const { return origin_; }
   // Of unit length, unless both points are the same.
   KyGeVector3d direction() const;
 
+ protected:
+  KgeLinear3d(const KyGePoint3d& origin, const KyGeVector3d& step) : origin_(origin), step_(step) {}
+
  private:
   KyGePoint3d origin_;
   KyGeVector3d step_;
+};
+
+class KgeLine3d final : public KgeLinear3d {
+ public:
+  KgeLine3d(const KyGePoint3d& p1, const KyGePoint3d& p2) : KgeLinear3d(p1, p2 - p1) {}
+  KgeType typeCode() const override { return KgeType::line3d; }
 };
 
 // A line without a direction counts as horizontal.

@@ -31,10 +31,8 @@ bool isSound(const KgeNurbsArrays& definition) {
          (weights.empty() || weights.size() == definition.points.size()) &&
          std::all_of(weights.begin(), weights.end(), isWeight);
 }
-bool isSound(const KgeFitData& fit) {
-  return areFinite(fit.points) && isFinite(fit.startTangent) && isFinite(fit.endTangent) &&
-         isFinite(fit.tolerance.equalPoint());
-}
+
+bool isGiven(const KyGeVector3d& tangent) { return !kgeIsZeroLength3d(tangent, kgeTol.equalVector()); }
 
 template <class Value>
 void repeatEnd(std::vector<Value>& values, size_t count) {
@@ -79,18 +77,20 @@ bool completeKnots(size_t degree, KgeNurbsArrays& definition, bool isPeriodic) {
 
 }  // namespace
 
-bool KgeNurbCurve3d::setDefinition(int32_t degree, KgeNurbsArrays definition, bool isPeriodic) {
-  if (degree < 1 || degree > kgeMaxDegree || !isSound(definition)) return false;
+bool KgeNurbCurve3d::setDefinition(int32_t degree, KgeNurbsArrays definition, bool isPeriodic, bool purgeFit,
+                                   double knotTol) {
+  if (!(knotTol >= 0) || degree < 1 || degree > kgeMaxDegree || !isSound(definition)) return false;
   KyGeInterval interval = kgeRange(0, 0);
   if (!definition.points.empty()) {
     if (!completeKnots(degree, definition, isPeriodic)) return false;
     const std::vector<double>& knots = definition.knots;
     const double start = knots[degree], end = knots[definition.points.size()];
-    if (!(end - start > kgeKnotTol) || !std::isfinite(knots.back() - knots.front())) return false;
-    definition = std::move(piecesBetween(std::move(definition), {start, end}).front());
-    interval.set(start, end);
+    if (!(end - start > knotTol) || !std::isfinite(knots.back() - knots.front())) return false;
+    if (!clampCurve(definition, knotTol)) return false;
+    interval.set(definition.knots.front(), definition.knots.back());
   }
-  purgeFitData();
+  if (purgeFit) purgeFitData();
+  knotTol_ = knotTol;
   degree_ = degree;
   isPeriodic_ = isPeriodic && !definition.points.empty();
   definition_ = std::move(definition);
@@ -98,12 +98,30 @@ bool KgeNurbCurve3d::setDefinition(int32_t degree, KgeNurbsArrays definition, bo
   return true;
 }
 
+void KgeNurbCurve3d::getDefinitionData(int32_t& degree, bool& isRational, bool& isPeriodic,
+                                       KgeKnotVector& knots, Points& points,
+                                       std::vector<double>& weights) const {
+  degree = definition_.knots.empty() ? 0 : degree_;
+  isRational = numWeights() > 0;
+  isPeriodic = isPeriodic_;
+  knots = KgeKnotVector(definition_.knots, knotTol_);
+  points = definition_.points;
+  weights = definition_.weights;
+}
+
 void KgeNurbCurve3d::clearDefinition() {
-  if (fit_.knotParam != KgeFitData::kOwnKnots) definition_.knots.clear();
+  if (fit_.knotParam != kOwnKnots) definition_.knots.clear();
   definition_.points.clear();
   definition_.weights.clear();
   isPeriodic_ = false;
   interval_ = kgeRange(0, 0);
+}
+
+void KgeNurbCurve3d::insertKnotIfAbsent(double param) {
+  if (!isDefined()) return;
+  int32_t span = 0, multiplicity = 0;
+  findSpanMult(param, degree_, definition_.knots, span, multiplicity, knotTol_);
+  if (multiplicity == 0) refineKnots(definition_, std::array{KgeKnotRequest{param, 1}}, knotTol_);
 }
 
 KyGePoint3d KgeNurbCurve3d::getControlPointAt(int32_t index) const {
@@ -119,22 +137,24 @@ bool KgeNurbCurve3d::setControlPointAt(int32_t index, const KyGePoint3d& point) 
 
 bool KgeNurbCurve3d::addControlPointAt(double param, const KyGePoint3d& point, double weight) {
   if (!isDefined() || !(param > startParam() && param < endParam())) return false;
-  KgeNurbsArrays changed = definition_;
-  std::vector<double>& knots = changed.knots;
+  KgeKnotVector knots(definition_.knots, knotTol_);
+  int32_t span = 0, multiplicity = 0;
+  findSpanMult(param, degree_, knots.knots(), span, multiplicity, knotTol_);
   // One more knot where there are as many as the degree would tear the curve.
-  if (param - std::upper_bound(knots.begin(), knots.end(), param + kgeKnotTol)[-degree_] <= kgeKnotTol)
-    return false;
-  const auto next = std::upper_bound(knots.begin(), knots.end(), param);
-  const int32_t last = numControlPoints() - 1, span = static_cast<int32_t>(next - knots.begin()) - 1;
-  const double third = (knots[span + 1] - knots[span]) / 3;
+  if (multiplicity >= degree_) return false;
+
+  span = findSpan(param, knots, degree_);
+  const double start = knots.knotAt(span), end = knots.knotAt(span + 1), third = (end - start) / 3;
   int32_t index = span - degree_ + 1;
   // In the outer spans the control points lie closer to the ends.
-  if ((span == degree_ && param - knots[span] > third) || (span == last && knots[span + 1] - param < third))
+  if ((span == degree_ && param - start > third) || (span == numControlPoints() - 1 && end - param < third))
     ++index;
-  knots.insert(next, param);
-  changed.points.insert(changed.points.begin() + index, point);
-  if (!changed.weights.empty()) changed.weights.insert(changed.weights.begin() + index, weight);
-  return setDefinition(degree_, std::move(changed), isPeriodic_);
+  Points points = definition_.points;
+  std::vector<double> weights = definition_.weights;
+  points.insert(points.begin() + index, point);
+  if (!weights.empty()) weights.insert(weights.begin() + index, weight);
+  return setDefinitionChecked(degree_, knots.insertSorted(param), std::move(points), std::move(weights),
+                              isPeriodic_);
 }
 
 bool KgeNurbCurve3d::removeControlPointAt(int32_t index) {
@@ -144,7 +164,7 @@ bool KgeNurbCurve3d::removeControlPointAt(int32_t index) {
   changed.knots.erase(changed.knots.begin() + knot);
   changed.points.erase(changed.points.begin() + index);
   if (!changed.weights.empty()) changed.weights.erase(changed.weights.begin() + index);
-  return setDefinition(degree_, std::move(changed), isPeriodic_);
+  return setDefinition(degree_, std::move(changed), isPeriodic_, true, knotTol_);
 }
 
 bool KgeNurbCurve3d::setWeightAt(int32_t index, double weight) {
@@ -164,7 +184,7 @@ void KgeNurbCurve3d::makeOpen() {
   isPeriodic_ = false;
   if (!isClosed(kgeTol)) return;
   if (hasFitData()) {
-    removeFitPointAt(static_cast<int32_t>(fit_.points.size()) - 1);
+    removeFitPointAt(numFitPoints() - 1);
     return;
   }
   while (isClosed(kgeTol) && numControlPoints() > degree_ + 1) {
@@ -174,84 +194,169 @@ void KgeNurbCurve3d::makeOpen() {
   }
 }
 
-bool KgeNurbCurve3d::setFitData(KgeFitData fit, bool keepDefinition) {
-  if (!isSound(fit)) return false;
-  const std::vector<KyGePoint3d> points = std::exchange(fit.points, {});
-  fit_ = std::move(fit);
-  if (!keepDefinition) clearDefinition();
+bool KgeNurbCurve3d::getFitPointAt(int32_t index, KyGePoint3d& point) const {
+  if (!hasFitPoint(index)) return false;
+  point = fit_.points[index];
+  return true;
+}
+
+bool KgeNurbCurve3d::getFitTolerance(KyGeTol& tol) const {
+  tol = fit_.tolerance;
+  return hasFitData();
+}
+
+bool KgeNurbCurve3d::getFitTangents(KyGeVector3d& start, KyGeVector3d& end, bool& isStartGiven,
+                                    bool& isEndGiven) const {
+  isStartGiven = fit_.startTangentGiven;
+  isEndGiven = fit_.endTangentGiven;
+  return getFitTangents(start, end);
+}
+
+bool KgeNurbCurve3d::getFitTangents(KyGeVector3d& start, KyGeVector3d& end) const {
+  start = fit_.startTangent;
+  end = fit_.endTangent;
+  return fit_.startTangentGiven || fit_.endTangentGiven;
+}
+
+bool KgeNurbCurve3d::getFitData(Points& points, KyGeTol& tol, bool& tangentsGiven, KyGeVector3d& start,
+                                KyGeVector3d& end, int32_t& knotParam) const {
+  if (!hasFitData()) return false;
+  points = fit_.points;
+  tangentsGiven = getFitTangents(start, end);
+  knotParam = fit_.knotParam;
+  return getFitTolerance(tol);
+}
+
+bool KgeNurbCurve3d::getFitData(Points& points, KyGeTol& tol, bool& tangentsGiven, KyGeVector3d& start,
+                                KyGeVector3d& end) const {
+  points = fit_.points;
+  getFitTangents(start, end);
+  tangentsGiven = true;
+  return getFitTolerance(tol);
+}
+
+bool KgeNurbCurve3d::FitData::isSound() const {
+  return areFinite(points) && isFinite(startTangent) && isFinite(endTangent) &&
+         isFinite(tolerance.equalPoint());
+}
+
+template <class Change>
+bool KgeNurbCurve3d::changeFitData(const Change& change, bool clear) {
+  FitData changed = fit_;
+  change(changed);
+  if (!changed.isSound()) return false;
+  fit_ = std::move(changed);
+  if (clear) clearDefinition();
+  setFitPoints(std::exchange(fit_.points, {}));
+  return true;
+}
+
+void KgeNurbCurve3d::setFitPoints(const Points& points) {
   std::vector<double>& knots = definition_.knots;
   for (const KyGePoint3d& point : points) {
     // The first point has the fourth knot.
     const size_t knot = fit_.points.size() + 3;
     if (fit_.points.empty() || !kgePointEqual3d(point, fit_.points.back(), kgeTol)) {
       fit_.points.push_back(point);
-    } else if (fit_.knotParam == KgeFitData::kOwnKnots && knot < knots.size()) {
+    } else if (fit_.knotParam == kOwnKnots && !isDefined() && knot < knots.size()) {
       knots.erase(knots.begin() + knot);
     }
   }
+}
+
+bool KgeNurbCurve3d::setFitCore(Points points, const KyGeVector3d& start, const KyGeVector3d& end,
+                                const KyGeTol& tol, bool clear) {
+  const auto change = [&](FitData& fit) {
+    fit = {std::move(points), start, end, isGiven(start), isGiven(end), tol, fit.knotParam};
+  };
+  return changeFitData(change, clear);
+}
+
+bool KgeNurbCurve3d::setFitData(Points points, const KyGeVector3d& start, const KyGeVector3d& end,
+                                int32_t knotParam, const KyGeTol& tol) {
+  return setFitCore(std::move(points), start, end, tol, true) && setKnotParam(knotParam);
+}
+
+bool KgeNurbCurve3d::setFitData(int32_t, Points points, const KyGeTol& tol) {
+  return changeFitData([&](FitData& fit) {
+    fit.points = std::move(points);
+    fit.tolerance = tol;
+  });
+}
+
+bool KgeNurbCurve3d::setFitData(const KgeKnotVector& knots, Points points, const KyGeVector3d& start,
+                                const KyGeVector3d& end, const KyGeTol& tol, bool isPeriodic) {
+  if (knots.knots().size() != points.size() + 6 || !areKnots(knots.knots())) return false;
+  KgeNurbCurve3d changed = *this;
+  changed.definition_.knots = knots.knots();
+  changed.knotTol_ = knots.tolerance();
+  changed.fit_.knotParam = kOwnKnots;
+  if (!changed.setFitCore(std::move(points), start, end, tol, true)) return false;
+  changed.isPeriodic_ = isPeriodic;
+  *this = std::move(changed);
   return true;
-}
-
-bool KgeNurbCurve3d::setFitData(KgeFitData fit, std::vector<double> knots, bool isPeriodic) {
-  if (knots.size() != fit.points.size() + 6 || !areKnots(knots) || !isSound(fit)) return false;
-  clearDefinition();
-  definition_.knots = std::move(knots);
-  isPeriodic_ = isPeriodic;
-  fit.knotParam = KgeFitData::kOwnKnots;
-  return setFitData(std::move(fit), true);
-}
-
-template <class Change>
-bool KgeNurbCurve3d::changeFitData(const Change& change) {
-  KgeFitData changed = fit_;
-  change(changed);
-  return setFitData(std::move(changed), false);
 }
 
 bool KgeNurbCurve3d::setFitPointAt(int32_t index, const KyGePoint3d& point) {
   if (!hasFitPoint(index)) return false;
   if (kgePointEqual3d(point, fit_.points[index], kgeTol)) return true;
-  return changeFitData([&](KgeFitData& fit) { fit.points[index] = point; });
+  return changeFitData([&](FitData& fit) { fit.points[index] = point; });
 }
 
 bool KgeNurbCurve3d::insertFitPointAt(int32_t index, const KyGePoint3d& point) {
-  const int32_t count = static_cast<int32_t>(fit_.points.size());
+  const int32_t count = numFitPoints();
   if (index < 0 || index > count) return false;
   if (count > 0 && kgePointEqual3d(point, fit_.points[std::min(index, count - 1)], fit_.tolerance))
     return true;
-  return changeFitData([&](KgeFitData& fit) { fit.points.insert(fit.points.begin() + index, point); });
+  return changeFitData([&](FitData& fit) { fit.points.insert(fit.points.begin() + index, point); });
 }
 
 bool KgeNurbCurve3d::removeFitPointAt(int32_t index) {
   if (!hasFitPoint(index)) return false;
-  return changeFitData([&](KgeFitData& fit) { fit.points.erase(fit.points.begin() + index); });
+  return changeFitData([&](FitData& fit) { fit.points.erase(fit.points.begin() + index); });
 }
 
 bool KgeNurbCurve3d::setFitTolerance(const KyGeTol& tol) {
-  return hasFitData() && changeFitData([&](KgeFitData& fit) { fit.tolerance = tol; });
+  return hasFitData() && changeFitData([&](FitData& fit) { fit.tolerance = tol; });
+}
+
+bool KgeNurbCurve3d::setFitTangents(const KyGeVector3d& start, const KyGeVector3d& end, bool isStartGiven,
+                                    bool isEndGiven) {
+  const auto change = [&](FitData& fit) {
+    fit.startTangent = start;
+    fit.endTangent = end;
+    fit.startTangentGiven = isStartGiven;
+    fit.endTangentGiven = isEndGiven;
+  };
+  return hasFitData() && changeFitData(change);
 }
 
 bool KgeNurbCurve3d::setFitTangents(const KyGeVector3d& start, const KyGeVector3d& end) {
-  return hasFitData() && changeFitData([&](KgeFitData& fit) {
-           fit.startTangent = start;
-           fit.endTangent = end;
-         });
+  return setFitTangents(start, end, isGiven(start), isGiven(end));
 }
 
 bool KgeNurbCurve3d::setKnotParam(int32_t knotParam) {
-  return hasFitData() && changeFitData([&](KgeFitData& fit) { fit.knotParam = knotParam; });
+  return hasFitData() && changeFitData([&](FitData& fit) { fit.knotParam = knotParam; });
 }
 
 bool KgeNurbCurve3d::purgeFitData() {
   if (!hasFitData()) return false;
-  fit_ = {};
+  fit_ = {{}, {}, {}, false, false, fit_.tolerance, fit_.knotParam};
   return true;
 }
 
 void KgeNurbCurve3d::transformBy(const KyGeMatrix3d& matrix) {
   if (!kgeIsUniScaledOrtho3d(matrix, 1e-10) || kgeHasPerspective3d(matrix, 1e-10)) purgeFitData();
-  for (std::vector<KyGePoint3d>* points : {&fit_.points, &definition_.points}) {
-    for (KyGePoint3d& point : *points) point = kgeTransformPointProjective3d(point, matrix);
+  const bool keepsHeights = dimension_ == 2 && !hasFitData() && numWeights() == 0;
+  for (Points* points : {&fit_.points, &definition_.points}) {
+    for (KyGePoint3d& point : *points) {
+      if (keepsHeights) {
+        const KyGePoint2d moved = matrix.convertToLocalXYPlane() * point.convertXYPlanar2d();
+        point.set(moved.x, moved.y, point.z);
+      } else {
+        point = kgeTransformPointProjective3d(point, matrix);
+      }
+    }
   }
   for (KyGeVector3d* tangent : {&fit_.startTangent, &fit_.endTangent}) {
     const double length = tangent->length();
@@ -260,15 +365,16 @@ void KgeNurbCurve3d::transformBy(const KyGeMatrix3d& matrix) {
 }
 
 bool KgeNurbCurve3d::isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const {
-  if (other.type() != type()) return false;
+  if (other.typeCode() != typeCode()) return false;
   const KgeNurbCurve3d& curve = static_cast<const KgeNurbCurve3d&>(other);
   const KgeNurbsArrays &a = definition_, &b = curve.definition_;
   const auto isSameKnot = [&](double k, double l) { return std::abs(k - l) <= tol.equalPoint(); };
   const auto isSamePoint = [](const KyGePoint3d& p, const KyGePoint3d& q) {
     return kgePointEqual3d(p, q, kgeTol);
   };
-  return isPeriodic_ == curve.isPeriodic_ && degree_ == curve.degree_ && a.weights == b.weights &&
-         lowerBoundsEqual(interval_, curve.interval_) && upperBoundsEqual(interval_, curve.interval_) &&
+  return dimension_ == curve.dimension_ && isPeriodic_ == curve.isPeriodic_ && degree_ == curve.degree_ &&
+         a.weights == b.weights && lowerBoundsEqual(interval_, curve.interval_) &&
+         upperBoundsEqual(interval_, curve.interval_) &&
          std::equal(a.points.begin(), a.points.end(), b.points.begin(), b.points.end(), isSamePoint) &&
          std::equal(a.knots.begin(), a.knots.end(), b.knots.begin(), b.knots.end(), isSameKnot);
 }

@@ -15,7 +15,7 @@ namespace {
 
 // How far the chords between samples may deviate.
 double sampleTolerance(const KgeNurbsArrays& curve, double approximation) {
-  const double size = KgeBox3d(curve.points).longestSide(), least = std::max(5e-10, size * 1e-14);
+  const double size = controlBox(curve.points).longestSide(), least = std::max(5e-10, size * 1e-14);
   if (approximation < 0) return std::max(least, -approximation);
   return std::max(least, approximation == 0 ? size / 1000 : std::max(size * 1e-8, approximation));
 }
@@ -96,13 +96,10 @@ class Sampler {
 
 }  // namespace
 
-double KgeNurbCurve3d::startParam() const { return isDefined() ? definition_.knots.front() : 0; }
-double KgeNurbCurve3d::endParam() const { return isDefined() ? definition_.knots.back() : 0; }
-
 bool KgeNurbCurve3d::isClosedByPoints(const KyGeTol& tol) const {
   if (!isDefined()) return false;
-  const bool isWholeTurn = isPeriodic_ && interval_.lower == startParam() && interval_.upper == endParam();
-  return isWholeTurn || kgePointEqual3d(definition_.points.front(), definition_.points.back(), tol);
+  return (isPeriodic_ && coversAllKnots()) ||
+         kgePointEqual3d(definition_.points.front(), definition_.points.back(), tol);
 }
 
 double KgeNurbCurve3d::wrapParam(double param) const {
@@ -113,13 +110,13 @@ double KgeNurbCurve3d::wrapParam(double param) const {
   return std::min(end, std::max(start, param));
 }
 
-KyGePoint3d KgeNurbCurve3d::evalPoint(double param) const {
+KyGePoint3d KgeNurbCurve3d::pointAt(double param) const {
   return isDefined() ? KgeNurbsEvaluator(definition_).pointAt(wrapParam(param)) : KyGePoint3d::kOrigin;
 }
 
-void KgeNurbCurve3d::evalPointAndDerivatives(double param, std::span<KyGeVector3d> out) const {
+void KgeNurbCurve3d::evalDerivs(double param, std::span<KyGeVector3d> out) const {
   if (isDefined()) {
-    KgeNurbsEvaluator(definition_).derivativesAt(param, out);
+    evalPointAndDerivs(definition_, param, out);
   } else {
     std::fill(out.begin(), out.end(), KyGeVector3d());
   }
@@ -136,7 +133,10 @@ bool KgeNurbCurve3d::setInterval(const KyGeInterval& range) {
 }
 
 bool KgeNurbCurve3d::isClosed(const KyGeTol& tol) const {
-  return isDefined() && kgePointEqual3d(startPoint(), endPoint(), tol);
+  if (!isDefined()) return false;
+  const bool isFittedRound =
+      hasFitData() && coversAllKnots() && kgePointEqual3d(fit_.points.front(), fit_.points.back(), tol);
+  return isFittedRound || kgePointEqual3d(startPoint(), endPoint(), tol);
 }
 
 bool KgeNurbCurve3d::isOnInRange(const KyGePoint3d& point, double& param, const KyGeInterval* range,
@@ -166,8 +166,14 @@ bool KgeNurbCurve3d::isOnInRange(const KyGePoint3d& point, double& param, const 
   return nearest.distance < tol.equalPoint();
 }
 
+KyGePoint3d KgeNurbCurve3d::closestPointTo(const KyGePoint3d& point) const {
+  double param = 0;
+  paramOf(point, param);
+  return pointAt(param);
+}
+
 bool KgeNurbCurve3d::paramOf(const KyGePoint3d& point, double& param) const {
-  isOnInRange(point, param, nullptr, kgeTol);
+  isOn(point, param, kgeTol);
   return isDefined();
 }
 
@@ -180,29 +186,37 @@ bool KgeNurbCurve3d::closestParam(const KyGePoint3d& point, double& param, const
 KgeBox3d KgeNurbCurve3d::boundBlockInRange(const KyGeInterval& range, const KyGeMatrix3d* frame) const {
   KyGeInterval common = interval_;
   if (!isDefined() || !intersectIntervals(interval_, range, common)) return {};
-  std::vector<KgeNurbsArrays> pieces;
-  if (common.lower > startParam() || common.upper < endParam())
-    pieces = piecesBetween(definition_, {common.lower, common.upper});
   // The box of the whole curve also holds a piece too short to be one.
-  const std::vector<KyGePoint3d>& points = pieces.empty() ? definition_.points : pieces[0].points;
-  if (!frame) return KgeBox3d(points);
+  KgeNurbsArrays piece;
+  const bool isPiece = (common.lower > startKnot() || common.upper < endKnot()) &&
+                       extractPiece(definition_, common.lower, common.upper, piece, knotTol_);
+  const Points& points = isPiece ? piece.points : definition_.points;
+  if (!frame) return controlBox(points);
   const KyGeMatrix3d toFrame = frame->inverse();
   KgeBox3d box;
   for (const KyGePoint3d& point : points) box.add(kgeTransformPointProjective3d(point, toFrame));
   return box;
 }
 
+KgeNurbCurve3d KgeNurbCurve3d::arraysToCurve(KgeNurbsArrays arrays, bool isPeriodic) const {
+  KgeNurbCurve3d curve(dimension_);
+  curve.setDefinition(degree_, std::move(arrays), isPeriodic, true, knotTol_);
+  return curve;
+}
+
 void KgeNurbCurve3d::split(double param, std::unique_ptr<KgeNurbCurve3d>& left,
                            std::unique_ptr<KgeNurbCurve3d>& right) const {
   left = nullptr;
   right = nullptr;
-  if (!isDefined() || !(param >= startParam() - kgeKnotTol && param <= endParam() + kgeKnotTol)) return;
-  KgeNurbCurve3d whole = *this;
-  whole.interval_ = kgeRange(startParam(), endParam());
-  std::vector<KgeNurbCurve3d> pieces = whole.splitAtParams({&param, 1});
-  const bool isAtStart = param - startParam() < endParam() - param;
-  if (pieces.size() == 2 || !isAtStart) left = std::make_unique<KgeNurbCurve3d>(std::move(pieces.front()));
-  if (pieces.size() == 2 || isAtStart) right = std::make_unique<KgeNurbCurve3d>(std::move(pieces.back()));
+  if (!isDefined() || !(param >= startKnot() - knotTol_ && param <= endKnot() + knotTol_)) return;
+  KgeNurbsArrays before, behind;
+  if (splitArrays(definition_, param, before, behind, knotTol_)) {
+    left = std::make_unique<KgeNurbCurve3d>(arraysToCurve(std::move(before)));
+    right = std::make_unique<KgeNurbCurve3d>(arraysToCurve(std::move(behind)));
+  } else {
+    const bool isAtStart = param - startKnot() < endKnot() - param;
+    (isAtStart ? right : left) = std::make_unique<KgeNurbCurve3d>(arraysToCurve(definition_, isPeriodic_));
+  }
 }
 
 std::vector<KgeNurbCurve3d> KgeNurbCurve3d::splitAtParams(std::span<const double> params) const {
@@ -210,10 +224,10 @@ std::vector<KgeNurbCurve3d> KgeNurbCurve3d::splitAtParams(std::span<const double
   std::vector<double> cuts{interval_.lower, interval_.upper};
   for (const double param : params)
     cuts.push_back(std::min(interval_.upper, std::max(interval_.lower, param)));
-  std::vector<KgeNurbsArrays> pieces = piecesBetween(definition_, std::move(cuts));
+  std::vector<KgeNurbsArrays> pieces = piecesBetween(definition_, std::move(cuts), knotTol_);
   if (pieces.size() < 2) return {*this};
   std::vector<KgeNurbCurve3d> curves;
-  for (KgeNurbsArrays& piece : pieces) curves.emplace_back().setDefinition(degree_, std::move(piece), false);
+  for (KgeNurbsArrays& piece : pieces) curves.push_back(arraysToCurve(std::move(piece)));
   return curves;
 }
 
@@ -256,7 +270,7 @@ void KgeNurbCurve3d::visitSamples(double from, double to, double approximation,
   const double tolerance = sampleTolerance(definition_, approximation);
   Sampler sampler(definition_, tolerance, visit);
   const double start = startParam(), end = endParam(), turn = end - start;
-  const bool isWithin = start - kgeKnotTol <= from && from <= to && to <= end + kgeKnotTol;
+  const bool isWithin = start - knotTol_ <= from && from <= to && to <= end + knotTol_;
   if (isWithin || !isClosedByPoints(KyGeTol(tolerance))) {
     from = std::clamp(from, start, end);
     sampler.visitPoint(from);

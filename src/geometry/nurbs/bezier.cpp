@@ -3,18 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "geometry/basics/kernel_box.h"
 #include "geometry/basics/quadrature.h"
 
-void divideByWeight(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3d> derivatives) {
+void ratDerivs(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3d> derivatives) {
   for (size_t order = 0; order < derivatives.size(); ++order) {
     KyGeVector3d sum;
     if (order < weighted.size()) sum = {weighted[order].x, weighted[order].y, weighted[order].z};
-    double ways = 1;
-    for (size_t i = 1; i <= order && i < weighted.size(); ++i) {
-      ways *= static_cast<double>(order + 1 - i) / static_cast<double>(i);
-      sum -= derivatives[order - i] * (ways * weighted[i].weight);
-    }
+    for (size_t i = 1; i <= order && i < weighted.size(); ++i)
+      sum -= derivatives[order - i] * (binomial(order, i) * weighted[i].weight);
     derivatives[order] = sum / weighted[0].weight;
   }
 }
@@ -58,7 +54,7 @@ std::array<KyGeVector3d, 3> evalBezier(std::span<const KgeWeightedPoint> piece, 
   }
   weighted[0] = points[0];
   std::array<KyGeVector3d, 3> derivatives;
-  divideByWeight(weighted, derivatives);
+  ratDerivs(weighted, derivatives);
   return derivatives;
 }
 
@@ -104,7 +100,7 @@ bool visitHalves(const KgePiece& piece, int depth, const std::function<bool(cons
 
 void visitEvenPieces(const KgeNurbsView& curve, double from, double to, const KyGePoint3d& origin,
                      const std::function<bool(const KgePiece&)>& visit) {
-  const double curveSize = KgeBox3d(curve.points).longestSide();
+  const double curveSize = controlBox(curve.points).longestSide();
   KgePiecePoints points;
   const std::span<KgeWeightedPoint> piece = std::span(points).first(curve.degree() + 1);
   for (size_t span = curve.degree(); span < curve.points.size() && curve.knots[span] < to; ++span) {

@@ -31,9 +31,17 @@ struct KgeWeightedPoint {
   }
 };
 
+// In how many ways `k` of `n` can be chosen.
+constexpr double binomial(size_t n, size_t k) {
+  double ways = k <= n;
+  for (size_t i = 0; i < k && i < n; ++i)
+    ways = ways * static_cast<double>(n - i) / static_cast<double>(i + 1);
+  return ways;
+}
+
 // From the derivatives of a weighted point, the first being the point itself, to those of the point. Those
 // that aren't given are 0.
-void divideByWeight(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3d> derivatives);
+void ratDerivs(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3d> derivatives);
 
 // A piece of a NURBS within one knot span, as a curve of its own with a parameter from 0 to 1. It has degree
 // + 1 control points; they hold the curve between them and close in on it when it is cut.

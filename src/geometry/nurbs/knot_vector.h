@@ -6,7 +6,10 @@
 class KyGeKnotVector {
  public:
   KyGeKnotVector() = default;
-  KyGeKnotVector(const KyArray<double>& knots, double tolerance) : knots_(knots), tolerance_(tolerance) {}
+  KyGeKnotVector(const KyArray<double>& knots, double tolerance) : tolerance_(tolerance) {
+    // Unlike a copy, an assignment takes no spare room along.
+    knots_ = knots;
+  }
 
   int32_t length() const { return knots_.length(); }
   double& operator[](int32_t index) { return knots_[index]; }

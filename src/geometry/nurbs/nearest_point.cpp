@@ -4,27 +4,34 @@
 #include <array>
 #include <cmath>
 
-#include "geometry/basics/kernel_box.h"
 #include "geometry/basics/root.h"
 #include "geometry/nurbs/bezier.h"
 #include "geometry/nurbs/nurbs_evaluation.h"
 
 namespace {
 
+// How near a point must come to be worth looking for, when the best so far lies at a distance.
+struct KgeMinimizationBetterBoundSimple {
+  double offset, factor;
+
+  double bound(double distance) const { return std::min(distance * factor, distance - offset); }
+};
+
 // Looks into the knot spans that come nearest first, and cuts them where they are nearest. All points are
 // seen from the target, so that distances are right far from the origin too.
-class NearestPointSearch {
+class KgeMinimizationProblem {
  public:
-  NearestPointSearch(const KgeNurbsView& curve, const KyGePoint3d& target, double tolerance)
+  KgeMinimizationProblem(const KgeNurbsView& curve, const KyGePoint3d& target,
+                         const KgeMinimizationBetterBoundSimple& policy)
       : curve_(curve),
         target_(target),
-        tolerance_(tolerance),
+        policy_(policy),
         shortest_(1e-10 * (curve.endKnot() - curve.startKnot())) {}
 
   KgeNearestPoint between(double from, double to) {
     KgeNurbsEvaluator evaluator(curve_);
     best_ = {from, (evaluator.pointAt(from) - target_).length()};
-    offer(to, (evaluator.pointAt(to) - target_).length());
+    updateBest(to, (evaluator.pointAt(to) - target_).length());
 
     struct Span {
       double leastDistance;
@@ -37,7 +44,7 @@ class NearestPointSearch {
       const double start = curve_.knots[span], end = curve_.knots[span + 1];
       if (start == end || end <= from || start >= to) continue;
       const double least =
-          kgeDistancePointBox3d(KgeBox3d(curve_.points.subspan(span - degree, degree + 1)), target_);
+          kgeDistancePointBox3d(controlBox(curve_.points.subspan(span - degree, degree + 1)), target_);
       if (canImprove(least)) spans.push_back({least, span});
     }
     std::make_heap(spans.begin(), spans.end());
@@ -50,12 +57,12 @@ class NearestPointSearch {
   }
 
  private:
-  void offer(double param, double distance) {
+  void updateBest(double param, double distance) {
     if (distance < best_.distance) best_ = {param, distance};
   }
   // What is nearer only in the last digits doesn't count.
   bool canImprove(double leastDistance) const {
-    return leastDistance < best_.distance * (1 - 1e-14) - tolerance_;
+    return leastDistance < policy_.bound(best_.distance * (1 - 1e-14));
   }
 
   // The square of the distance is a piece of twice the degree, and never below its least control value.
@@ -90,8 +97,8 @@ class NearestPointSearch {
   }
 
   void search(std::span<KgeWeightedPoint> piece, double from, double to) {
-    offer(from, piece.front().point().asVector().length());
-    offer(to, piece.back().point().asVector().length());
+    updateBest(from, piece.front().point().asVector().length());
+    updateBest(to, piece.back().point().asVector().length());
     if (!canImprove(leastDistance(piece)) || to - from < shortest_ || --piecesLeft_ < 0) return;
     double cut = refine(piece, from, to);
     // So that pieces get shorter soon.
@@ -107,7 +114,7 @@ class NearestPointSearch {
   double refine(std::span<const KgeWeightedPoint> piece, double from, double to) {
     const auto slope = [&](double at) {
       const auto [point, first, second] = evalBezier(piece, at);
-      offer(from + (to - from) * at, point.length());
+      updateBest(from + (to - from) * at, point.length());
       return std::pair(point.dotProduct(first), first.lengthSqrd() + point.dotProduct(second));
     };
     return findRoot(0, 1, 1e-12, slope, 10);
@@ -115,7 +122,8 @@ class NearestPointSearch {
 
   const KgeNurbsView curve_;
   const KyGePoint3d target_;
-  const double tolerance_, shortest_;
+  const KgeMinimizationBetterBoundSimple policy_;
+  const double shortest_;
   KgeNearestPoint best_{};
   int piecesLeft_ = 10000;
 };
@@ -123,8 +131,8 @@ class NearestPointSearch {
 }  // namespace
 
 KgeNearestPoint kgeClosestPointSearch(const KgeNurbsView& curve, double from, double to,
-                                      const KyGePoint3d& target, double tolerance) {
-  return NearestPointSearch(curve, target, tolerance).between(from, to);
+                                      const KyGePoint3d& target, double tolerance, bool useFactor) {
+  return KgeMinimizationProblem(curve, target, {std::abs(tolerance), useFactor ? 0.9 : 1}).between(from, to);
 }
 
 bool kgeClosestParamSearch(const KgeNurbsView& curve, const KyGePoint3d& target, double& param,

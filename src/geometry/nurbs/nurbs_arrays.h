@@ -4,12 +4,12 @@
 #include <span>
 #include <vector>
 
-#include "geometry/basics/values.h"
+#include "geometry/basics/kernel_box.h"
 
 // The numbers of a NURBS, in two forms. With n control points and degree p there are n + p + 1 knots, and the
 // curve runs from knot p to knot n. Control points are as drawn, not multiplied by their weights.
 
-// A parameter no farther than this from a knot stands for that knot.
+// A parameter no farther than this from a knot stands for that knot, unless a curve says otherwise.
 inline constexpr double kgeKnotTol = 1e-9;
 
 // No curve has a higher degree, so whatever an evaluation needs fits on the stack.
@@ -34,3 +34,6 @@ struct KgeNurbsArrays {
 
   operator KgeNurbsView() const { return {knots, points, weights}; }
 };
+
+// Holds the curve of these control points, but isn't tight.
+inline KgeBox3d controlBox(std::span<const KyGePoint3d> points) { return KgeBox3d(points); }

@@ -79,5 +79,5 @@ void KgeNurbsEvaluator::derivativesAt(double param, std::span<KyGeVector3d> out)
     for (int32_t i = 0; i < degree; ++i)
       points[i] = (points[i + 1] - points[i]) * (degree / (knots[i + 1] - knots[i + 1 - degree]));
   }
-  divideByWeight(std::span(derivatives).first(count), out);
+  ratDerivs(std::span(derivatives).first(count), out);
 }

@@ -26,3 +26,8 @@ class KgeNurbsEvaluator {
   // The indices of the last span and of the last one used.
   int32_t last_, span_;
 };
+
+// The same for a single parameter.
+inline void evalPointAndDerivs(const KgeNurbsView& curve, double param, std::span<KyGeVector3d> out) {
+  KgeNurbsEvaluator(curve).derivativesAt(param, out);
+}

@@ -4,13 +4,14 @@
 #include <array>
 
 #include "geometry/nurbs/bezier.h"
+#include "geometry/nurbs/kernel_knots.h"
 
 namespace {
 
-double knotNear(const std::vector<double>& knots, double param) {
+double knotNear(const std::vector<double>& knots, double param, double tol) {
   const auto next = std::lower_bound(knots.begin(), knots.end(), param);
-  if (next != knots.end() && *next - param <= kgeKnotTol) return *next;
-  if (next != knots.begin() && param - next[-1] <= kgeKnotTol) return next[-1];
+  if (next != knots.end() && *next - param <= tol) return *next;
+  if (next != knots.begin() && param - next[-1] <= tol) return next[-1];
   return param;
 }
 
@@ -31,12 +32,12 @@ KgeWeightedPoint blendPoints(const KgeNurbsView& curve, size_t first, std::span<
 
 }  // namespace
 
-void refineKnots(KgeNurbsArrays& curve, std::span<const KgeKnotRequest> requests) {
+void refineKnots(KgeNurbsArrays& curve, std::span<const KgeKnotRequest> requests, double tol) {
   const KgeNurbsView old = curve;
   const int32_t degree = old.degree();
   std::vector<double> added;
   for (const KgeKnotRequest& request : requests) {
-    const double knot = knotNear(curve.knots, request.param);
+    const double knot = knotNear(curve.knots, request.param, tol);
     if (!(knot >= old.startKnot() && knot <= old.endKnot())) continue;
     const auto [first, last] = std::equal_range(old.knots.begin(), old.knots.end(), knot);
     const int32_t lacking = degree - static_cast<int32_t>(std::min<ptrdiff_t>(last - first, degree));
@@ -70,17 +71,17 @@ void refineKnots(KgeNurbsArrays& curve, std::span<const KgeKnotRequest> requests
   curve = std::move(refined);
 }
 
-std::vector<KgeNurbsArrays> piecesBetween(KgeNurbsArrays curve, std::vector<double> params) {
+std::vector<KgeNurbsArrays> piecesBetween(KgeNurbsArrays curve, std::vector<double> params, double tol) {
   const int32_t degree = KgeNurbsView(curve).degree();
   const double start = KgeNurbsView(curve).startKnot(), end = KgeNurbsView(curve).endKnot();
-  for (double& param : params) param = knotNear(curve.knots, std::min(end, std::max(start, param)));
+  for (double& param : params) param = knotNear(curve.knots, std::min(end, std::max(start, param)), tol);
   std::sort(params.begin(), params.end());
-  const auto isSame = [](double a, double b) { return b - a <= kgeKnotTol; };
+  const auto isSame = [tol](double a, double b) { return b - a <= tol; };
   params.erase(std::unique(params.begin(), params.end(), isSame), params.end());
 
   std::vector<KgeKnotRequest> requests;
   for (const double param : params) requests.push_back({param, degree});
-  refineKnots(curve, requests);
+  refineKnots(curve, requests, tol);
 
   std::vector<KgeNurbsArrays> pieces;
   for (size_t i = 1; i < params.size(); ++i) {
@@ -97,4 +98,36 @@ std::vector<KgeNurbsArrays> piecesBetween(KgeNurbsArrays curve, std::vector<doub
       piece.weights.assign(curve.weights.begin() + from, curve.weights.begin() + to);
   }
   return pieces;
+}
+
+bool trimToParams(KgeNurbsArrays& curve, double from, double to, double tol) {
+  const KgeNurbsView whole = curve;
+  return from >= whole.startKnot() - tol && to <= whole.endKnot() + tol &&
+         extractPiece(curve, from, to, curve, tol);
+}
+
+bool clampCurve(KgeNurbsArrays& curve, double tol) {
+  const KgeNurbsView whole = curve;
+  const double start = whole.startKnot(), end = whole.endKnot();
+  const bool hasNoMore =
+      whole.knots[whole.degree() + 1] > start + tol && whole.knots[whole.points.size() - 1] < end - tol;
+  return (hasNoMore && isClamped(whole.knots, whole.degree(), 0)) || trimToParams(curve, start, end, tol);
+}
+
+bool extractPiece(const KgeNurbsArrays& curve, double from, double to, KgeNurbsArrays& piece, double tol) {
+  if (!(from < to)) return false;
+  std::vector<KgeNurbsArrays> pieces = piecesBetween(curve, {from, to}, tol);
+  if (pieces.empty()) return false;
+  piece = std::move(pieces[0]);
+  return true;
+}
+
+bool splitArrays(const KgeNurbsArrays& curve, double param, KgeNurbsArrays& left, KgeNurbsArrays& right,
+                 double tol) {
+  const KgeNurbsView whole = curve;
+  std::vector<KgeNurbsArrays> pieces = piecesBetween(curve, {whole.startKnot(), param, whole.endKnot()}, tol);
+  if (pieces.size() < 2) return false;
+  left = std::move(pieces[0]);
+  right = std::move(pieces[1]);
+  return true;
 }

@@ -2,7 +2,8 @@
 
 #include "geometry/nurbs/nurbs_arrays.h"
 
-// Changes to the knots of a NURBS that leave its shape as it is.
+// Changes to the knots of a NURBS that leave its shape as it is. A parameter within `tol` of a knot stands
+// for it.
 
 struct KgeKnotRequest {
   double param;
@@ -10,9 +11,21 @@ struct KgeKnotRequest {
 };
 // Inserts all knots in one pass. Each request is cut to what the knot lacks to being there as often as the
 // degree. Parameters outside the curve are left out.
-void refineKnots(KgeNurbsArrays& curve, std::span<const KgeKnotRequest> requests);
+void refineKnots(KgeNurbsArrays& curve, std::span<const KgeKnotRequest> requests, double tol = kgeKnotTol);
 
 // The pieces from each of these parameters to the next, in whatever order they are given. Each begins and
 // ends with degree + 1 equal knots. Parameters outside the curve count as its ends, those that fall together
 // as one.
-std::vector<KgeNurbsArrays> piecesBetween(KgeNurbsArrays curve, std::vector<double> params);
+std::vector<KgeNurbsArrays> piecesBetween(KgeNurbsArrays curve, std::vector<double> params,
+                                          double tol = kgeKnotTol);
+
+// Leaves what lies between the two. False, with nothing changed, when that is nothing or they reach beyond
+// the curve.
+bool trimToParams(KgeNurbsArrays& curve, double from, double to, double tol);
+// Leaves exactly degree + 1 equal knots at both ends, whether there were fewer or more.
+bool clampCurve(KgeNurbsArrays& curve, double tol);
+// As much of the range as lies on the curve. False, with `piece` untouched, when that is nothing.
+bool extractPiece(const KgeNurbsArrays& curve, double from, double to, KgeNurbsArrays& piece, double tol);
+// False, with both untouched, unless the parameter lies inside the curve.
+bool splitArrays(const KgeNurbsArrays& curve, double param, KgeNurbsArrays& left, KgeNurbsArrays& right,
+                 double tol);

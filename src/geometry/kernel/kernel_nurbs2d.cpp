@@ -1,0 +1,154 @@
+#include "geometry/kernel/kernel_nurbs2d.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/basics/quadrature.h"
+#include "geometry/nurbs/bezier.h"
+
+namespace {
+
+KyGePoint2d inPlane(const KyGePoint3d& point) { return {point.x, point.y}; }
+KyGeVector2d inPlane(const KyGeVector3d& vector) { return {vector.x, vector.y}; }
+
+void append(KgeNurbCurve::Points& list, const KgeNurbCurve3d::Points& points) {
+  for (const KyGePoint3d& point : points) list.push_back(inPlane(point));
+}
+
+// Z keeps its length, so fit data survives turns and moves alone.
+KyGeMatrix3d lifted(const KyGeMatrix2d& matrix) {
+  return {matrix * KyGeVector2d::kXAxis, matrix * KyGeVector2d::kYAxis, KyGeVector3d::kZAxis,
+          matrix * KyGePoint2d::kOrigin};
+}
+
+struct SweptArea {
+  double area;           // 0 when it is too small to count
+  KyGePoint2d centroid;  // of a closed curve that has an area
+};
+
+// Between a piece of the curve and its chord: what the curve sweeps on its way, seen from where the piece
+// starts.
+SweptArea sweptArea(const KgeNurbCurve3d& curve, double from, double to, const KyGeTol& tol) {
+  const double size = std::max(curve.boundBlockInRange(kgeRange(from, to)).longestSide(), tol.equalPoint());
+  const KyGePoint3d start = curve.evalPoint(from);
+  // With the size as unit: twice the area, and the moments that give the centroid when divided by that.
+  KyGeVector3d sums;
+  visitEvenPieces(curve.definition(), from, to, start, [&](const KgePiece& piece) {
+    const auto sweep = [&](double param) {
+      const auto derivatives = evalBezier(piece.points, param);
+      const KyGeVector3d point = derivatives[0] / size, step = derivatives[1] / size;
+      return KyGeVector3d(point.x * step.y - point.y * step.x, point.x * point.x * step.y,
+                          -point.y * point.y * step.x);
+    };
+    sums += integrate(sweep, 0, 1, 1e-9);
+    return true;
+  });
+  const double area = std::abs(sums.x) * size * size / 2;
+  const double least = size * std::max(tol.equalPoint(), size * 0x1p-45);
+  return {area <= least ? 0 : area, inPlane(start) + KyGeVector2d(sums.y, sums.z) * (size / sums.x)};
+}
+
+}  // namespace
+
+void KgeNurbCurve::getDefinitionData(int32_t& degree, bool& isRational, bool& isPeriodic,
+                                     KgeKnotVector& knots, Points& points,
+                                     std::vector<double>& weights) const {
+  KgeNurbCurve3d::Points found;
+  curve_.getDefinitionData(degree, isRational, isPeriodic, knots, found, weights);
+  points.clear();
+  append(points, found);
+}
+
+bool KgeNurbCurve::getFitPointAt(int32_t index, KyGePoint2d& point) const {
+  KyGePoint3d found;
+  if (!curve_.getFitPointAt(index, found)) return false;
+  point = inPlane(found);
+  return true;
+}
+
+bool KgeNurbCurve::getFitTangents(KyGeVector2d& start, KyGeVector2d& end) const {
+  KyGeVector3d first, last;
+  const bool isGiven = curve_.getFitTangents(first, last);
+  start = inPlane(first);
+  end = inPlane(last);
+  return isGiven;
+}
+
+bool KgeNurbCurve::getFitData(Points& points, KyGeTol& tol, bool& tangentsGiven, KyGeVector2d& start,
+                              KyGeVector2d& end, int32_t& knotParam) const {
+  KgeNurbCurve3d::Points found;
+  KyGeVector3d tangent;
+  if (!curve_.getFitData(found, tol, tangentsGiven, tangent, tangent, knotParam)) return false;
+  append(points, found);
+  getFitTangents(start, end);
+  return true;
+}
+
+bool KgeNurbCurve::getFitData(Points& points, KyGeTol& tol, bool& tangentsGiven, KyGeVector2d& start,
+                              KyGeVector2d& end) const {
+  int32_t knotParam = 0;
+  getFitData(points, tol, tangentsGiven, start, end, knotParam);
+  getFitTangents(start, end);
+  tangentsGiven = true;
+  return getFitTolerance(tol);
+}
+
+void KgeNurbCurve::transformBy(const KyGeMatrix2d& matrix) { curve_.transformBy(lifted(matrix)); }
+
+void KgeNurbCurve::evalPointAndDerivatives(double param, std::span<KyGeVector2d> out) const {
+  std::array<KyGeVector3d, 4> few;
+  std::vector<KyGeVector3d> many(out.size() > few.size() ? out.size() : 0);
+  const std::span<KyGeVector3d> values = many.empty() ? std::span(few).first(out.size()) : std::span(many);
+  curve_.evalDerivs(param, values);
+  for (size_t i = 0; i < out.size(); ++i) out[i] = inPlane(values[i]);
+}
+
+bool KgeNurbCurve::isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const {
+  return other.typeCode() == typeCode() &&
+         curve_.isEqualTo(static_cast<const KgeNurbCurve&>(other).curve_, tol);
+}
+
+void KgeNurbCurve::getSamplePoints(double from, double to, double approximation, KyArray<KyGePoint2d>& points,
+                                   KyArray<double>* params) const {
+  curve_.visitSamples(from, to, approximation, [&](const KyGePoint3d& point, double param) {
+    points.append(inPlane(point));
+    if (params) params->append(param);
+  });
+}
+
+bool KgeNurbCurve::area(double from, double to, double& area, const KyGeTol& tol) const {
+  if (!curve_.isDefined()) return false;
+  const double start = curve_.startParam(), end = curve_.endParam();
+  if (from == 0 && to == 0) {
+    from = start;
+    to = end;
+  }
+  if (from > to) std::swap(from, to);
+  const double slack = std::max({kgeKnotTol, 0x1p-47 * std::abs(start), 0x1p-47 * std::abs(end)});
+  if (!(from >= start - slack && to <= end + slack)) return false;
+  const double swept = sweptArea(curve_, from, to, tol).area;
+  if (!std::isfinite(swept)) return false;
+  area = swept;
+  return true;
+}
+
+bool KgeNurbCurve::closedArea(double& area, const KyGeTol& tol) const {
+  return isClosed(tol) && this->area(curve_.startParam(), curve_.endParam(), area, tol);
+}
+
+bool KgeNurbCurve::centroid(KyGePoint2d& centroid, const KyGeTol& tol) const {
+  if (!isClosed(tol) || curve_.numControlPoints() < 3 || curve_.numControlPoints() > 1000) return false;
+  const SweptArea swept = sweptArea(curve_, curve_.startParam(), curve_.endParam(), tol);
+  if (!(swept.area > 0) || !std::isfinite(swept.centroid.x) || !std::isfinite(swept.centroid.y)) return false;
+  centroid = swept.centroid;
+  return true;
+}
+
+KgeBox2d KgeNurbCurve::boundBlockInRange(const KyGeInterval& range, const KyGeMatrix2d* frame) const {
+  const KyGeMatrix3d frame3d = frame ? lifted(*frame) : KyGeMatrix3d();
+  const KgeBox3d found = curve_.boundBlockInRange(range, frame ? &frame3d : nullptr);
+  KgeBox2d box;
+  box.min = inPlane(found.min);
+  box.max = inPlane(found.max);
+  return box;
+}
