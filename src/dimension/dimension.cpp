@@ -75,10 +75,6 @@ double KyDbDimensionImp::turned(double angle, const KyGeMatrix3d& transform) {
   return stays ? angle : QvDim::foldAngle(std::atan2(after.y, after.x));
 }
 
-bool KyDbDimensionImp::mirrors(const KyGeMatrix3d& transform) {
-  return transform(0, 0) * transform(1, 1) < transform(0, 1) * transform(1, 0);
-}
-
 void KyDbDimension::setTextAndStyle(const char* text, KyDbObjectId style) {
   data().dimensionText = text;
   data().dimensionStyle = QvKeptId(style);
@@ -242,7 +238,7 @@ KyGeMatrix3d KyDbDimension::blockTransform(bool) const {
 void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
   const KyGeVector3d xAxis = transform * KyGeVector3d::kXAxis;
   const double scale = xAxis.length(), turn = xAxis.angleTo(KyGeVector3d::kXAxis, -KyGeVector3d::kZAxis);
-  const bool mirrors = KyDbDimensionImp::mirrors(transform);
+  const bool mirrors = kgeMirrorsPlane(transform);
   data().dimBlockScale = dimBlockScale() * KyGeScale3d(scale, mirrors ? -scale : scale, scale);
   data().dimBlockRotation += static_cast<float>(isMirrored(dimBlockScale()) ? -turn : turn);
   data().dimBlockPosition.transformBy(transform);
@@ -252,7 +248,7 @@ void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
 ErrorStatus KyDbDimension::transformBy(const KyGeMatrix3d& transform) {
   const bool wasPending = data().isPending, movesBlock = !getArxData().dimensionTransform;
   assertWriteEnabled();
-  data().isPending = wasPending || (movesBlock && data().hasLayout() && KyDbDimensionImp::mirrors(transform));
+  data().isPending = wasPending || (movesBlock && data().hasLayout() && kgeMirrorsPlane(transform));
   if (movesBlock) movePlacement(transform);
   data().turnWith(transform);
   for (KyGePoint3d* point : data().points()) point->transformBy(transform);

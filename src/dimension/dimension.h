@@ -70,7 +70,6 @@ class KyDbDimensionImp : public KyDbEntityImp {
  protected:
   // The angle of a direction after the transform; the same number when it still points that way.
   static double turned(double angle, const KyGeMatrix3d& transform);
-  static bool mirrors(const KyGeMatrix3d& transform);
   static void singleField(QvFields& f, float& value);
   // Adds the text if it may move by itself, and the point unless the text's grip lies there.
   Points withTextAndLine(Points grips, const KyGePoint3d& linePoint) const;

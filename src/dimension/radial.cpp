@@ -51,7 +51,7 @@ void QvCircleDimensionImp::circleFields(QvFields& f, float& ownValue) {
 void QvCircleDimensionImp::turnWith(const KyGeMatrix3d& transform) {
   if (extArcStartAngle == extArcEndAngle || isFullTurn(extArcStartAngle, extArcEndAngle)) return;
   double start = turned(extArcStartAngle, transform), end = turned(extArcEndAngle, transform);
-  if (mirrors(transform)) std::swap(start, end);
+  if (kgeMirrorsPlane(transform)) std::swap(start, end);
   if (start == extArcStartAngle && end == extArcEndAngle) return;
   start = QvDim::foldAngle(start);
   extArcStartAngle = static_cast<float>(start);

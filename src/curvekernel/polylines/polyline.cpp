@@ -30,6 +30,11 @@ KyGePolyline2d* newPolyline(const KoGePolyline2d::Piece& piece) {
   return new KyGePolyline2d(bulges, vertices);
 }
 
+// Constant, so that it can only ask the polyline.
+const KoGeCurve2d viewOf(const KoGePolyline2d& polyline) {
+  return {const_cast<KoGePolyline2d*>(&polyline), false};
+}
+
 }  // namespace
 
 bool KoGePolyline2d::getData(KyArray<KyGePoint2d>& vertices, KyArray<double>& bulges) const {
@@ -187,16 +192,11 @@ bool KoGePolyline2d::getSplitCurves(const KyArray<double>& params,
   return !found.empty();
 }
 
-// The wrapper only looks.
 KyGePoint2d KyGePolyline2d::closestPointTo(const KyGePoint2d& point, const KyGeTol&, bool* ok) const {
   bool isFound = false;
-  return KoGeCurve2d(const_cast<KoGePolyline2d*>(&kernel_), false).closestPointTo(point, ok ? *ok : isFound);
+  return viewOf(kernel_).closestPointTo(point, ok ? *ok : isFound);
 }
 
-bool KyGePolyline2d::hasStartPoint(KyGePoint2d& point) const {
-  return KoGeCurve2d(const_cast<KoGePolyline2d*>(&kernel_), false).hasStartPoint(point);
-}
+bool KyGePolyline2d::hasStartPoint(KyGePoint2d& point) const { return viewOf(kernel_).hasStartPoint(point); }
 
-bool KyGePolyline2d::hasEndPoint(KyGePoint2d& point) const {
-  return KoGeCurve2d(const_cast<KoGePolyline2d*>(&kernel_), false).hasEndPoint(point);
-}
+bool KyGePolyline2d::hasEndPoint(KyGePoint2d& point) const { return viewOf(kernel_).hasEndPoint(point); }

@@ -128,7 +128,7 @@ class KyDbBlockReference::Pieces {
   // A polyline's own transform moves nothing but its vertices.
   void fitWidthsAndBulges(KyDbPolyline& polyline) const {
     polyline.sclaeWidth(std::abs(reference_.scaleFactors().sx));
-    const bool isMirrored = transform_(0, 0) * transform_(1, 1) < transform_(0, 1) * transform_(1, 0);
+    const bool isMirrored = kgeMirrorsPlane(transform_);
     if (!isMirrored) return;
     for (QvPolylineVertex& vertex : polyline.getKyDbPolylineImp()->changeVertices()) vertex.flipBulge();
   }

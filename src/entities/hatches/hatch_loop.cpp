@@ -203,7 +203,7 @@ bool KyDbHatchLoopRecord::isUsable() const {
 }
 
 void KyDbHatchLoopRecord::transformBy(const KyGeMatrix2d& matrix) {
-  const bool mirrors = matrix(0, 0) * matrix(1, 1) < matrix(0, 1) * matrix(1, 0);
+  const bool mirrors = kgeMirrorsPlane(matrix);
   for (Vertex& vertex : vertices) {
     vertex.point.transformBy(matrix);
     if (mirrors && vertex.bulge != 0) vertex.bulge = -vertex.bulge;

@@ -700,7 +700,10 @@ constexpr KyGeVector3d operator*(const KyGeMatrix3d& m, const KyGeVector3d& v) {
 inline KyGeScale3d::operator KyGeMatrix3d() const { return KyGeMatrix3d::scaling(sx, sy, sz); }
 
 // Whether what ran counter-clockwise in the XY plane runs clockwise afterwards.
-constexpr bool kgeMirrorsPlane(const KyGeMatrix3d& m) { return m(0, 0) * m(1, 1) < m(0, 1) * m(1, 0); }
+template <class Matrix>
+constexpr bool kgeMirrorsPlane(const Matrix& m) {
+  return m(0, 0) * m(1, 1) < m(0, 1) * m(1, 0);
+}
 
 // Products in which no factor is left out.
 constexpr KyGeMatrix2d kgeMatrixProduct2d(const KyGeMatrix2d& a, const KyGeMatrix2d& b) {
