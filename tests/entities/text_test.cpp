@@ -228,16 +228,29 @@ TEST_F(Texts, DefinitionsShowTheirTagAndBlocksPlaceTheirTexts) {
   EXPECT_EQ(strokesOf(reference), "[10 -6 5.2 0][10 -7.2 4 -7.2]");
 }
 
+TEST_F(Texts, ALineOfTextEndsAtFourMillionPoints) {
+  constexpr size_t kSteps = 4000, kPoints = kSteps + 1;
+  TestFonts::add("heavy.shx", unicodeFile({{'a', "", std::vector<int>(kSteps, 0x10)}}));
+  KyDbText* text = newText(std::string(1100, 'a').c_str());
+  text->setTextStyle(addStyle("heavy"));
+  const KyDbObjectId id = add(text);
+  size_t points = 0;
+  for (const ShownUnit& unit : shownUnits(display(), id)) {
+    for (const ShownPart& part : unit.parts) points += part.vertices.size();
+  }
+  EXPECT_EQ(points, 4'000'000 / kPoints * kPoints);
+}
+
 TEST_F(Texts, LinetypesShowTheirTextsAndShapes) {
-  installShapeFonts();
   TestFonts::add("signs.shx", shapeFile({{130, "TICK", {0x14}}}));
+  const std::unique_ptr<KyDbLinetypeTableRecord> parsed(Qv::CreateLinetypeRecord("1,[tick,signs.shx],-1", &drawing));
   const KyDbObjectId linetype = addLinetype("marked", {200, -100, 200, -300});
   for (const int dash : {0, 2}) {
     const KyDbObjectId style = addStyle(dash == 0 ? "signs" : "txt");
     const auto record = edit<KyDbLinetypeTableRecord>(linetype);
     record->setShapeStyleAt(dash, style);
     record->setShapeScaleAt(dash, 100);
-    if (dash == 0) record->setShapeNumberAt(dash, coreSeams().fonts->shapeNumber("signs.shx", "tick"));
+    if (dash == 0) record->setShapeNumberAt(dash, parsed->shapeNumberAt(0));
     if (dash == 2) record->setTextAt(dash, "\xD6\xD0");
     record->getLinetypeTableRecordImp()->pattern.dashes[dash].kind =
         dash == 0 ? QvLinetypeDash::kShape : QvLinetypeDash::kText;

@@ -12,6 +12,7 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/registered_application.h"
 #include "database/tables/text_style_record.h"
+#include "text/shx_registry.h"
 
 namespace {
 
@@ -84,8 +85,8 @@ class DefaultDrawing {
 
   void addStyles() {
     auto* textStyle = new KyDbTextStyleTableRecord;
-    textStyle->setFileName(coreSeams().fonts->defaultText());
-    textStyle->setBigFontFileName(coreSeams().fonts->defaultBigText());
+    textStyle->setFileName(Qv::ShxFilesManager().GetDefTxtShx());
+    textStyle->setBigFontFileName(Qv::ShxFilesManager().GetDefBigTxtShx());
     variables_.SetCurTextStyleId(enter(ids_.textStyleTable, kStandardTextStyle, kStandard, textStyle));
 
     using Linetype = KyDbLinetypeTableRecordImp;

@@ -25,7 +25,6 @@ CoreSeams makeDefaults() {
           },
       .display = theDefault<EntityDisplay>(),
       .working = theDefault<WorkingDrawing>(),
-      .fonts = theDefault<ShapeFonts>(),
       .geometry = theDefault<EntityGeometry>(),
       .files = theDefault<FileModules>(),
   };

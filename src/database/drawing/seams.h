@@ -120,16 +120,6 @@ class WorkingDrawing {
   virtual KyDbDatabase* database() const { return nullptr; }
 };
 
-class ShapeFonts {
- public:
-  virtual ~ShapeFonts() = default;
-  virtual QvStringA defaultText() const { return "txt.shx"; }
-  virtual QvStringA defaultBigText() const { return "hztxt.shx"; }
-  // With `substitute` the default font of its kind stands in for a file that can't be read.
-  virtual bool load(const QvStringA&, bool /*isBig*/, bool /*substitute*/) { return false; }
-  virtual int32_t shapeNumber(const QvStringA& /*font*/, const QvStringA& /*shape*/) const { return 0; }
-};
-
 // Geometry between entities of several kinds.
 class EntityGeometry {
  public:
@@ -165,7 +155,6 @@ struct CoreSeams {
   // One for the process; never null.
   EntityDisplay* display;
   WorkingDrawing* working;
-  ShapeFonts* fonts;
   EntityGeometry* geometry;
   FileModules* files;
 };

@@ -7,6 +7,7 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
 #include "platform/numbers.h"
+#include "text/shx_registry.h"
 
 namespace {
 
@@ -45,13 +46,21 @@ KyDbObjectId findOrCreateShapeFileStyle(const QvStringA& file, KyDbDatabase* dat
     if (equalDrawingNames(style->getTextStyleTableRecordImp()->fileName, file)) return id;
   }
 
-  if (!coreSeams().fonts->load(file, false, false)) return {};
+  if (!Qv::ShxFilesManager().LoadShxFile(file.c_str(), false, false)) return {};
   KyDbObjectPointer<KyDbTextStyleTableRecord> style(new KyDbTextStyleTableRecord);
   style->setIsShapeFile(true);
   style->setFileName(file);
   const KyDbObjectPointer<KyDbTextStyleTable> table(tableId, KyDb::kForWrite);
   if (table) table->add(style.object());
   return style->objectId();
+}
+
+// 0 when the file has no shape of that name.
+int16_t shapeNumberIn(const QvStringA& file, const QvStringA& shape) {
+  uint16_t code = 0;
+  const QvShxFontId font = Qv::ShxFilesManager().LoadShxFile(file.c_str(), false, false);
+  QvShxFilesManage::GetQwmFormSymbolName(font, shape, code);
+  return static_cast<int16_t>(code);
 }
 
 // Takes the items between the commas one by one: the length of a dash, or a part of a group in brackets that
@@ -99,7 +108,7 @@ class DefinitionParser {
     if (group_.kind == group_.kShape) {
       group_.style = findOrCreateShapeFileStyle(name, database_);
       if (group_.style.isNull()) return;
-      group_.shapeNumber = static_cast<int16_t>(coreSeams().fonts->shapeNumber(name, group_.text));
+      group_.shapeNumber = shapeNumberIn(name, group_.text);
     } else if (const auto* styles =
                    database_ ? peekAs<KyDbTextStyleTable>(database_->textStyleTableId()) : nullptr) {
       styles->getAt(name, group_.style);

@@ -1,7 +1,5 @@
 #include "display/lettering/font_bridge.h"
 
-#include "database/drawing/seams.h"
-
 using QvMText::IQvTextCall;
 
 namespace {
@@ -12,21 +10,6 @@ template <class Font>
 Font* handleOf(const QvMText::IQvFontObject* object) {
   return object ? static_cast<Font*>(object->getFontHandle()) : nullptr;
 }
-
-class Fonts final : public ShapeFonts {
- public:
-  QvStringA defaultText() const override { return Qv::ShxFilesManager().GetDefTxtShx(); }
-  QvStringA defaultBigText() const override { return Qv::ShxFilesManager().GetDefBigTxtShx(); }
-  bool load(const QvStringA& name, bool isBig, bool substitute) override {
-    return Qv::ShxFilesManager().LoadShxFile(name.c_str(), isBig, substitute) != nullptr;
-  }
-  int32_t shapeNumber(const QvStringA& font, const QvStringA& shape) const override {
-    uint16_t code = 0;
-    QvShxFilesManage::GetQwmFormSymbolName(Qv::ShxFilesManager().LoadShxFile(font.c_str(), false, false),
-                                           shape, code);
-    return code;
-  }
-};
 
 }  // namespace
 
@@ -115,9 +98,4 @@ void installTextCall() {
 void releaseTextCall() {
   if (IQvTextCall::getCall() == ownTextCall) IQvTextCall::Init(nullptr);
   delete std::exchange(ownTextCall, nullptr);
-}
-
-void installShapeFonts() {
-  static Fonts fonts;
-  coreSeams().fonts = &fonts;
 }

@@ -5,7 +5,7 @@
 #include "display/lettering/text_measuring.h"
 #include "text/text_style.h"
 
-// What the layout engine and the drawing core get of the two font managers.
+// What the layout engine gets of the two font managers.
 
 // A font of a manager, which keeps it; perhaps none.
 template <class Interface, class Font>
@@ -63,5 +63,3 @@ bool textCallGetTrueTypeFont(QvTTF::QvTrueTypeFont*& font, const char* name);
 // Does nothing while the layout engine has a text call.
 void installTextCall();
 void releaseTextCall();
-// For default styles, linetypes and the styles of files.
-void installShapeFonts();

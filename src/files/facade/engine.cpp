@@ -51,7 +51,6 @@ void connectRooms() {
   coreSeams().files = &files;
   static Steps steps;
   kernelSteps = &steps;
-  installShapeFonts();
   installUndo();
   installCollaboration();
   installEntityGeometry();

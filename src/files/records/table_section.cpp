@@ -11,7 +11,7 @@
 #include "database/tables/registered_application.h"
 #include "database/tables/text_style_record.h"
 #include "files/records/section.h"
-#include "text/font_folder.h"
+#include "text/shx_registry.h"
 
 namespace {
 
@@ -24,13 +24,9 @@ struct Kind {
   void (*afterRecordRead)(QvFileRead&, KyDbSymbolTableRecord&) = nullptr;
 };
 
-void loadStyleFont(const QvStringA& name, bool isBig) {
-  if (isShapeFontKey(fontKey(name))) coreSeams().fonts->load(name, isBig, true);
-}
 void loadFonts(QvFileRead&, KyDbSymbolTableRecord& record) {
   const auto& style = *static_cast<KyDbTextStyleTableRecord&>(record).getTextStyleTableRecordImp();
-  loadStyleFont(style.fileName, false);
-  loadStyleFont(style.bigFontFileName, true);
+  Qv::ShxFilesManager().fontsOfStyle(style.fileName, style.bigFontFileName);
 }
 
 void writeLinetype(QvFileWrite& file, const KyDbSymbolTableRecord& layer) {
