@@ -24,7 +24,7 @@ const HatchTol& HatchTol::gTol() {
 }
 
 double HatchBudget::stepsSpentOf(const HatchBudget& start) const {
-  const auto spent = [&](Allowance HatchBudget::*kind) {
+  const auto spent = [&](QvAllowance HatchBudget::*kind) {
     return (start.*kind).left - std::max(0.0, (this->*kind).left);
   };
   return spent(&HatchBudget::steps) + 2 * spent(&HatchBudget::pieces) + 32 * spent(&HatchBudget::crossings) +

@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/allowance.h"
+
 // The values that the hatch evaluators take and give. Angles are in radians.
 namespace QvCodeHatch {
 
@@ -199,16 +201,10 @@ class DashTaker {
 
 // The work that one evaluation of a hatch may do, over all its families. Estimates can be fooled; this can't.
 struct HatchBudget {
-  struct Allowance {
-    double left;
-    // False, from then on, when there wasn't as much.
-    bool spend(double amount = 1) { return (left -= amount) >= 0; }
-  };
-
-  Allowance pieces{2e6};     // strokes, dashes and trapezoids
-  Allowance steps{2e7};      // what may yield nothing: a turned edge, a line position, a crossing, a gap
-  Allowance crossings{1e6};  // of the boundary with itself
-  Allowance visits{1e9};     // of edges in the sweep
+  QvAllowance pieces{2e6};     // strokes, dashes and trapezoids
+  QvAllowance steps{2e7};      // what may yield nothing: a turned edge, a line position, a crossing, a gap
+  QvAllowance crossings{1e6};  // of the boundary with itself
+  QvAllowance visits{1e9};     // of edges in the sweep
 
   // What evaluations start with unless they are given another.
   static HatchBudget& standard();
@@ -217,7 +213,7 @@ struct HatchBudget {
   double stepsSpentOf(const HatchBudget& start) const;
 
   bool isSpent() const {
-    return !(pieces.left >= 0 && steps.left >= 0 && crossings.left >= 0 && visits.left >= 0);
+    return pieces.isSpent() || steps.isSpent() || crossings.isSpent() || visits.isSpent();
   }
 };
 

@@ -7,6 +7,7 @@
 #include <list>
 #include <utility>
 
+#include "foundation/allowance.h"
 #include "text/glyph_fill.h"
 
 namespace QvTTF {
@@ -176,7 +177,7 @@ class Triangulator {
     const auto isEnd = [&](const Vertex& v) { return v.index == start.index || v.index == endIndex; };
     ring.each([&](Vertex& edge) {
       double at;
-      --workLeft_;
+      edgeTests_.spend();
       if (!isEnd(edge) && !isEnd(*edge.next) && meets(start.point, end - start.point, edge, at)) {
         hits.push_back({&edge, at});
       }
@@ -186,7 +187,7 @@ class Triangulator {
   // From a corner that is reflex, straight or nearly so, inwards. False for any other corner.
   bool probe(const Vertex& corner, std::vector<Hit>& hits) {
     const KyGeVector2d in = corner.point - corner.previous->point, out = corner.point - corner.next->point;
-    if (workLeft_ < 0 || isNothing(in) || isNothing(out)) return false;
+    if (edgeTests_.isSpent() || isNothing(in) || isNothing(out)) return false;
     const double sine = in.crossProduct(out) / (in.length() * out.length());
     if (sine > 0.1 || (sine > 0 && in.dotProduct(out) > 0)) return false;
     const KyGeVector2d way = sine < -0.2 ? in + out : -in.perpVector();
@@ -198,7 +199,7 @@ class Triangulator {
   // that.
   Vertex* farVertex(Vertex& corner, std::vector<Hit> hits) {
     double before = std::numeric_limits<double>::max();
-    while (!hits.empty() && workLeft_ >= 0) {
+    while (!hits.empty() && !edgeTests_.isSpent()) {
       Vertex *a = hits[0].edge, *b = a->next;
       if (isBridging_ && a->ring == corner.ring) return nullptr;
       const auto sees = [&](const Vertex* end) {
@@ -292,7 +293,7 @@ class Triangulator {
 
   // A corner that lies on another edge of its ring parts it into two.
   bool cutWhereItTouches(Place ring, Vertex& corner) {
-    for (Vertex* edge = corner.next->next; edge != corner.previous && workLeft_-- >= 0; edge = edge->next) {
+    for (Vertex* edge = corner.next->next; edge != corner.previous && edgeTests_.spend(); edge = edge->next) {
       const KyGeVector2d side = edge->next->point - edge->point;
       if (isNothing(side)) continue;
       const double at =
@@ -312,8 +313,8 @@ class Triangulator {
   std::list<Ring> rings_;
   double reach_, tolerance_;
   bool isBridging_ = false;
-  // Edges that may still be tested. Sound glyphs need a small part; others are fanned as they are by then.
-  int64_t workLeft_ = 50'000'000;
+  // Sound glyphs need a small part of these; others are fanned as they are by then.
+  QvAllowance edgeTests_{5e7};
 };
 
 // Against the given one where the outer contour runs clockwise about that.

@@ -68,7 +68,6 @@ constexpr char kHeaderEnd = 0x1A;
 constexpr int64_t kShapeCount = 28, kShapeIndex = 30, kUnicodeCount = 25, kUnicodeDescription = 31,
                   kBigCount = 27, kBigRanges = 31;
 constexpr uint16_t kLongestDefinition = 4095;
-constexpr size_t kMostKeptPoints = 16'000'000;
 
 // The first code scales and lifts what follows, the second takes that back.
 struct PlacingCodes {
@@ -142,7 +141,7 @@ void QvShxFile::Reset() {
   present_.clear();
   glyphs_.clear();
   lowGlyphs_ = {};
-  keptPoints_ = 0;
+  keptPoints_ = kMostKeptPoints;
 }
 
 bool QvShxFile::ReadFile(std::unique_ptr<QvFile> file, const std::string& path) {
@@ -379,9 +378,8 @@ std::optional<QvShxFile::stuShxData> QvShxFile::decode(uint16_t code) {
   data.height = kDecodingScale * above_;
   data.advance = format_ == kLinetypeFile ? data.width : fixedAdvance_.value_or(data.advance);
 
-  const bool wasFull = keptPoints_ > kMostKeptPoints;
-  keptPoints_ += countPoints(data.strokes.get());
-  if (keptPoints_ <= kMostKeptPoints) return data;
+  const bool wasFull = keptPoints_.isSpent();
+  if (keptPoints_.spend(countPoints(data.strokes.get()))) return data;
   if (!wasFull) Qv::writeLog("The font " + fileName_ + " has too many strokes to keep all", Qv::kLogError);
   data.strokes.reset();
   return data;

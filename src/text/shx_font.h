@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/allowance.h"
 #include "foundation/drawing_text.h"
 #include "foundation/file.h"
 #include "geometry/basics/values.h"
@@ -143,5 +144,6 @@ class QvShxFile final : public QvFontFile {
 
   std::unordered_map<uint16_t, std::optional<stuShxData>> glyphs_;
   std::array<const stuShxData*, 256> lowGlyphs_{};
-  size_t keptPoints_ = 0;
+  static constexpr QvAllowance kMostKeptPoints{16e6};
+  QvAllowance keptPoints_ = kMostKeptPoints;
 };

@@ -55,10 +55,10 @@ struct Glyph {
   QvShxFile::ShxFileFormat kind;
   Strokes& strokes;
   int levelsLeft = 16;
-  int64_t bytesLeft = 32768, pointsLeft = 8192;
+  QvAllowance bytes{32768}, points{8192};
   bool isFinite = true;
 
-  bool goesOn() const { return isFinite && bytesLeft >= 0 && pointsLeft > 0; }
+  bool goesOn() const { return isFinite && !bytes.isSpent() && !points.isSpent(); }
 };
 
 class Program {
@@ -68,7 +68,7 @@ class Program {
 
   // Answers where the pen ends.
   KyGePoint2d run() {
-    glyph_.bytesLeft -= std::ssize(bytes_) + 1;
+    glyph_.bytes.spend(bytes_.size() + 1);
     while (u8() != 0) continue;  // its name
     restartLine();
     while (glyph_.goesOn()) {
@@ -148,9 +148,7 @@ class Program {
   void move(const KyGeVector2d& step) {
     if (isSkipped_ || !glyph_.goesOn()) return;
     place(position_ + step * scale_);
-    if (!isPenDown_) return;
-    glyph_.pointsLeft -= line_.size() == 1 ? 2 : 1;
-    if (glyph_.pointsLeft >= 0) line_.push_back(position_);
+    if (isPenDown_ && glyph_.points.spend(line_.size() == 1 ? 2 : 1)) line_.push_back(position_);
   }
 
   void jumpTo(const KyGePoint2d& point) {
@@ -206,9 +204,8 @@ class Program {
     const double lower = std::min(from, to) * kDegree, higher = std::max(from, to) * kDegree;
     std::vector<KyGePoint2d> points;
     sampleArcPoints(center, radius, lower, higher, points);
-    glyph_.pointsLeft -= std::ssize(points);
-    if (glyph_.pointsLeft >= 0)
-      makeArcPline(std::move(points), glyph_.strokes, center, radius, lower, higher);
+    if (!glyph_.points.spend(points.size())) return;
+    makeArcPline(std::move(points), glyph_.strokes, center, radius, lower, higher);
   }
 
   static double startOf(uint8_t octants) { return 45 * (octants >> 4 & 7); }

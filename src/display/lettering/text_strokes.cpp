@@ -2,6 +2,7 @@
 
 #include "display/builders/container_chain.h"
 #include "display/lettering/text_measuring.h"
+#include "foundation/allowance.h"
 #include "foundation/log.h"
 
 namespace {
@@ -40,7 +41,7 @@ class Typesetter {
     KyGeMatrix2d place(x.x, y.x, pen_.x, x.y, y.y, pen_.y);
     if (shift_) place = kgeMatrixProduct2d(place, *shift_);
     for (const auto* stroke = glyph.strokes.get(); stroke; stroke = stroke->next.get()) {
-      if ((pointsLeft_ -= std::ssize(stroke->points)) < 0) return false;
+      if (!points_.spend(stroke->points.size())) return false;
       strokes_.add(stroke->points, place);
     }
     const auto addLine = [&](double rise) {
@@ -59,7 +60,7 @@ class Typesetter {
   // What placing codes have done to all glyphs behind them.
   std::optional<KyGeMatrix2d> shift_;
   double advanceScale_ = 1;
-  int64_t pointsLeft_ = 4'000'000;
+  QvAllowance points_{4e6};
 };
 
 }  // namespace

@@ -29,7 +29,7 @@ class HatchSampler {
 
   double step_ = 0;
   const GraphUnitOpt* view_ = nullptr;
-  QvCodeHatch::HatchBudget::Allowance curvePoints_ = QvCodeHatch::HatchBudget::standard().pieces;
+  QvAllowance curvePoints_ = QvCodeHatch::HatchBudget::standard().pieces;
   KyArray<KyGePoint2d> points_;
 };
 

@@ -1,0 +1,10 @@
+#pragma once
+
+// How much of one kind of work is left to a task that hostile input could make endless.
+struct QvAllowance {
+  double left;
+
+  // False, from then on, when there wasn't as much.
+  bool spend(double amount = 1) { return (left -= amount) >= 0; }
+  bool isSpent() const { return !(left >= 0); }
+};
