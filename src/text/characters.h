@@ -12,6 +12,8 @@ constexpr bool isWideTextChar(uint16_t code) {
                             within(0xFF20, 0xFF3A) || within(0xFF40, 0xFF5A));
 }
 
+inline constexpr char16_t kNoBreakSpace = 0xA0;
+
 // The characters that fonts have at codes of their own.
 enum class QvSymbol { kNone, kDegree, kPlusMinus, kDiameter, kSteelSign };
 inline constexpr uint16_t kDegreeSign = 0xB0, kPlusMinusSign = 0xB1, kDiameterSign = 0x2205, kSlashedO = 0xD8;

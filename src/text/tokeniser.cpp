@@ -8,7 +8,7 @@ namespace QvMText {
 
 namespace {
 
-constexpr uint16_t kNoBreakSpace = 0xA0, kLeftToRightMark = 0x200E, kRightToLeftMark = 0x200F;
+constexpr uint16_t kLeftToRightMark = 0x200E, kRightToLeftMark = 0x200F;
 
 // No line begins with one of these behind an East Asian character.
 constexpr std::u16string_view kNoBreakBefore =

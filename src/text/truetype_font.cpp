@@ -15,6 +15,7 @@
 #include "foundation/file.h"
 #include "foundation/kernel_data.h"
 #include "foundation/text.h"
+#include "text/characters.h"
 #include "text/font_folder.h"
 #include "text/text_call.h"
 
@@ -215,7 +216,6 @@ bool QvTrueTypeFont::hasCharacter(uint16_t code) {
 }
 
 bool QvTrueTypeFont::loadGlyph(uint16_t code) {
-  constexpr uint16_t kNoBreakSpace = 0xA0;
   FT_Face face = freeType_->face;
   FT_UInt index = FT_Get_Char_Index(face, static_cast<uint16_t>(code + codeOffset_));
   if (index == 0 && (code == kNoBreakSpace || code == '\t')) index = FT_Get_Char_Index(face, ' ');
@@ -282,11 +282,15 @@ QvTrueTypeFontManage::~QvTrueTypeFontManage() {
   if (QvMText::IQvTextCall* call = QvMText::IQvTextCall::getCall()) call->forgetFonts();
 }
 
-int QvTrueTypeFontManage::LoadDefaultFont() {
+void QvTrueTypeFontManage::chooseDefaultFont() {
   const std::string key = fontKey(utf8ToAnsi(getKernelData().defaultTrueTypeFile));
   default_.loadWhenAsked(key);
   fonts_.emplace(key, nullptr);
-  return 1;
+}
+
+int QvTrueTypeFontManage::LoadDefaultFont() {
+  chooseDefaultFont();
+  return default_.referenceHeight() > 0;
 }
 
 QvTrueTypeFont* QvTrueTypeFontManage::GetFont(const QvStringA& name) {
@@ -304,7 +308,7 @@ QvTrueTypeFont* QvTrueTypeFontManage::GetFont(const QvStringA& name) {
 
 QvTrueTypeFontManage& trueTypeFonts() {
   QvTrueTypeFontManage*& fonts = getKernelData().trueTypeFonts;
-  if (!fonts) (fonts = new QvTrueTypeFontManage)->LoadDefaultFont();
+  if (!fonts) (fonts = new QvTrueTypeFontManage)->chooseDefaultFont();
   return *fonts;
 }
 

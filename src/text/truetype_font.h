@@ -88,7 +88,9 @@ class QvTrueTypeFontManage {
  public:
   ~QvTrueTypeFontManage();
 
-  // Makes the configured font the default one, and answers 1. Its file is read when it is first needed.
+  // Makes the configured font the default one. Its file is read when it is first needed.
+  void chooseDefaultFont();
+  // The same, read now: 1 when it could be, else 0.
   int LoadDefaultFont();
   // The name is that of a file. The default font stands in for one that can't be loaded, even if it can't be
   // loaded itself.

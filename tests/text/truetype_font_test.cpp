@@ -108,8 +108,12 @@ TEST(TrueType, TheDefaultFontStandsInEvenWhenItIsUnusable) {
   QvTrueTypeFont::GlyphData data;
   EXPECT_TRUE(missing->referenceHeight() == 0 && !missing->hasCharacter('a') && !missing->glyphSize('a'));
   EXPECT_EQ(missing->GetGlyphData('a', data), QvTrueTypeFont::kNoFace);
+  EXPECT_EQ(trueTypeFonts().LoadDefaultFont(), 0);
   EXPECT_EQ(QvTrueTypeFont().LoadFile(fonts.folder() / "none"), QvTrueTypeFont::kNotFound);
   EXPECT_EQ(QvTrueTypeFont().LoadFile(fonts.folder() / "fonts/txt.shx"), QvTrueTypeFont::kUnusable);
+
+  fonts.add(getKernelData().defaultTrueTypeFile, contentOf(kFontFile));
+  EXPECT_EQ(trueTypeFonts().LoadDefaultFont(), 1);
 }
 
 TEST(GlyphFill, TrianglesCoverLettersAndIdeographs) {

@@ -2,37 +2,35 @@
 
 #include "text/shx_registry.h"
 
-KyGiTextStyle::KyGiTextStyle()
-    : imp_{QvShxFilesManage::GetDefTxtShx(), QvShxFilesManage::GetDefBigTxtShx()} {}
+KyGiImpTextStyle::KyGiImpTextStyle()
+    : fileName_(QvShxFilesManage::GetDefTxtShx()), bigFontFileName_(QvShxFilesManage::GetDefBigTxtShx()) {}
 
-KyGiTextStyle::KyGiTextStyle(const char* fileName, const char* bigFontFileName, double textSize,
+KyGiImpTextStyle::KyGiImpTextStyle(const char* fileName, const char* bigFontFileName, double textSize,
                              double xScale, double obliquingAngle, double trackingPercent, bool backward,
                              bool upsideDown, bool vertical, bool overlined, bool underlined, const char*)
-    : imp_{fileName,       bigFontFileName, textSize,  usableXScale(xScale),
-           obliquingAngle, trackingPercent, backward,  upsideDown,
-           vertical,       overlined,       underlined} {}
+    : fileName_(fileName), bigFontFileName_(bigFontFileName), textSize_(textSize), xScale_(usableXScale(xScale)), obliquingAngle_(obliquingAngle), trackingPercent_(trackingPercent), isBackward_(backward), isUpsideDown_(upsideDown), isVertical_(vertical), isOverlined_(overlined), isUnderlined_(underlined) {}
 
-Kyad::ErrorStatus KyGiTextStyle::font(const char*& typeface, bool& bold, bool& italic, int32_t& charset,
+Kyad::ErrorStatus KyGiImpTextStyle::font(const char*& typeface, bool& bold, bool& italic, int32_t& charset,
                                       int32_t& pitchAndFamily) const {
-  typeface = imp_.typeface.c_str();
-  bold = imp_.isBold, italic = imp_.isItalic;
-  charset = imp_.charset, pitchAndFamily = imp_.pitchAndFamily;
+  typeface = typeface_.c_str();
+  bold = isBold_, italic = isItalic_;
+  charset = charset_, pitchAndFamily = pitchAndFamily_;
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus KyGiTextStyle::setFont(const char* typeface, bool bold, bool italic, int32_t charset,
+Kyad::ErrorStatus KyGiImpTextStyle::setFont(const char* typeface, bool bold, bool italic, int32_t charset,
                                          int32_t pitchAndFamily) {
-  imp_.typeface = typeface;
-  imp_.isBold = bold, imp_.isItalic = italic;
-  imp_.charset = charset, imp_.pitchAndFamily = pitchAndFamily;
+  typeface_ = typeface;
+  isBold_ = bold, isItalic_ = italic;
+  charset_ = charset, pitchAndFamily_ = pitchAndFamily;
   return Kyad::eOk;
 }
 
-KyGePoint2d KyGiTextStyle::extents(const char* string, bool, int, bool, KyGiWorldDraw*) const {
+KyGePoint2d KyGiImpTextStyle::extents(const char* string, bool, int, bool, KyGiWorldDraw*) const {
   QvShxFilesManage& fonts = Qv::ShxFilesManager();
-  const QvShxFontId font = fonts.findOrLoad(imp_.fileName, false, false);
-  const QvShxFontId bigFont = fonts.findOrLoad(imp_.bigFontFileName, true, false);
+  const QvShxFontId font = fonts.findOrLoad(fileName_, false, false);
+  const QvShxFontId bigFont = fonts.findOrLoad(bigFontFileName_, true, false);
   const QvStringA text = QvShxFilesManage::ProcUnicode(string);
-  return {fonts.ComputeShxTextWidth(text.c_str(), font, bigFont, imp_.textSize, imp_.xScale, true),
-          imp_.textSize};
+  return {fonts.ComputeShxTextWidth(text.c_str(), font, bigFont, textSize_, xScale_, true),
+          textSize_};
 }

@@ -8,51 +8,41 @@
 
 class KyGiWorldDraw;
 
-struct KyGiImpTextStyle {
-  QvStringA fileName, bigFontFileName;
-  double textSize = 1, xScale = 1, obliquingAngle = 0, trackingPercent = 1;
-  bool isBackward = false, isUpsideDown = false, isVertical = false, isOverlined = false,
-       isUnderlined = false;
-  QvStringA typeface = {};
-  bool isBold = false, isItalic = false;
-  int32_t charset = 0, pitchAndFamily = 0;
-};
-
 // What a text is drawn with. Null names count as empty; names given out are valid until they change.
-class KyGiTextStyle : public KyRxObject {
+class KyGiImpTextStyle {
  public:
-  KY_RUNTIME_CLASS(KyGiTextStyle)
   // With the default fonts.
-  KyGiTextStyle();
-  KyGiTextStyle(const char* fileName, const char* bigFontFileName, double textSize, double xScale,
+  KyGiImpTextStyle();
+  KyGiImpTextStyle(const char* fileName, const char* bigFontFileName, double textSize, double xScale,
                 double obliquingAngle, double trackingPercent, bool backward, bool upsideDown, bool vertical,
                 bool overlined, bool underlined, const char* name = nullptr);
+  virtual ~KyGiImpTextStyle() = default;
 
-  virtual double textSize() const { return imp_.textSize; }
-  virtual void setTextSize(double size) { imp_.textSize = size; }
-  virtual double xScale() const { return imp_.xScale; }
+  virtual double textSize() const { return textSize_; }
+  virtual void setTextSize(double size) { textSize_ = size; }
+  virtual double xScale() const { return xScale_; }
   // One that isn't positive counts as 1.
-  virtual void setXScale(double scale) { imp_.xScale = usableXScale(scale); }
+  virtual void setXScale(double scale) { xScale_ = usableXScale(scale); }
   static double usableXScale(double scale) { return scale <= 1e-8 ? 1 : scale; }
-  virtual double obliquingAngle() const { return imp_.obliquingAngle; }
-  virtual void setObliquingAngle(double angle) { imp_.obliquingAngle = angle; }
-  virtual double trackingPercent() const { return imp_.trackingPercent; }
-  virtual void setTrackingPercent(double percent) { imp_.trackingPercent = percent; }
-  virtual bool isBackward() const { return imp_.isBackward; }
-  virtual void setBackward(bool on) { imp_.isBackward = on; }
-  virtual bool isUpsideDown() const { return imp_.isUpsideDown; }
-  virtual void setUpsideDown(bool on) { imp_.isUpsideDown = on; }
-  virtual bool isVertical() const { return imp_.isVertical; }
-  virtual void setVertical(bool on) { imp_.isVertical = on; }
-  virtual bool isUnderlined() const { return imp_.isUnderlined; }
-  virtual void setUnderlined(bool on) { imp_.isUnderlined = on; }
-  virtual bool isOverlined() const { return imp_.isOverlined; }
-  virtual void setOverlined(bool on) { imp_.isOverlined = on; }
-  virtual const char* fileName() const { return imp_.fileName.c_str(); }
-  virtual void setFileName(const char* name) { imp_.fileName = name; }
-  virtual const char* bigFontFileName() const { return imp_.bigFontFileName.c_str(); }
-  virtual void setBigFontFileName(const char* name) { imp_.bigFontFileName = name; }
-  const QvStringA& getBigFontFileName() const { return imp_.bigFontFileName; }
+  virtual double obliquingAngle() const { return obliquingAngle_; }
+  virtual void setObliquingAngle(double angle) { obliquingAngle_ = angle; }
+  virtual double trackingPercent() const { return trackingPercent_; }
+  virtual void setTrackingPercent(double percent) { trackingPercent_ = percent; }
+  virtual bool isBackward() const { return isBackward_; }
+  virtual void setBackward(bool on) { isBackward_ = on; }
+  virtual bool isUpsideDown() const { return isUpsideDown_; }
+  virtual void setUpsideDown(bool on) { isUpsideDown_ = on; }
+  virtual bool isVertical() const { return isVertical_; }
+  virtual void setVertical(bool on) { isVertical_ = on; }
+  virtual bool isUnderlined() const { return isUnderlined_; }
+  virtual void setUnderlined(bool on) { isUnderlined_ = on; }
+  virtual bool isOverlined() const { return isOverlined_; }
+  virtual void setOverlined(bool on) { isOverlined_ = on; }
+  virtual const char* fileName() const { return fileName_.c_str(); }
+  virtual void setFileName(const char* name) { fileName_ = name; }
+  virtual const char* bigFontFileName() const { return bigFontFileName_.c_str(); }
+  virtual void setBigFontFileName(const char* name) { bigFontFileName_ = name; }
+  const QvStringA& getBigFontFileName() const { return bigFontFileName_; }
   virtual Kyad::ErrorStatus font(const char*& typeface, bool& bold, bool& italic, int32_t& charset,
                                  int32_t& pitchAndFamily) const;
   virtual Kyad::ErrorStatus setFont(const char* typeface, bool bold, bool italic, int32_t charset,
@@ -63,7 +53,18 @@ class KyGiTextStyle : public KyRxObject {
                               KyGiWorldDraw* = nullptr) const;
 
  private:
-  KyGiImpTextStyle imp_;
+  QvStringA fileName_, bigFontFileName_, typeface_;
+  double textSize_ = 1, xScale_ = 1, obliquingAngle_ = 0, trackingPercent_ = 1;
+  bool isBackward_ = false, isUpsideDown_ = false, isVertical_ = false, isOverlined_ = false, isUnderlined_ = false;
+  bool isBold_ = false, isItalic_ = false;
+  int32_t charset_ = 0, pitchAndFamily_ = 0;
+};
+
+// The same as an object of a runtime class, which is what the world geometry takes.
+class KyGiTextStyle : public KyRxObject, public KyGiImpTextStyle {
+ public:
+  KY_RUNTIME_CLASS(KyGiTextStyle)
+  using KyGiImpTextStyle::KyGiImpTextStyle;
 };
 
 // For other modules to carry; nothing here reads it.

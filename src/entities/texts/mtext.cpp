@@ -176,19 +176,17 @@ ErrorStatus KyDbMText::getOsnapPoints(int32_t, int64_t, const KyGePoint3d&, cons
 }
 
 ErrorStatus KyDbMText::dwgInFields(KyDbDwgFiler* filer) {
-  QvFields f(*filer, QvFields::kRead, KyDbEntity::dwgInFields(filer));
-  getKyDbMTextImp()->textFields(f);
-  if (f.status() != Kyad::eOk) return f.status();
-  return dwgInFieldsForExDrawingEntity(filer, kFirstVersionWithDrawingData);
+  ErrorStatus status = KyDbEntity::dwgInFields(filer);
+  if (status == Kyad::eOk) status = getKyDbMTextImp()->dwgInFields(filer);
+  return status != Kyad::eOk ? status : dwgInFieldsForExDrawingEntity(filer, kFirstVersionWithDrawingData);
 }
 
 ErrorStatus KyDbMText::dwgOutFields(KyDbDwgFiler* filer) const {
   KyDbMTextImp& data = *getKyDbMTextImp();
   if (filer->filerType() == KyDb::kFileFiler && data.isUpTextFragment()) data.RecomputeMText(this, 0, false);
-  QvFields f(*filer, QvFields::kWrite, KyDbEntity::dwgOutFields(filer));
-  data.textFields(f);
-  if (f.status() != Kyad::eOk) return f.status();
-  return dwgOutFieldsForExDrawingEntity(filer, kFirstVersionWithDrawingData);
+  ErrorStatus status = KyDbEntity::dwgOutFields(filer);
+  if (status == Kyad::eOk) status = data.dwgOutFields(filer);
+  return status != Kyad::eOk ? status : dwgOutFieldsForExDrawingEntity(filer, kFirstVersionWithDrawingData);
 }
 
 ErrorStatus KyDbMText::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
@@ -228,7 +226,7 @@ void KyDbMTextImp::InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText*) {
   }
 }
 
-void KyDbMTextImp::textFields(QvFields& f) {
+ErrorStatus KyDbMTextImp::fields(QvFields f) {
   f.Point3d(location);
   fileWidened(f, direction);
   for (float* value : {&rotation, &width, &textHeight}) fileWidened(f, *value);
@@ -239,6 +237,7 @@ void KyDbMTextImp::textFields(QvFields& f) {
   f.Enum<&QvFields::Int8>(lineSpacingStyle);
   if (f.reading()) SetIsUpTextFragment(true);
   if (carriesFragments(f.filer().filerType())) fragmentFields(f);
+  return f.status();
 }
 
 // Fragments that are stale or don't fit are left out: whoever reads the text lays it out again.

@@ -136,7 +136,9 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
 
   // Moves the fragments too, so that they need no new layout.
   void InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* text);
-  void textFields(QvFields& f);
+  // Without the entity's fields.
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return fields({*filer, QvFields::kRead}); }
+  Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) { return fields({*filer, QvFields::kWrite}); }
   // Takes the colour codes out of contents; true when there were any. Empty contents leave `out` alone.
   static bool ModifyMtextColor(const QvStringA& in, QvStringA& out);
 
@@ -168,6 +170,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   void seUpTextFragment(bool isStale) { set(kUpdateFragments, isStale); }
 
  private:
+  Kyad::ErrorStatus fields(QvFields f);
   void fragmentFields(QvFields& f);
   int32_t ownCodePage() const;
   void layOutIfShown();
