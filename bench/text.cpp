@@ -10,8 +10,8 @@
 #include "view/regeneration.h"
 
 // Drawing 2,000 multiline texts of 100 words, against a loop that transforms the same glyph points into an
-// array of floats (aim: 5 times). The first Chinese character, against reading the whole big font (aim: 3
-// times).
+// array of floats (aim: 5 times). Laying out and measuring one text of 200,000 words (aim: a second). The
+// first Chinese character, against reading the whole big font (aim: 3 times).
 
 namespace {
 
@@ -88,6 +88,24 @@ void transformGlyphPoints(benchmark::State& state, bool takesNewMemory) {
 }
 BENCHMARK_CAPTURE(transformGlyphPoints, newArray, true)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(transformGlyphPoints, sameArray, false)->Unit(benchmark::kMillisecond);
+
+void measureLongText(benchmark::State& state) {
+  installDocuments();
+  QvDocArx document;
+  std::string contents;
+  for (const std::string& paragraph : paragraphs()) contents += paragraph;
+  const KyDbObjectPointerBase<KyDbMText> text(new KyDbMText);
+  text->setContents(contents.c_str());
+  KyDbObjectPointer<KyDbBlockTableRecord>(document.DataBase()->modelSpace(), KyDb::kForWrite)
+      ->appendAcDbEntity(text.object());
+  for (auto _ : state) {
+    text->setWidth(static_cast<double>(state.range()));
+    KyDbExtents box;
+    if (text->getGeomExtents(box, false) != Kyad::eOk) state.SkipWithError("no extents");
+  }
+}
+// Widths for a single line, for lines of ten words, and for a line to each word.
+BENCHMARK(measureLongText)->Arg(0)->Arg(50)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void firstChineseCharacter(benchmark::State& state) {
   for (auto _ : state) {

@@ -2,6 +2,8 @@
 
 #include <sys/mman.h>
 
+#include <memory>
+
 namespace platform {
 
 namespace {
@@ -13,7 +15,7 @@ class LargePages final : public std::pmr::memory_resource {
 
   void* do_allocate(size_t size, size_t alignment) override {
     void* memory = std::pmr::new_delete_resource()->allocate(size, alignmentOf(size, alignment));
-    if (size >= kLargePage) madvise(memory, size, MADV_HUGEPAGE);
+    preferLargePages(memory, size);
     return memory;
   }
   void do_deallocate(void* memory, size_t size, size_t alignment) override {
@@ -23,6 +25,10 @@ class LargePages final : public std::pmr::memory_resource {
 };
 
 }  // namespace
+
+void preferLargePages(void* memory, size_t size) {
+  if (std::align(kLargePage, kLargePage, memory, size)) madvise(memory, size, MADV_HUGEPAGE);
+}
 
 // Never destroyed: displays may end after the statics of this file.
 std::pmr::memory_resource* largePages() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <memory_resource>
 #include <string_view>
 
 #include "text/layout_types.h"
@@ -110,6 +111,6 @@ class TextProps : public MTextFragmentData {
 };
 
 // Words point to fragments, so these never move.
-using FragmentList = std::deque<TextProps>;
+using FragmentList = std::pmr::deque<TextProps>;
 
 }  // namespace QvMText

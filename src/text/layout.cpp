@@ -1,5 +1,6 @@
 #include "text/layout.h"
 
+#include "platform/large_pages.h"
 #include "text/emission.h"
 #include "text/line_breaking.h"
 #include "text/line_spacing.h"
@@ -11,7 +12,7 @@ namespace {
 
 using QvCodeGe::GeMatrix3d;
 
-constexpr char16_t kNoBreakSpace[] = u"\u00A0";
+constexpr std::u16string_view kJoiningSpace(&kNoBreakSpace, 1);
 
 // What the three layouts share: from contents to lines, and from placed fragments into the text's plane.
 class Layout {
@@ -62,7 +63,8 @@ class Layout {
   const MTextRendererData& data_;
   std::deque<TextProps> properties_;
   MTextIterator reader_;
-  FragmentList fragments_;
+  std::pmr::monotonic_buffer_resource memory_{platform::largePages()};
+  FragmentList fragments_{&memory_};
   FragmentOutput& out_;
   const size_t start_;
 };
@@ -167,7 +169,7 @@ QvString prepareContents(const QvString& contents) {
     const size_t length = isSpace                           ? kTilde.size()
                           : rest.starts_with(kEscapedTwice) ? kEscapedTwice.size()
                                                             : 1;
-    prepared += isSpace ? kNoBreakSpace : rest.substr(0, length);
+    prepared += isSpace ? kJoiningSpace : rest.substr(0, length);
     rest.remove_prefix(length);
   }
   return prepared;
@@ -196,14 +198,14 @@ void MTextRenderer::drawHMText(MTextRendererData& data, TextProps* base,
   data.isVerticalLayout = data.isWrapping = false;
   Layout layout(data, prepareContents(data.contents), *base, *out);
   double height = 0, width = 0, blankWidth = 0;
-  size_t lines = 0;
+  size_t segments = 0;
   layout.forEachLine([&](const MTextParagraph& paragraph, MTextLine& line, const MTextLine* previous) {
     computeLineSpacing(line, !previous, data, previous, paragraph.properties, true);
     height += line.lineHeight;
     if (line.isLastLine) height += paragraph.properties.spaceBefore() + paragraph.properties.spaceAfter();
     width = std::max(width, line.visibleWidthFrom(0));
     blankWidth = std::max({blankWidth, line.penAdvance, line.trailingSide});
-    ++lines;
+    segments += line.segments.size();
   });
   const MTextLine& last = layout.lastLine();
   if (layout.paragraphs.back().lines.size() > 1 && isTiny(last.visibleWidthFrom(0)))
@@ -211,7 +213,7 @@ void MTextRenderer::drawHMText(MTextRendererData& data, TextProps* base,
   data.actualHeight = height + depthBelow(layout.paragraphs.back(), data);
   data.actualWidth = isTiny(width) ? blankWidth : width;
 
-  if (out->empty()) out->reserve(lines);
+  if (out->empty()) platform::reserveInLargePages(*out, segments);
   GePoint3d pen = data.location;
   addjustColumn(pen, data.actualHeight, data.attachment);
   for (MTextParagraph& paragraph : layout.paragraphs) {
@@ -234,7 +236,7 @@ void MTextRenderer::addjustColumn(GePoint3d& point, double columnHeight, int att
 void MTextRenderer::drawMultiColumnsHMText(MTextRendererData& data, ColumnsData& columns, TextProps* base,
                                            std::vector<MTextFragmentData>* out) {
   QvString contents = data.contents;
-  contents.replace(u"\\~", kNoBreakSpace);
+  contents.replace(u"\\~", kJoiningSpace);
   const bool lacksWidth =
       columns.type == ColumnsData::kDynamic && !columns.autoHeight && isTiny(columns.width);
   data.width = lacksWidth ? data.textHeight : columns.width;

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "platform/large_pages.h"
 #include "text/fragment.h"
 
 namespace QvMText {
@@ -68,7 +69,7 @@ class MTextLine final : public LineStats {
 };
 
 struct MTextParagraph {
-  std::vector<MTextLine> lines;
+  std::pmr::vector<MTextLine> lines{platform::largePages()};
   TextIndent properties;
 };
 

@@ -231,7 +231,7 @@ class ParagraphBuilder {
   void run() {
     // Pieces of split words are added meanwhile.
     const size_t count = fragments_.size();
-    words_.reserve(count);
+    platform::reserveInLargePages(words_, count);
     for (size_t i = 0; i < count; ++i) take(fragments_[i]);
     closeWord();
     // Nothing at all still stands for a line; nothing behind the last break doesn't.
@@ -267,7 +267,7 @@ class ParagraphBuilder {
 
   // A paragraph that shows nothing has one line, as high as `marker`; without that it is left out.
   void closeParagraph(TextProps* marker) {
-    MTextParagraph paragraph{{}, properties_[closed_++]};
+    MTextParagraph paragraph{.properties = properties_[closed_++]};
     paragraph.properties.setUseIndentation(data_.width != 0);
     breakLines(paragraph, words_, data_, fragments_, context_);
     if (paragraph.lines.empty() && marker) {

@@ -243,7 +243,8 @@ TEST_F(Texts, ALineOfTextEndsAtFourMillionPoints) {
 
 TEST_F(Texts, LinetypesShowTheirTextsAndShapes) {
   TestFonts::add("signs.shx", shapeFile({{130, "TICK", {0x14}}}));
-  const std::unique_ptr<KyDbLinetypeTableRecord> parsed(Qv::CreateLinetypeRecord("1,[tick,signs.shx],-1", &drawing));
+  const std::unique_ptr<KyDbLinetypeTableRecord> parsed(
+      Qv::CreateLinetypeRecord("1,[tick,signs.shx],-1", &drawing));
   const KyDbObjectId linetype = addLinetype("marked", {200, -100, 200, -300});
   for (const int dash : {0, 2}) {
     const KyDbObjectId style = addStyle(dash == 0 ? "signs" : "txt");

@@ -2,6 +2,17 @@
 
 using QvVBO::kPoolVertices;
 
+void QvContainerChain::write(const QvVBO::Vertices& memory, Points points) const {
+  if (!isLogic) return QvVBOObject::WriteVerticesD(memory, points, z_);
+  for (size_t i = 0; i < points.size(); ++i)
+    QvVBOObject::WriteIndexVertexD(memory, i, points[i].x, points[i].y, z_);
+}
+
+void QvContainerChain::write(const QvVBO::Vertices& memory, std::span<const KyGePoint3d> points) const {
+  const auto writeOne = isLogic ? QvVBOObject::WriteIndexVertexD : QvVBOObject::WriteVertexD;
+  for (size_t i = 0; i < points.size(); ++i) writeOne(memory, i, points[i].x, points[i].y, points[i].z);
+}
+
 template <class Point>
 QvVBO::Vertices QvContainerChain::fill(QvVBOChain container, std::span<const Point> points,
                                        std::vector<uint16_t> indices) {
@@ -10,14 +21,7 @@ QvVBO::Vertices QvContainerChain::fill(QvVBOChain container, std::span<const Poi
   const QvVBO::Vertices memory =
       context.ReserveThroughContext(points.size(), options_.index, style.colorWord, style.key);
   if (!memory) return {};
-  const auto write = isLogic ? QvVBOObject::WriteIndexVertexD : QvVBOObject::WriteVertexD;
-  for (size_t i = 0; i < points.size(); ++i) {
-    if constexpr (std::is_same_v<Point, KyGePoint3d>) {
-      write(memory, i, points[i].x, points[i].y, points[i].z);
-    } else {
-      write(memory, i, points[i].x, points[i].y, z_);
-    }
-  }
+  write(memory, points);
   if (!indices.empty()) container->AdoptIndexBuffer(std::move(indices));
   QvVBOChain& place = head_ ? head_->next : head_;
   container->next = std::move(place);
@@ -82,12 +86,13 @@ void QvStrokePacker::add(QvContainerChain::Points stroke, const KyGeMatrix2d& pl
   if (stroke.size() < 2) return;
   if (pointCount_ + stroke.size() > kPoolVertices) flush();
   const KyGeMatrix2d matrix = place;
-  KyGePoint2d* point = room_.points + pointCount_;
-  for (const KyGePoint2d& given : stroke) *point++ = matrix * given;
-  uint16_t* index = room_.pairs + indexCount_;
-  for (size_t i = pointCount_; i + 1 < pointCount_ + stroke.size(); ++i) {
-    *index++ = static_cast<uint16_t>(i);
-    *index++ = static_cast<uint16_t>(i + 1);
+  KyGePoint2d* const points = room_.points + pointCount_;
+  uint16_t* const pairs = room_.pairs + indexCount_;
+  // One loop is faster than two. The pair behind the last point isn't counted.
+  for (size_t i = 0, first = pointCount_; i < stroke.size(); ++i) {
+    points[i] = matrix * stroke[i];
+    pairs[2 * i] = static_cast<uint16_t>(first + i);
+    pairs[2 * i + 1] = static_cast<uint16_t>(first + i + 1);
   }
   pointCount_ += stroke.size();
   indexCount_ += 2 * (stroke.size() - 1);

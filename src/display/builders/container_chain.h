@@ -71,6 +71,8 @@ class QvContainerChain {
   bool isLogic = false;  // the coordinates of what comes next
 
  private:
+  void write(const QvVBO::Vertices& memory, Points points) const;
+  void write(const QvVBO::Vertices& memory, std::span<const KyGePoint3d> points) const;
   template <class Point>
   QvVBO::Vertices fill(QvVBOChain container, std::span<const Point> points,
                        std::vector<uint16_t> indices = {});

@@ -147,8 +147,7 @@ uint16_t fontCharCodeForText(ShxTextIterator& iterator) {
   return converted != 0 ? converted : unit;
 }
 
-uint16_t shxTextNextCode(ShxTextIterator& iterator) {
-  iterator.fromBigFont = false;
+uint16_t readAnyShxCode(ShxTextIterator& iterator) {
   while (iterator.cursor < iterator.text.size()) {
     const std::u16string_view rest = iterator.text.substr(iterator.cursor);
     if (const auto escape = readCharacterEscape(rest)) {

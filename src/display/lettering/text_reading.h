@@ -36,9 +36,20 @@ struct ShxTextIterator {
   QvShxFile& currentFont() const { return fromBigFont && bigFont ? *bigFont : *font; }
 };
 
+// Whatever comes next: an escape, a "%%" code, a unit or the end.
+uint16_t readAnyShxCode(ShxTextIterator& iterator);
 // The code of the next glyph; 0 at the end.
-uint16_t shxTextNextCode(ShxTextIterator& iterator);
-// The same for one plain unit. The iterator has a font.
+inline uint16_t shxTextNextCode(ShxTextIterator& iterator) {
+  iterator.fromBigFont = false;
+  if (iterator.cursor >= iterator.text.size()) return 0;
+  // Most units are ASCII, and their own codes.
+  const char16_t unit = iterator.text[iterator.cursor];
+  const bool isPlain = unit != 0 && unit < 0x80 && unit != '\\' && unit != '%';
+  if (!isPlain || (iterator.bigFont && iterator.bigFont->hasGlyph(unit))) return readAnyShxCode(iterator);
+  ++iterator.cursor;
+  return unit;
+}
+// The same for a unit that begins no code. The iterator has a font.
 uint16_t fontCharCodeForText(ShxTextIterator& iterator);
 
 // Where a font, which may be null, has the degree, plus-minus and diameter signs.

@@ -14,8 +14,8 @@ class KyGiImpTextStyle {
   // With the default fonts.
   KyGiImpTextStyle();
   KyGiImpTextStyle(const char* fileName, const char* bigFontFileName, double textSize, double xScale,
-                double obliquingAngle, double trackingPercent, bool backward, bool upsideDown, bool vertical,
-                bool overlined, bool underlined, const char* name = nullptr);
+                   double obliquingAngle, double trackingPercent, bool backward, bool upsideDown,
+                   bool vertical, bool overlined, bool underlined, const char* name = nullptr);
   virtual ~KyGiImpTextStyle() = default;
 
   virtual double textSize() const { return textSize_; }
@@ -55,7 +55,8 @@ class KyGiImpTextStyle {
  private:
   QvStringA fileName_, bigFontFileName_, typeface_;
   double textSize_ = 1, xScale_ = 1, obliquingAngle_ = 0, trackingPercent_ = 1;
-  bool isBackward_ = false, isUpsideDown_ = false, isVertical_ = false, isOverlined_ = false, isUnderlined_ = false;
+  bool isBackward_ = false, isUpsideDown_ = false, isVertical_ = false, isOverlined_ = false,
+       isUnderlined_ = false;
   bool isBold_ = false, isItalic_ = false;
   int32_t charset_ = 0, pitchAndFamily_ = 0;
 };

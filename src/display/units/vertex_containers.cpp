@@ -77,6 +77,15 @@ void QvVBOObject::WriteVertexD(const Vertices& memory, size_t i, double x, doubl
   write(memory, i, context.viewData->DToS({x, y, z}));
 }
 
+void QvVBOObject::WriteVerticesD(const Vertices& memory, std::span<const KyGePoint2d> points, double z) {
+  const QvViewData& view = *context.viewData;
+  const float depth = vertexDepth(context.depth, z);
+  for (size_t i = 0; i < points.size(); ++i) {
+    memory.places[i] = view.DToS({points[i].x, points[i].y, z}).convertXYPlanar2d();
+    *memory.othersOf(i) = depth;
+  }
+}
+
 void QvVBOObject::WriteIndexVertexD(const Vertices& memory, size_t i, double x, double y, double z) {
   write(memory, i, context.viewData->DToS(context.viewData->LToD({x, y, z})));
 }

@@ -52,6 +52,8 @@ class QvVBOObject : public platform::InObjectMemory {
   // From the drawing's coordinates, and from logic ones, by the view data of the context.
   static void WriteVertexD(const QvVBO::Vertices& memory, size_t i, double x, double y, double z);
   static void WriteIndexVertexD(const QvVBO::Vertices& memory, size_t i, double x, double y, double z);
+  // All of a range at once, at one height.
+  static void WriteVerticesD(const QvVBO::Vertices& memory, std::span<const KyGePoint2d> points, double z);
   static void WriteVertexF(const QvVBO::Vertices& memory, size_t i, float x, float y, float z) {
     WriteVertexD(memory, i, x, y, z);
   }

@@ -5,6 +5,7 @@
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "foundation/code_page.h"
+#include "platform/large_pages.h"
 #include "text/layout.h"
 
 using QvMText::TextColor;
@@ -116,7 +117,7 @@ bool KyDbMTextImp::RecomputeMTextUseQvCode(const KyDbMText* text, int32_t codePa
   QvMText::ColumnsData noColumns;
   std::vector<QvMText::MTextFragmentData> laid;
   QvMText::MTextRenderer::explodeFragments(data, noColumns, &base, &laid);
-  fragments.reserve(laid.size());
+  platform::reserveInLargePages(fragments, laid.size());
   for (const QvMText::MTextFragmentData& fragment : laid) AddTextFragment(storedFragment(fragment));
   return false;
 }
