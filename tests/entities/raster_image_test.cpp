@@ -82,7 +82,8 @@ TEST(Region, IsThePointsOfItsContours) {
   KyDbExtents box;
   region.addContour(KyDbPointArray());
   EXPECT_EQ(region.getGeomExtents(box), Kyad::eInvalidInput);
-  region.setRegionData({{{0, 0, 0}, {1, 0, 0}}, {{2, 0, 0}, {3, 0, 0}, {3, 1, 4}}});
+  KyGeRegion::Contour line{{0, 0, 0}, {1, 0, 0}}, triangle{{2, 0, 0}, {3, 0, 0}, {3, 1, 4}};
+  region.setRegionData({&line, &triangle});
   for (const int grip : {3, 5}) region.moveGripPointsAt({grip}, {1, 0, 0});
   region.getGeomExtents(box);
   EXPECT_EQ(box.maxPoint(), KyGePoint3d(4, 1, 4));

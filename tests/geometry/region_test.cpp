@@ -18,10 +18,10 @@ TEST(Region, ExtentsOfAllContours) {
 }
 
 TEST(Region, TakesOrCopiesContours) {
-  std::vector<KyGeRegion::Contour> contours{{{1, 1, 1}}, {{2, 2, 2}}};
+  std::vector contours{new KyGeRegion::Contour{{1, 1, 1}}, new KyGeRegion::Contour{{2, 2, 2}}};
   KyGeRegion region;
   region.setData(contours);
-  contours[0][0].x = 7;
+  (*contours[0])[0].x = 7;
   EXPECT_EQ((*region.atData(0))[0].x, 1);
   region.useData(contours);
   EXPECT_TRUE(contours.empty());

@@ -36,7 +36,7 @@ void KyDbQvRegion::addContour(const KyGeRegion::Contour& contour) {
   region().addContour(contour);
 }
 
-void KyDbQvRegion::setRegionData(const std::vector<KyGeRegion::Contour>& contours) {
+void KyDbQvRegion::setRegionData(const std::vector<KyGeRegion::Contour*>& contours) {
   assertWriteEnabled();
   region().setData(contours);
 }

@@ -22,7 +22,7 @@ class KyDbQvRegion : public QvWithFields<KyDbEntity> {
   // Valid until the region changes. False, and null, for an index that names none.
   bool getContour(int32_t index, const KyGeRegion::Contour*& contour) const;
   void addContour(const KyGeRegion::Contour& contour);
-  void setRegionData(const std::vector<KyGeRegion::Contour>& contours);
+  void setRegionData(const std::vector<KyGeRegion::Contour*>& contours);
   Kyad::ErrorStatus copyData(const KyDbQvRegion* other);
   void clearData() { setRegionData({}); }
 

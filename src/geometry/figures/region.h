@@ -19,9 +19,11 @@ class KyGeRegion {
   }
   std::vector<Contour>& contours() { return contours_; }
   void addContour(Contour contour) { contours_.push_back(std::move(contour)); }
-  void setData(const std::vector<Contour>& contours) { contours_ = contours; }
-  // Leaves the caller's list empty.
-  void useData(std::vector<Contour>& contours) { contours_ = std::exchange(contours, {}); }
+  // Takes over a contour that was made with `new`.
+  void addContour(Contour* contour);
+  // Both replace all contours: the first by copies; the second takes them over and empties the list.
+  void setData(const std::vector<Contour*>& contours);
+  void useData(std::vector<Contour*>& contours);
   void clear() { contours_.clear(); }
 
   // In x and y; both corners have the z of the first point. False, with both untouched, when there is no
