@@ -9,12 +9,12 @@
 
 // Of points in the plane or in space, whose heights don't count.
 template <class Point>
-bool isFiniteInPlane(const Point& point) {
+inline bool isFiniteInPlane(const Point& point) {
   return std::isfinite(point.x) && std::isfinite(point.y);
 }
 template <class Point>
 bool areFiniteInPlane(std::span<const Point> points) {
-  return std::all_of(points.begin(), points.end(), isFiniteInPlane<Point>);
+  return std::all_of(points.begin(), points.end(), [](const Point& point) { return isFiniteInPlane(point); });
 }
 
 // An upright rectangle, its smaller coordinates first.
