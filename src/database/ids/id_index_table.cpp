@@ -40,9 +40,9 @@ bool KyDbIdIndexTable::setIndex(int32_t index, KyDbObjectId id) {
 
 KyDbObjectId KyDbIdIndexTable::findObjectId(int32_t index) const {
   const uint32_t number = static_cast<uint32_t>(index);
-  const size_t page = number / std::tuple_size_v<Page>;
+  const size_t page = number / kPageSize;
   if (page >= pages_.size() || !pages_[page]) return {};
-  return (*pages_[page])[number % std::tuple_size_v<Page>].id();
+  return (*pages_[page])[number % kPageSize].id();
 }
 
 void KyDbIdIndexTable::replace(int32_t index, KyDbObjectId id) {
@@ -51,21 +51,20 @@ void KyDbIdIndexTable::replace(int32_t index, KyDbObjectId id) {
 }
 
 void KyDbIdIndexTable::noteSlot(KyDbObjectId id, int32_t index) {
-  constexpr size_t kAhead = 1024;
   const size_t slot = QvKeptId(id).slot();
-  if (slot >= bySlot_.size()) bySlot_.resize(slot + kAhead);
-  bySlot_[slot] = index;
+  while (slot / kPageSize >= bySlot_.size()) bySlot_.push_back(std::make_unique<Page<int32_t>>());
+  (*bySlot_[slot / kPageSize])[slot % kPageSize] = index;
 }
 
 QvKeptId& KyDbIdIndexTable::place(uint32_t index) {
-  const size_t page = index / std::tuple_size_v<Page>;
+  const size_t page = index / kPageSize;
   if (page >= pages_.size()) pages_.resize(page + 1);
   if (!pages_[page]) {
     releaseDeadPages();
-    pages_[page] = std::make_unique<Page>();
+    pages_[page] = std::make_unique<Page<QvKeptId>>();
     used_.push_back(page);
   }
-  return (*pages_[page])[index % std::tuple_size_v<Page>];
+  return (*pages_[page])[index % kPageSize];
 }
 
 // Looks at two pages for each new one, so that a process that converts drawings for weeks doesn't grow. The
@@ -73,7 +72,7 @@ QvKeptId& KyDbIdIndexTable::place(uint32_t index) {
 void KyDbIdIndexTable::releaseDeadPages() {
   for (int count = 0; count < 2 && !used_.empty(); ++count) {
     lastChecked_ = (lastChecked_ + 1) % used_.size();
-    std::unique_ptr<Page>& page = pages_[used_[lastChecked_]];
+    auto& page = pages_[used_[lastChecked_]];
     const auto isGone = [](QvKeptId kept) { return kept.isGoneForGood(); };
     if (!std::all_of(page->begin(), page->end(), isGone)) continue;
     page.reset();

@@ -97,12 +97,10 @@ KyRxObject* KyRxObject::clone() const { return new KyRxObject; }
 bool KyRxObject::isKindOf(const char* className) const { return isKindOf(Qv::ClassDictionaryAt(className)); }
 
 // Asked for every entity that is added, so names are looked up only when there may be something new.
-bool QvLaterClass::includes(const KyRxObject& object) {
-  if (!record_) {
-    const ArxClassHierarchy& classes = registeredClasses();
-    if (std::exchange(classesThen_, classes.count()) != classes.count()) record_ = classes.findByName(name_);
-  }
-  return object.isKindOf(record_);
+const KyRxClass* QvLaterClass::find() {
+  const ArxClassHierarchy& classes = registeredClasses();
+  if (std::exchange(classesThen_, classes.count()) != classes.count()) record_ = classes.findByName(name_);
+  return record_;
 }
 
 KyRxObject* KyRxClass::addX(const KyRxClass* key, KyRxObject* extension) {

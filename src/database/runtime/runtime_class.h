@@ -119,9 +119,11 @@ struct KyRxClassEntry {
 class QvLaterClass {
  public:
   constexpr explicit QvLaterClass(const char* name) : name_(name) {}
-  bool includes(const KyRxObject& object);
+  bool includes(const KyRxObject& object) { return object.isKindOf(record_ ? record_ : find()); }
 
  private:
+  const KyRxClass* find();
+
   const char* name_;
   const KyRxClass* record_ = nullptr;
   size_t classesThen_ = 0;
