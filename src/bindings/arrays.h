@@ -11,7 +11,7 @@ template <class T>
 KyArray<T> arrayOf(const std::vector<T>& values) {
   KyArray<T> array;
   array.setPhysicalLength(static_cast<int32_t>(values.size()));
-  for (const T& value : values) array.append(value);
+  array.appendAll(values);
   return array;
 }
 

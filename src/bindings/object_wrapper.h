@@ -17,8 +17,7 @@
 //   KyDbHandle                its digits; an empty text for none
 //   AsObject{id}              an object of the fitting class; undefined for a null id
 //   std::unique_ptr<...>      the same for an object in no drawing, which the script then owns
-//   QvJSObject*               as argument: any object of a drawing's class. `QvJSOpenObject` gives what it
-//   stands for
+//   QvJSObject*               as argument: any object of a drawing's class, for `QvJSOpenObject` to open
 namespace js {
 
 // A drawing that a script made lives as long as someone holds one of these, or until it is freed. Empty for

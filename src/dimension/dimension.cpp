@@ -95,7 +95,7 @@ KyDbDimensionImp::Points KyDbDimensionImp::withTextAndLine(Points grips, const K
 }
 
 ErrorStatus KyDbDimension::getGripPoints(KyDbPointArray& points, uint32_t) const {
-  for (const KyGePoint3d& grip : data().grips()) points.append(grip);
+  points.appendAll(data().grips());
   return Kyad::eOk;
 }
 
@@ -110,7 +110,7 @@ ErrorStatus KyDbDimension::getOsnapPoints(int32_t mode, int64_t, const KyGePoint
   const KyDbDimensionImp::Points ends = data().snapPoints();
   if (ends.empty()) return Kyad::eInvalidInput;
   if (mode != KyDb::kSnapEnd) return Kyad::eOk;
-  for (const KyGePoint3d& end : ends) points.append(end);
+  points.appendAll(ends);
   return Kyad::eOk;
 }
 

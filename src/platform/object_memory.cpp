@@ -14,13 +14,6 @@
 
 namespace platform {
 
-// It keeps twice the largest block that it has seen freed. Unlike `mallopt`, this leaves the host's settings
-// alone.
-void keepWorkingMemory() {
-  void* volatile block = std::malloc(size_t{8} << 20);
-  std::free(block);
-}
-
 #ifdef PLAIN_OBJECT_MEMORY
 
 void* allocateObject(size_t size) { return ::operator new(size); }

@@ -12,10 +12,6 @@ void freeObject(void* memory, size_t size);
 // How many bytes came from the system so far. Sanitizer builds don't count.
 size_t objectMemoryTaken();
 
-// Lets the C library keep some megabytes of freed memory. Work that is done again and again, such as laying
-// out long texts, would otherwise give its memory back to the system each time, and take three times as long.
-void keepWorkingMemory();
-
 // `allocateObject` for all objects of a class that derives from this one.
 struct InObjectMemory {
   static void* operator new(size_t size) { return allocateObject(size); }

@@ -120,8 +120,8 @@ std::optional<KyDbHatchEdge> edgeOf(const QvBaseNurbsCurve& nurbs) {
   const KgeNurbsArrays piece = nurbs.arraysBetween(nurbs.startParam(), nurbs.endParam());
   KyArray<double> knots, weights;
   KyArray<KyGePoint2d> points;
-  for (const double knot : piece.knots) knots.append(knot);
-  for (const double weight : piece.weights) weights.append(weight);
+  knots.appendAll(piece.knots);
+  weights.appendAll(piece.weights);
   for (const KyGePoint3d& point : piece.points) points.append(point.convertXYPlanar2d());
   auto spline = std::make_unique<KyGeNurbCurve2d>();
   if (!spline->set(nurbs.degree(), knots, points, weights, false)) return {};

@@ -70,7 +70,7 @@ class NearCurves {
         found_.insert(id);
     }
     Ids ids;
-    for (const KyDbObjectId id : found_) ids.append(id);
+    ids.appendAll(found_);
     return ids;
   }
 

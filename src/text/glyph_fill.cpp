@@ -39,7 +39,7 @@ void appendWithCrossings(Points contour, KyArray<KyGePoint3d>& out) {
       return a.distanceTo(contour[i]) < b.distanceTo(contour[i]);
     });
     out.append(contour[i]);
-    for (const KyGePoint3d& point : crossings[i]) out.append(point);
+    out.appendAll(crossings[i]);
   }
 }
 

@@ -101,9 +101,9 @@ Bridge::Wrapped Bridge::KyGeNurbCurve2dToKoGe(const KyGeCurve2d* curve) {
   const KgeNurbCurve3d& source = spline->kernelCurve().curve3d();
   Points3d points;
   KyArray<double> knots, weights;
-  for (const KyGePoint3d& point : source.definition().points) points.append(point);
-  for (const double knot : source.definition().knots) knots.append(knot);
-  for (const double weight : source.definition().weights) weights.append(weight);
+  points.appendAll(source.definition().points);
+  knots.appendAll(source.definition().knots);
+  weights.appendAll(source.definition().weights);
   QvNurbsPtr nurbs;
   qvBaseBuildNurbs(source.degree(), knots, points, weights, &nurbs);
   return wrapped(std::move(nurbs));
@@ -147,7 +147,7 @@ bool Bridge::Curve2dIntersect(const KoGeCurve2d* a, const KoGeCurve2d* b, Points
       onA.isEmpty())
     return false;
   appendPoints(*a->kernelCurve(), onA, points, paramsA);
-  for (const double param : onB) paramsB.append(param);
+  paramsB.appendAll(onB);
   return true;
 }
 
@@ -219,7 +219,7 @@ bool Bridge::GetNurbSamplePoints(int degree, bool, const Points3d& controlPoints
   KyArray<double> own;
   if (curve->getSamplePoints(tolerance, samples, own) == kQvOk) {
     for (const KyGePoint3d& sample : samples) points.append(sample.convertXYPlanar2d());
-    for (const double param : own) params.append(param);
+    params.appendAll(own);
   }
   return !points.isEmpty();
 }

@@ -135,7 +135,7 @@ bool Bridge::GetFittingSpline(int, const Points3d& fitPoints, double tolerance, 
   solution[last] = stations.points[count - 1];
   if (system.factorize() != kQvOk || system.solvePoints(solution) != kQvOk) return false;
 
-  for (const KyGePoint3d& point : solution) controlPoints.append(point);
+  controlPoints.appendAll(solution);
   for (int i = 0; i <= last + kCubic + 1; ++i) knots.append(k.knotAt(i));
   return true;
 }

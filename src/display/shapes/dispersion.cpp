@@ -30,10 +30,6 @@ double sizeOf(const KyGeCurve2d& curve) {
   return std::max(max.x - min.x, max.y - min.y);
 }
 
-void append(std::span<const KyGePoint2d> more, KyArray<KyGePoint2d>& points) {
-  for (const KyGePoint2d& point : more) points.append(point);
-}
-
 QvDisplayArc counterClockwise(const KyGeCircArc2d& arc) {
   if (QvT::IsEqual(arc.endAng() - arc.startAng(), kgeTurn, 1e-6))
     return QvDisplayArc::circle(arc.center(), arc.radius());
@@ -50,7 +46,7 @@ void sampleWithoutSpikes(const KyGeCurve2d& curve, double tolerance, KyArray<KyG
     trimSampleEndSpike(samples.length() - 4, samples, params);
     trimSampleEndSpike(0, samples, params);
   }
-  append({samples.begin(), samples.end()}, points);
+  points.appendAll(samples);
 }
 
 }  // namespace
@@ -114,7 +110,7 @@ bool GraphUnitOpt::DisperseCircle(const KyGePoint2d& center, double radius, KyAr
   appendChords(QvDisplayArc::circle(center, radius),
                std::min<double>(stepOfRadiusClass(radiusClass), kCoarsestSamplingStep), QvChords::kDispersed,
                chords);
-  append(chords, points);
+  points.appendAll(chords);
   return !points.isEmpty();
 }
 
@@ -122,7 +118,7 @@ bool GraphUnitOpt::DisperseEllipse(const KyGeEllipArc2d& ellipse, KyArray<KyGePo
                                    KyGePoint2d& min, KyGePoint2d& max, double radius) const {
   std::vector<KyGePoint2d> samples;
   SampleEllipseArc(ellipse, samples, radius);
-  append(samples, points);
+  points.appendAll(samples);
   ellipse.orthoBoundBlock().getMinMaxPoints(min, max);
   if (samples.size() == 1) min = max = samples[0];
   return true;
@@ -156,7 +152,7 @@ bool disperseArcForHatch(const KyGeCircArc2d& arc, KyArray<KyGePoint2d>& points,
   std::vector<KyGePoint2d> chords;
   appendChords(counterClockwise(arc), step, QvChords::kDispersed, chords);
   if (arc.isClockWise()) std::reverse(chords.begin(), chords.end());
-  append(chords, points);
+  points.appendAll(chords);
   return true;
 }
 

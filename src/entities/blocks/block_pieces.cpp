@@ -281,6 +281,6 @@ ErrorStatus KyDbBlockReference::intersectWith(const KyDbEntity* other, KyDb::Int
                  Qv::kLogError);
     return Kyad::eInvalidInput;
   }
-  for (const KyGePoint3d& point : crossings.points()) points.append(point);
+  points.appendAll(crossings.points());
   return crossings.points().isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
 }

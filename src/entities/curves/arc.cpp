@@ -191,6 +191,7 @@ ErrorStatus KyDbArc::getParamAtDist(double distance, double& param) const {
   return Kyad::eOk;
 }
 
+// Not by the nearest point, as for other planar curves.
 ErrorStatus KyDbArc::getDistAtPoint(const KyGePoint3d& point, double& distance) const {
   return QvParametricCurve::getDistAtPoint(point, distance);
 }

@@ -315,6 +315,7 @@ ErrorStatus KyDbEllipse::getEndPoint(KyGePoint3d& point) const {
   return Kyad::eOk;
 }
 
+// Not by the nearest point, as for other planar curves.
 ErrorStatus KyDbEllipse::getDistAtPoint(const KyGePoint3d& point, double& distance) const {
   return QvParametricCurve::getDistAtPoint(point, distance);
 }

@@ -102,7 +102,7 @@ ErrorStatus QvPlanarCurve<PlaneCurve>::getSamplePoints(double approximation, KyD
                                                        KyArray<double>& params) const {
   KyArray<KyGePoint2d> samples;
   planeCurve().getSamplePoints(approximation, samples, params);
-  for (const KyGePoint2d& sample : samples) points.append(sample);
+  points.appendAll(samples);
   return points.isEmpty() ? Kyad::eUnsupported : Kyad::eOk;
 }
 

@@ -19,7 +19,7 @@ KyArray<KyGePoint2d> inPlane(const KyDbPointArray& points) {
 
 // eUnsupported when `points` holds none afterwards.
 ErrorStatus append(const KyArray<KyGePoint2d>& places, KyDbPointArray& points) {
-  for (const KyGePoint2d& place : places) points.append(place);
+  points.appendAll(places);
   return points.isEmpty() ? Kyad::eUnsupported : Kyad::eOk;
 }
 
@@ -211,6 +211,6 @@ ErrorStatus KyDbSpline::getSamplePoints(double approximation, KyDbPointArray& po
     trimSampleEndSpike(samples.length() - 4, samples, own);
     trimSampleEndSpike(0, samples, own);
   }
-  for (const double param : own) params.append(param);
+  params.appendAll(own);
   return append(samples, points);
 }

@@ -202,7 +202,7 @@ ErrorStatus KyDbHatch::getPatternDefinitionAt(int index, double& angle, double& 
   baseY = line.baseY;
   offsetX = line.offsetX;
   offsetY = line.offsetY;
-  for (const float dash : line.dashes) dashes.append(dash);
+  dashes.appendAll(line.dashes);
   return Kyad::eOk;
 }
 

@@ -99,7 +99,7 @@ ErrorStatus KyDbRasterImage::transformBy(const KyGeMatrix3d& transform) {
 }
 
 ErrorStatus KyDbRasterImage::getGripPoints(KyDbPointArray& points, uint32_t) const {
-  for (const KyGePoint3d& corner : data().corners()) points.append(corner);
+  points.appendAll(data().corners());
   return Kyad::eOk;
 }
 

@@ -10,7 +10,7 @@
 #include "foundation/kernel_data.h"
 #include "foundation/seams.h"
 #include "foundation/text.h"
-#include "platform/object_memory.h"
+#include "platform/working_memory.h"
 #include "services/collaboration.h"
 #include "services/undo.h"
 #include "view/document_manager.h"

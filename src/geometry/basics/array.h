@@ -59,6 +59,11 @@ class KyArray {
     data_[length_] = value;
     return length_++;
   }
+  // Of another list, whose elements are or become T.
+  template <class List>
+  void appendAll(const List& values) {
+    for (const auto& value : values) append(value);
+  }
   KyArray& insertAt(int32_t index, T value) {
     if (length_ == physicalLength_) grow(length_, 0);
     std::copy_backward(data_ + index, data_ + length_, data_ + length_ + 1);

@@ -9,6 +9,6 @@ bool KyGeUtils::intersectCurveCurve(const KyGeCurve2d* curve1, const KyGeCurve2d
   if (curve2) intersector.setCurve(1, &curve2->kernelCurve());
   intersector.setTolerance(tol);
   intersector.intersect();
-  for (const KyGePoint2d& point : intersector.points()) points.append(point);
+  points.appendAll(intersector.points());
   return !points.isEmpty();
 }

@@ -4,11 +4,6 @@
 
 namespace {
 
-template <class T>
-void append(KyArray<T>& array, const std::vector<T>& values) {
-  for (const T& value : values) array.append(value);
-}
-
 KgeKnotVector knotVectorOf(const KyArray<double>& knots) {
   return KgeKnotVector(std::vector<double>(knots.begin(), knots.end()));
 }
@@ -18,7 +13,7 @@ bool fit(KgeNurbCurve& curve, const KyArray<KyGePoint2d>& fitPoints, const KyGeV
          const KyGeVector2d& endTangent, double tolerance) {
   KyArray<KyGePoint3d> points, found;
   KyArray<double> knots;
-  for (const KyGePoint2d& point : fitPoints) points.append(point);
+  points.appendAll(fitPoints);
   if (!curveAlgorithms->fitSpline(points, tolerance, startTangent, endTangent, found, knots)) return false;
   KgeNurbCurve::Points controlPoints;
   for (const KyGePoint3d& point : found) controlPoints.push_back(point.convertXYPlanar2d());
@@ -46,9 +41,9 @@ void KyGeNurbCurve2d::getDefinitionData(int32_t& degree, bool& isRational, bool&
   KgeNurbCurve::Points ownPoints;
   std::vector<double> ownWeights;
   kernel_.getDefinitionData(degree, isRational, isPeriodic, ownKnots, ownPoints, ownWeights);
-  append(knots, ownKnots.knots());
-  append(controlPoints, ownPoints);
-  append(weights, ownWeights);
+  knots.appendAll(ownKnots.knots());
+  controlPoints.appendAll(ownPoints);
+  weights.appendAll(ownWeights);
   knotTol = ownKnots.tolerance();
 }
 
@@ -66,7 +61,7 @@ bool KyGeNurbCurve2d::getFitData(KyArray<KyGePoint2d>& fitPoints, KyGeTol& fitTo
                                  KyGeVector2d& startTangent, KyGeVector2d& endTangent) const {
   KgeNurbCurve::Points points;
   kernel_.getFitData(points, fitTol, tangentsGiven, startTangent, endTangent);
-  append(fitPoints, points);
+  fitPoints.appendAll(points);
   return true;
 }
 
