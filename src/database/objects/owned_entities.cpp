@@ -138,5 +138,5 @@ Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& entity, const KyGeMatrix3d&
       if (descent && peekLive<KyDbEntity>(id)) qvTransformWithPreview(*QvWritable<KyDbEntity>(id), transform);
     }
   }
-  return entity.transformBy(transform);
+  return entity.placeBy(transform);
 }

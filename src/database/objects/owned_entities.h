@@ -70,5 +70,5 @@ void qvCopyOwned(const KyDbEntity& source, KyDbEntity& copy, KyDbDatabase& drawi
 // A copy in no drawing, with all that the entity owns. Null for a class that makes none.
 std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity);
 
-// `transformBy`, which also moves what shows an entity that can't move itself.
+// `placeBy`, which also moves what shows an entity that can't move itself.
 Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& entity, const KyGeMatrix3d& transform);

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "display/shapes/clip_filter.h"
+#include "entities/blocks/block_reference.h"
+
+class KyDbDimension;
+class KyDbPolyline;
+
+// Makes the pieces of one reference: copies of what its block holds, carried to where the reference shows
+// them.
+class KyDbBlockReference::Pieces {
+ public:
+  using Piece = std::unique_ptr<KyDbEntity>;
+  using Wanted = std::function<bool(const KyDbEntity& source)>;
+  // The source is null for the text of an attribute. False ends the walk.
+  using Take = std::function<bool(Piece piece, const KyDbEntity* source)>;
+
+  // With `applyClip`, `walk` leaves out what the clip hides.
+  explicit Pieces(const KyDbBlockReference& reference, bool applyClip = false);
+
+  const KyGeMatrix3d& transform() const { return transform_; }
+
+  static bool becomesPiece(const KyDbEntity& source);
+  static bool isCurveOrReference(const KyDbEntity& entity);
+
+  void walk(const Wanted& isWanted, bool withAttributes, const Take& take) const;
+
+  // Carries a copy of an entity of the block into the world. Null when it can't go there.
+  Piece place(Piece copy, const KyDbEntity& source) const;
+
+ private:
+  Kyad::ErrorStatus move(KyDbEntity& copy) const;
+  Kyad::ErrorStatus moveDimension(KyDbDimension& dimension) const;
+  void fitWidthsAndBulges(KyDbPolyline& polyline) const;
+  bool takesColorOfReference(const KyDbEntity& source) const;
+
+  const KyDbBlockReference& reference_;
+  const KyGeMatrix3d transform_;
+  const std::unique_ptr<QvFilter> clip_;
+};
