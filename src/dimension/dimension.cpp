@@ -9,9 +9,9 @@
 #include "database/tables/dimension_style.h"
 #include "dimension/block_ownership.h"
 #include "dimension/overrides.h"
+#include "dimension/placement.h"
 #include "dimension/plane_geometry.h"
 #include "display/world/traits.h"
-#include "entities/blocks/block_reference.h"
 #include "services/object_names.h"
 
 using Kyad::ErrorStatus;
@@ -36,21 +36,6 @@ void smallField(QvFields& f, int8_t& value) {
   if (f.filer().filerType() == KyDb::kFileFiler) return f.Int8(value);
   f.Enum<&QvFields::Int>(value);
 }
-
-bool isMirrored(const KyGeScale3d& factors) { return factors.sx * factors.sy < 0; }
-
-double usableRotation(double angle) { return std::abs(angle) <= 1e10 ? angle : 0; }
-
-// Stands in no drawing, and shows the block as the dimension does.
-class PlacedBlock : public KyDbBlockReference {
- public:
-  explicit PlacedBlock(const KyDbDimension& dimension)
-      : KyDbBlockReference(dimension.dimBlockPosition(), dimension.dimBlockId()) {
-    setScaleFactors(dimension.dimBlockScale());
-    // A reference is scaled before it is turned.
-    setRotation(usableRotation(dimension.dimBlockRotation()) * (isMirrored(scaleFactors()) ? -1 : 1));
-  }
-};
 
 }  // namespace
 
@@ -227,43 +212,6 @@ ErrorStatus KyDbDimension::takeCopyOfBlock() {
   return Kyad::eOk;
 }
 
-KyGeMatrix3d KyDbDimension::blockTransform(bool) const {
-  const KyGeMatrix3d toWorld = KyGeMatrix3d::planeToWorld(normal());
-  const KyGeMatrix3d turn = KyGeMatrix3d::rotation(usableRotation(dimBlockRotation()), KyGeVector3d::kZAxis);
-  KyGeMatrix3d transform = kgeMatrixProduct3d(toWorld, kgeMatrixProduct3d(dimBlockScale(), turn));
-  return transform.setTranslation(dimBlockPosition().asVector());
-}
-
-// By what the transform does to the X axis, and whether it mirrors.
-void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
-  const KyGeVector3d xAxis = transform * KyGeVector3d::kXAxis;
-  const double scale = xAxis.length(), turn = xAxis.angleTo(KyGeVector3d::kXAxis, -KyGeVector3d::kZAxis);
-  const bool mirrors = kgeMirrorsPlane(transform);
-  data().dimBlockScale = dimBlockScale() * KyGeScale3d(scale, mirrors ? -scale : scale, scale);
-  data().dimBlockRotation += static_cast<float>(isMirrored(dimBlockScale()) ? -turn : turn);
-  data().dimBlockPosition.transformBy(transform);
-  if (data().hasTextPosition()) data().textPosition.transformBy(transform);
-}
-
-ErrorStatus KyDbDimension::transformBy(const KyGeMatrix3d& transform) {
-  const bool wasPending = data().isPending, movesBlock = !getArxData().dimensionTransform;
-  assertWriteEnabled();
-  data().isPending = wasPending || (movesBlock && data().hasLayout() && kgeMirrorsPlane(transform));
-  if (movesBlock) movePlacement(transform);
-  data().turnWith(transform);
-  for (KyGePoint3d* point : data().points()) point->transformBy(transform);
-  return Kyad::eOk;
-}
-
-ErrorStatus KyDbDimension::transformByExplode(const KyGeMatrix3d& transform) {
-  const Scoped asItIs(data().isPending, data().isPending);
-  assertWriteEnabled();
-  movePlacement(transform);
-  const CDisabledBrowseAssert_KyDbDimension_transformBy onlyPoints;
-  transformBy(transform);
-  return Kyad::eOk;
-}
-
 bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
   data().updateDimBlock(database(), this, false);
   if (dimBlockId().isNull()) return true;
@@ -274,15 +222,15 @@ bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
     inPath.emplace(traits, objectId());
   }
   const KyGeMatrix3d transform = blockTransform();
-  return PlacedBlock(*this).worldDrawImp(draw, &transform);
+  return QvPlacedBlock(*this).worldDrawImp(draw, &transform);
 }
 
 ErrorStatus KyDbDimension::explode(KyDbVoidPtrArray& entities) const {
-  return dimBlockId().isNull() ? Kyad::eOk : PlacedBlock(*this).explode(entities);
+  return dimBlockId().isNull() ? Kyad::eOk : QvPlacedBlock(*this).explode(entities);
 }
 
 ErrorStatus KyDbDimension::getGeomExtents(KyDbExtents& extents, bool) const {
-  return dimBlockId().isNull() ? Kyad::eInvalidInput : PlacedBlock(*this).getGeomExtents(extents, true);
+  return dimBlockId().isNull() ? Kyad::eInvalidInput : QvPlacedBlock(*this).getGeomExtents(extents, true);
 }
 
 // Copies and files.
