@@ -14,6 +14,7 @@ namespace {
 
 // In pairs of pieces that are looked at. It takes half a second.
 constexpr double kMostWork = 1e6;
+constexpr int kMostHalvings = 60;
 
 KyGePoint2d seen(const KyGePoint3d& p) { return {p.x, p.y}; }
 
@@ -127,7 +128,10 @@ class MeetingSearch {
   };
 
   bool isSelf() const { return &first_ == &second_; }
-  bool isPoint(const QvCurvePiece& piece) const { return piece.size <= margin_; }
+  // With very uneven weights rounding may keep a piece from getting any smaller.
+  bool isPoint(const QvCurvePiece& piece) const {
+    return piece.size <= margin_ || piece.halvings >= kMostHalvings;
+  }
   bool isStraight(const QvCurvePiece& piece) const {
     return isPoint(piece) || (piece.isForward && piece.width <= flat_);
   }
@@ -144,7 +148,8 @@ class MeetingSearch {
       return;
     }
     QvCurvePiece left, right;
-    if (isStraight(a) == isStraight(b) ? a.size >= b.size : isStraight(b)) {
+    const bool isFirstLarger = isStraight(a) == isStraight(b) ? a.size >= b.size : isStraight(b);
+    if (isPoint(b) || (isFirstLarger && !isPoint(a))) {
       a.halve(left, right);
       meet(left, b);
       meet(right, b);

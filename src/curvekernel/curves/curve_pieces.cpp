@@ -42,6 +42,7 @@ void QvCurvePiece::halve(QvCurvePiece& left, QvCurvePiece& right) const {
   left.to = right.from = (from + to) / 2;
   for (QvCurvePiece* half : {&left, &right}) {
     half->count = count;
+    half->halvings = halvings + 1;
     half->isArc = isArc;
     if (isArc) half->evenWeights();
     half->measure();
@@ -59,10 +60,16 @@ QvCurvePieces::QvCurvePieces(const QvBaseCurve& curve, const KgeBox2d* window) {
   } else {
     addSamples(curve);
   }
+  for (QvCurvePiece& piece : pieces) piece.measure();
+  // One that isn't made of numbers meets nothing.
+  std::erase_if(pieces, [](const QvCurvePiece& piece) {
+    double sum = piece.size;
+    for (const KyGePoint2d& p : piece.hull()) sum += p.x + p.y;
+    return !std::isfinite(sum);
+  });
   std::vector<KgeBox2d> all;
   all.reserve(pieces.size());
-  for (QvCurvePiece& piece : pieces) {
-    piece.measure();
+  for (const QvCurvePiece& piece : pieces) {
     all.emplace_back(piece.hull());
     box.add(all.back());
   }

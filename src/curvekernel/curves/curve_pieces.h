@@ -16,6 +16,8 @@ struct QvCurvePiece {
   // Of the whole curve.
   double from, to;
   int count;
+  // How often the curve was halved for it.
+  int halvings = 0;
   // The parameters are angles.
   bool isArc = false;
   std::array<KgeWeightedPoint, kMostPoints> weighted;

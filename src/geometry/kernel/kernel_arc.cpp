@@ -342,19 +342,20 @@ bool findCommonPoint(const ArcBetweenEnds& arc, const Other& other, const KyGePo
   return other.isOn(point, tol) && arc.isOn(point, tol);
 }
 
-// Gives the number of points, each counted once.
+// Gives the number of points. Where a curve ends on the other one, both crossings can lead there: the point
+// of the nearer one counts.
 template <class Other>
 int findCommonPoints(const ArcBetweenEnds& arc, const Other& other,
                      const std::array<KyGePoint2d, 2>& crossings, const KyGeTol& tol, KyGePoint2d& p1,
                      KyGePoint2d& p2) {
-  int count = 0;
-  for (const KyGePoint2d& crossing : crossings) {
-    KyGePoint2d point;
-    if (!findCommonPoint(arc, other, crossing, tol, point)) continue;
-    if (count == 1 && kgePointEqual2d(point, p1, tol)) continue;
-    (count++ == 0 ? p1 : p2) = point;
-  }
-  return count;
+  KyGePoint2d first, second;
+  const bool isFirst = findCommonPoint(arc, other, crossings[0], tol, first);
+  const bool isSecond = findCommonPoint(arc, other, crossings[1], tol, second);
+  const bool areOne = isFirst && isSecond && first.distanceTo(second) <= 2 * tol.equalPoint();
+  const bool isSecondNearer = second.distanceTo(crossings[1]) < first.distanceTo(crossings[0]);
+  if (isFirst || isSecond) p1 = isFirst && !(areOne && isSecondNearer) ? first : second;
+  if (isFirst && isSecond && !areOne) p2 = second;
+  return areOne ? 1 : isFirst + isSecond;
 }
 
 }  // namespace
