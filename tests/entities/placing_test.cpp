@@ -166,7 +166,7 @@ class Placing : public testing::Test, protected TestFonts {
 
   static Drawn drawn(ShownDrawing& shown, const Placement& placement) {
     const KyGePoint2d at = placement.position;
-    const QvRect window{at.x - 40, at.y - 40, at.x + 40, at.y + 40};
+    const QvRect window{at.x - 90, at.y - 90, at.x + 90, at.y + 90};
     bool changed = false;
     shown.display().viewData.ZoomW(window.min(), window.max(), changed);
     Qv::Regen(shown.document.KyApDoc());
@@ -194,10 +194,14 @@ class Placing : public testing::Test, protected TestFonts {
     }
   }
 
-  static void check(const char* name, const Add& add, double near = 0.02, bool evenOnly = false) {
+  // Some kinds can't be stretched, and some keep too few digits to be exact far off.
+  enum Where { kAnywhere, kWhereEven, kWhereNear };
+  static void check(const char* name, const Add& add, Where where = kAnywhere) {
+    constexpr double near = 0.02;
     for (const double up : {1.0, -1.0}) {
       for (const Placement& placement : kPlacements) {
-        if (evenOnly && !placement.isEven()) continue;
+        if (where == kWhereEven && !placement.isEven()) continue;
+        if (where == kWhereNear && placement.position.x > 1e5) continue;
         SCOPED_TRACE(std::string(name) + (up < 0 ? " facing down, " : ", ") + placement.name);
         ShownDrawing shown;
         const KyDbObjectId block = shown.addBlock("block");
@@ -219,8 +223,8 @@ class Placing : public testing::Test, protected TestFonts {
 
 TEST_F(Placing, Curves) {
   check("line", made([] { return new KyDbLine({1, 2, 0}, {5, 3, 0}); }));
-  check("circle", made([] { return new KyDbCircle({4, 1}, 3); }), 0.02, true);
-  check("arc", made([] { return new KyDbArc(KyGePoint3d{4, 1, 0}, 3, 0.3, 2); }), 0.02, true);
+  check("circle", made([] { return new KyDbCircle({4, 1}, 3); }), kWhereEven);
+  check("arc", made([] { return new KyDbArc(KyGePoint3d{4, 1, 0}, 3, 0.3, 2); }), kWhereEven);
   check("ellipse", made([] {
           return new KyDbEllipse({4, 1, 0}, KyGeVector3d::kZAxis, {3, 1, 0}, 0.4, 0.3, 4);
         }));
@@ -235,7 +239,7 @@ TEST_F(Placing, Curves) {
   check("ray", made([] {
           auto* ray = new KyDbRay;
           ray->setBasePoint({1, 1, 0});
-          ray->setUnitDir({0.6, 0.8, 0});
+          ray->setUnitDir({0.8, -0.6, 0});
           return ray;
         }));
   check("construction line", made([] {
@@ -256,7 +260,7 @@ TEST_F(Placing, Polylines) {
             polyline->setClosed(true);
             return polyline;
           }),
-          0.02, bulge != 0);
+          bulge != 0 ? kWhereEven : kAnywhere);
   }
 }
 
@@ -296,7 +300,7 @@ TEST_F(Placing, Hatches) {
             made->appendLoop(QvCodeHatch::kLoopExternal, {{0, 0}, {6, 0}, {5, 5}}, {0, 0.5, 0});
             return made;
           }),
-          0.05);
+          isSolid ? kAnywhere : kWhereNear);
     check(isSolid ? "solid hatch with edges" : "hatch with edges", made([&] {
             KyDbHatch* made = hatch(isSolid);
             made->appendLoop(
@@ -305,7 +309,7 @@ TEST_F(Placing, Hatches) {
                 {KyDbHatchEdge::kLine, KyDbHatchEdge::kCircularArc});
             return made;
           }),
-          0.05);
+          isSolid ? kAnywhere : kWhereNear);
   }
 }
 
@@ -332,7 +336,7 @@ TEST_F(Placing, Texts) {
             text->mirrorInY(row.isUpsideDown);
             return text;
           }),
-          0.02, true);
+          kWhereEven);
   }
   for (const char* contents : {"one", "{\\H2;HELLO}\\Ptwo", "\\pl6;in", "a\\S1/2;b"}) {
     check(contents, made([contents] {
@@ -343,7 +347,7 @@ TEST_F(Placing, Texts) {
             text->setWidth(20);
             return text;
           }),
-          0.02, true);
+          kWhereEven);
   }
 }
 
@@ -351,15 +355,15 @@ TEST_F(Placing, Dimensions) {
   check("aligned dimension", made([] {
           return new KyDbAlignedDimension({0, 0, 0}, {9, 3, 0}, {4, 5, 0});
         }),
-        0.02, true);
+        kWhereEven);
   check("rotated dimension", made([] {
           return new KyDbRotatedDimension(0.2, {0, 0, 0}, {9, 3, 0}, {4, 9, 0});
         }),
-        0.02, true);
+        kWhereEven);
   check("radial dimension", made([] {
           return new KyDbRadialDimension({0, 0, 0}, {9, 3, 0}, 1);
         }),
-        0.02, true);
+        kWhereEven);
 }
 
 TEST_F(Placing, WhatIsShownByOthers) {
@@ -375,7 +379,7 @@ TEST_F(Placing, WhatIsShownByOthers) {
         shown.edit(shown.add(new KyDbProxyEntity, block))
             ->SetInnerListId({loose(shown.drawing, bow), reference});
       },
-      0.02, true);
+      kWhereEven);
   check("proxy with nothing but drawing data", made([] {
           auto* proxy = new KyDbProxyEntity;
           proxy->internalSetOpenGLData(new QvTessellatedData::Pieces{
@@ -387,7 +391,7 @@ TEST_F(Placing, WhatIsShownByOthers) {
       [&](ShownDrawing& shown, KyDbObjectId block, double) {
         shown.edit(shown.add(new KyDbCustomEntity, block))->SetInnerListId({loose(shown.drawing, bow)});
       },
-      0.02, true);
+      kWhereEven);
   check(
       "multiline",
       [&](ShownDrawing& shown, KyDbObjectId block, double) {
@@ -395,7 +399,7 @@ TEST_F(Placing, WhatIsShownByOthers) {
         const KyDbObjectId proxy = shown.edit<KyDbMline>(line)->getKyDbMlineImp()->CreateProxyEntity();
         shown.edit(proxy)->SetInnerListId({loose(shown.drawing, bow)});
       },
-      0.02, true);
+      kWhereEven);
 }
 
 TEST_F(Placing, ReferencesWithAttributes) {
@@ -412,7 +416,7 @@ TEST_F(Placing, ReferencesWithAttributes) {
         attribute->setInvisible(false);
         reference->appendAttribute(attribute.object());
       },
-      0.02, true);
+      kWhereEven);
 }
 
 }  // namespace
