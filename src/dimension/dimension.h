@@ -174,7 +174,9 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
                                    KyDbIntArray& geometryIds) const override;
 
   bool worldDraw(KyGiWorldDraw* draw) override;
-  // These two go by the block as it is. Without one there are no pieces, and eInvalidInput for the box.
+  // Brings the block up to date, as drawing does. Whoever looks into it calls this first.
+  void updatePicture() const;
+  // Without a block there are no pieces, and eInvalidInput for the box.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
 
