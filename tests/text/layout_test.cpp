@@ -155,7 +155,7 @@ TEST(Tokeniser, CodesSetProperties) {
   EXPECT_TRUE(face.isTtfFont() && options.typeface() == u"arial" && options.isBold() && options.isItalic());
   EXPECT_EQ(std::pair(options.charSet(), options.pitchAndFamily()), std::pair(134, 2));
   EXPECT_TRUE(shapes.isShxFont() && shapes.fileName() == u"a.SHX" && shapes.bigFontFileName() == u"big");
-  EXPECT_TRUE(face.fileName() == u"arial" && after(u"\\Fa.shx;\\f|b1;").fileName() == u"a.shx");
+  EXPECT_TRUE(face.getFont()->fileName() == u"arial" && after(u"\\Fa.shx;\\f|b1;").fileName() == u"a.shx");
   EXPECT_EQ(after((u"\\F" + std::u16string(999, 'n') + u";").c_str()).fileName().getLength(), 255);
 
   const ParagraphList paragraphs =
