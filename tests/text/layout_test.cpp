@@ -351,8 +351,8 @@ TEST_F(Layout, NoContentsTakeLong) {
 }
 
 TEST_F(Layout, EveryTabGoesOnToTheNextStop) {
-  data.width = 1e9;
   for (int i = 1; i <= 1000; ++i) {
+    data.width = 1e9;
     data.textHeight = std::pow(10, i % 7 - 2) * (1 + i / 137.0);
     std::string codes = "\\pxt";
     double last = 0;
@@ -365,6 +365,11 @@ TEST_F(Layout, EveryTabGoesOnToTheNextStop) {
     layOut(std::u16string(codes.begin(), codes.end()));
     ASSERT_TRUE(out.back().text == u"X");
     EXPECT_NEAR(out.back().position.x / data.textHeight, last, 0.61) << codes;
+    // What ends at the edge stays in its line.
+    if (i % 3 != 1) continue;
+    data.width = last * data.textHeight;
+    layOut(std::u16string(codes.begin(), codes.end()));
+    EXPECT_EQ(out.back().position.y, out.front().position.y) << codes;
   }
 }
 
