@@ -84,6 +84,53 @@ std::pair<double, double> nearestOfChords(const QvCurvePiece& a, const QvCurvePi
   return best;
 }
 
+// With very uneven weights rounding may keep a piece from getting any smaller.
+bool isPoint(const QvCurvePiece& piece, double size) {
+  return piece.size <= size || piece.halvings >= kMostHalvings;
+}
+bool isStraight(const QvCurvePiece& piece, double width) { return piece.isForward && piece.width <= width; }
+
+// Finds where a spline passes a point: without a look at all its spans, and at none of those that pass by.
+class PlaceSearch {
+ public:
+  PlaceSearch(const QvBaseNurbsCurve& curve, const KyGePoint3d& point, double tol)
+      : curve_(curve), point_(point), tol_(tol) {
+    pointPiece_.count = 1;
+    pointPiece_.weighted[0] = {point, 1};
+    pointPiece_.measure();
+  }
+
+  bool find(double* t) {
+    const QvCurvePieces& all = curve_.pieces();
+    const double flat = std::max(tol_, QvBase::kTiny * all.box.longestSide());
+    const KgeBox2d place = grownBy(KgeBox2d(pointPiece_.hull()), tol_);
+    const auto overlaps = [&place](const KgeBox2d& box) { return boxesOverlap(box, place); };
+    return all.boxes.any(overlaps, [&](int32_t i) { return isOn(all.pieces[i], flat, t); });
+  }
+
+ private:
+  bool isOn(const QvCurvePiece& piece, double flat, double* t) const {
+    if (areParted(pointPiece_, piece, tol_)) return false;
+    if (isPoint(piece, tol_) || isStraight(piece, flat)) {
+      const double length = piece.points[0].distanceTo(piece.points[piece.count - 1]);
+      const double part = piece.along.dotProduct(pointPiece_.points[0] - piece.points[0]) / length;
+      KyGePoint3d foot;
+      double distanceSqrd;
+      *t = length > 0 ? std::lerp(piece.from, piece.to, std::clamp(part, 0.0, 1.0)) : piece.from;
+      if (!curve_.evalPoint(*t, &foot) && foot.distanceTo(point_) <= tol_) return true;
+      return !curve_.closestParamFrom(point_, *t, &foot, t, &distanceSqrd) && distanceSqrd <= tol_ * tol_;
+    }
+    QvCurvePiece left, right;
+    piece.halve(left, right);
+    return isOn(left, flat, t) || isOn(right, flat, t);
+  }
+
+  const QvBaseNurbsCurve& curve_;
+  const KyGePoint3d& point_;
+  const double tol_;
+  QvCurvePiece pointPiece_;
+};
+
 class MeetingSearch {
  public:
   MeetingSearch(const QvBaseCurve& first, const QvBaseCurve& second, const QvCurvePieces& a,
@@ -95,7 +142,7 @@ class MeetingSearch {
         tol_(tol),
         margin_(tol + a.margin + b.margin),
         rounding_(std::max(qvBaseRoundingOf(first), qvBaseRoundingOf(second))),
-        size_(std::min(a.box.longestSide(), b.box.longestSide())),
+        size_(std::min(a.size, b.size)),
         flat_(std::max(margin_, QvBase::kTiny * size_)),
         reach_(0.01 * size_) {}
 
@@ -128,13 +175,8 @@ class MeetingSearch {
   };
 
   bool isSelf() const { return &first_ == &second_; }
-  // With very uneven weights rounding may keep a piece from getting any smaller.
-  bool isPoint(const QvCurvePiece& piece) const {
-    return piece.size <= margin_ || piece.halvings >= kMostHalvings;
-  }
-  bool isStraight(const QvCurvePiece& piece) const {
-    return isPoint(piece) || (piece.isForward && piece.width <= flat_);
-  }
+  bool isPoint(const QvCurvePiece& piece) const { return ::isPoint(piece, margin_); }
+  bool isStraight(const QvCurvePiece& piece) const { return isPoint(piece) || ::isStraight(piece, flat_); }
 
   void meet(const QvCurvePiece& a, const QvCurvePiece& b) {
     if (!work_.spend() || areParted(a, b, margin_)) return;
@@ -240,7 +282,11 @@ class MeetingSearch {
 
   // Whether a piece lies on the other curve all along.
   bool runAlong(const QvCurvePiece& piece, const QvCurvePiece& near, const QvBaseCurve& other) const {
-    if (isSelf() || piece.size <= reach_ || piece.width > piece.size / 8 || near.width > near.size / 8)
+    const auto isAside = [&](const KyGePoint2d& p) {
+      return std::abs(near.along.crossProduct(p - near.points[0])) > near.width + margin_;
+    };
+    if (isSelf() || piece.size <= reach_ || piece.width > piece.size / 8 || near.width > near.size / 8 ||
+        isAside(piece.points[0]) || isAside(piece.points[piece.count - 1]))
       return false;
     const QvBaseCurve& own = &other == &second_ ? first_ : second_;
     for (const double part : {0.5, 0.03, 0.29, 0.76, 0.98}) {
@@ -259,14 +305,14 @@ class MeetingSearch {
   // Whether the curves stay together on their way from a place of the second one.
   bool runOn(double t) const {
     if (isSelf()) return false;
-    KyGePoint3d p, foot;
+    KyGePoint3d p;
     KyGeVector3d deriv;
     if (second_.evalPointAndDeriv(t, &p, &deriv)) return false;
     const double step = reach_ / std::max(deriv.length(), rounding_);
     for (const double beyond : {t - step, t + step}) {
-      double onFirst, distance;
+      double onFirst;
       if (beyond >= second_.startParam() && beyond <= second_.endParam() && !second_.evalPoint(beyond, &p) &&
-          !first_.closestPointTo(p, &foot, &onFirst, &distance) && distance <= tol_)
+          passesPoint(first_, p, tol_, &onFirst))
         return true;
     }
     return false;
@@ -319,7 +365,7 @@ class MeetingSearch {
       while (found->point.x - window->point.x > reach_) ++window;
       const auto isSame = [&](const Found& other) {
         return std::abs(other.point.y - found->point.y) <= reach_ && work_.spend() &&
-               isSameMeeting(first_, second_, other, *found, tol_);
+               isSameMeeting(first_, second_, other, *found, reach_, tol_);
       };
       if (std::none_of(window, found, isSame)) meetings.push_back(*found);
     }
@@ -361,13 +407,21 @@ int findSelfMeetings(const QvBaseCurve& curve, double tol, double loopTol, std::
   return MeetingSearch(curve, curve, pieces, pieces, tol).crossItself(loopTol, meetings);
 }
 
+bool passesPoint(const QvBaseCurve& curve, const KyGePoint3d& point, double tol, double* t) {
+  if (const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(&curve)) return PlaceSearch(*nurbs, point, tol).find(t);
+  KyGePoint3d nearest;
+  double distance;
+  return !curve.closestPointTo(point, &nearest, t, &distance) && distance <= tol;
+}
+
 bool isSameMeeting(const QvBaseCurve& first, const QvBaseCurve& second, const QvMeeting& a,
-                   const QvMeeting& b, double tol) {
+                   const QvMeeting& b, double reach, double tol) {
   // No simple fraction: in the middle of two crossings there is often a third.
   constexpr double kBetween = 0.382;
   KyGePoint3d p, q;
-  if (!first.evalPoint(a.first, &p) && !first.evalPoint(b.first, &q) && p.distanceTo(q) <= 4 * tol)
-    return true;
+  if (first.evalPoint(a.first, &p) || first.evalPoint(b.first, &q)) return false;
+  const double distance = p.distanceTo(q);
+  if (distance <= 4 * tol || distance > reach) return distance <= 4 * tol;
   return !first.evalPoint(std::lerp(a.first, b.first, kBetween), &p) &&
          !second.evalPoint(std::lerp(a.second, b.second, kBetween), &q) && p.distanceTo(q) <= 4 * tol;
 }
