@@ -22,5 +22,5 @@ int findSelfMeetings(const QvBaseCurve& curve, double tol, double loopTol, std::
 bool isSameMeeting(const QvBaseCurve& first, const QvBaseCurve& second, const QvMeeting& a,
                    const QvMeeting& b, double reach, double tol);
 
-// Whether a curve comes within `tol` of a point, and where.
+// Whether a curve comes within `tol` of a point, and where it comes nearest.
 bool passesPoint(const QvBaseCurve& curve, const KyGePoint3d& point, double tol, double* t);
