@@ -272,37 +272,36 @@ class Pieces {
     }
   }
 
-  // As lists of pieces, each beginning with its earliest. Where two sides have just met, rings are left that
-  // are thinner than the slack. They go, and what led into them finds its way past.
+  // As lists of pieces, each beginning with its earliest. Where two sides have just met, there are rings
+  // thinner than the slack. They go first, so that what led into them finds its way past; and where one ring
+  // has used a passage without width, what lies behind it may be another.
   std::vector<std::vector<int32_t>> rings() {
+    const auto isThin = [this](const std::vector<int32_t>& ring) {
+      return !holdsAnArea(outlineOf(ring), measures_.slack);
+    };
+    std::vector<std::vector<int32_t>> found;
     for (;;) {
       link();
       std::vector<std::vector<int32_t>> rings = linkedRings();
-      bool isAnyThin = false;
-      for (const std::vector<int32_t>& ring : rings) {
-        if (holdsAnArea(outlineOf(ring), measures_.slack)) continue;
-        isAnyThin = true;
-        for (const int32_t member : ring) pieces_[member].isLeftOut = true;
+      if (rings.empty()) return found;
+      const auto firstThick = std::partition(rings.begin(), rings.end(), isThin);
+      if (firstThick != rings.begin()) {
+        rings.erase(firstThick, rings.end());
+      } else {
+        found.insert(found.end(), rings.begin(), rings.end());
       }
-      if (isAnyThin) continue;
       for (const std::vector<int32_t>& ring : rings) {
-        for (const int32_t member : ring) pieces_[member].isInRing = true;
+        for (const int32_t member : ring) pieces_[member].isTaken = true;
       }
-      return rings;
     }
   }
 
-  // After `rings`: those that come from a border, up to a ring at most. Of two that run into one, the other
-  // lies behind it.
+  // Of what `rings` left, those that come from a border. Of two that run into one, the other lies behind it.
   std::vector<std::vector<int32_t>> openChains() {
-    for (Piece& piece : pieces_) {
-      if (piece.next != kNone && pieces_[piece.next].isInRing && !piece.isInRing) piece.next = kNone;
-    }
     std::vector<bool> isReached(pieces_.size());
     std::vector<int32_t> before(pieces_.size(), kNone);
     for (int32_t first = 0; first < count(); ++first) {
-      if (pieces_[first].isLeftOut || !crossings_.isAtBorder(crossings_.nodeOf(*pieces_[first].from)))
-        continue;
+      if (pieces_[first].isTaken || !crossings_.isAtBorder(crossings_.nodeOf(*pieces_[first].from))) continue;
       for (int32_t piece = first; piece != kNone && !isReached[piece]; piece = pieces_[piece].next) {
         isReached[piece] = true;
         const int32_t next = pieces_[piece].next;
@@ -337,7 +336,7 @@ class Pieces {
   struct Piece {
     const Cut *from, *to;
     bool followsKept;  // on the path
-    bool isInRing = false, isLeftOut = false;
+    bool isTaken = false;
     int32_t next = kNone;
   };
 
@@ -360,10 +359,11 @@ class Pieces {
     // For each node a list of the pieces that leave it.
     std::vector<int32_t> firstFrom(crossings_.nodeCount(), kNone), another(pieces_.size());
     for (int32_t piece = count() - 1; piece >= 0; --piece) {
-      if (!pieces_[piece].isLeftOut)
+      if (!pieces_[piece].isTaken)
         another[piece] = std::exchange(firstFrom[crossings_.nodeOf(*pieces_[piece].from)], piece);
     }
     for (int32_t piece = 0; piece < count(); ++piece) {
+      if (pieces_[piece].isTaken) continue;
       int32_t& best = pieces_[piece].next = firstFrom[crossings_.nodeOf(*pieces_[piece].to)];
       for (int32_t other = best; other != kNone && (other = another[other]) != kNone;) {
         if (turn(piece, other) > turn(piece, best)) best = other;
@@ -375,7 +375,7 @@ class Pieces {
     std::vector<std::vector<int32_t>> rings;
     std::vector<int32_t> reachedFrom(pieces_.size(), kNone);
     for (int32_t first = 0; first < count(); ++first) {
-      if (pieces_[first].isLeftOut) continue;
+      if (pieces_[first].isTaken) continue;
       int32_t piece = first;
       for (; piece != kNone && reachedFrom[piece] == kNone; piece = pieces_[piece].next)
         reachedFrom[piece] = first;
