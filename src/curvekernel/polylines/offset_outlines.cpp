@@ -63,10 +63,13 @@ class Crossings {
   bool unite(const Cut& a, const Cut& b) {
     const bool isOneCurve = b.place.index <= a.place.index + (b.place.fraction == 0);
     if (!isOneCurve || a.point.distanceTo(b.point) > gap_) return false;
+    makeOne(a, b);
+    return true;
+  }
+  void makeOne(const Cut& a, const Cut& b) {
     const int32_t kept = nodeOf(a), other = nodeOf(b);
     sameAs_[other] = kept;
     if (isAtBorder_[other]) isAtBorder_[kept] = true;
-    return true;
   }
   // Where an open outline may begin: at a border, or at the start of the path.
   bool isAtBorder(int32_t node) const { return isAtBorder_[node]; }
@@ -245,14 +248,18 @@ class Surroundings {
   double clearance_ = 0;
 };
 
-bool holdsAnArea(const QvBulgePath& ring, double slack) {
+struct RingSize {
   double area = 0, length = 0;
+};
+
+RingSize sizeOf(const QvBulgePath& ring) {
+  RingSize size;
   for (const QvBulgeSegment& segment : ring) {
-    area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
-            segment.areaOverChord();
-    length += segment.length();
+    size.area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
+                 segment.areaOverChord();
+    size.length += segment.length();
   }
-  return std::abs(area) > slack * length;
+  return size;
 }
 
 // The pieces that keep the distance, and how they follow each other.
@@ -272,27 +279,17 @@ class Pieces {
     }
   }
 
-  // As lists of pieces, each beginning with its earliest. Where two sides have just met, there are rings
-  // thinner than the slack. They go first, so that what led into them finds its way past; and where one ring
-  // has used a passage without width, what lies behind it may be another.
+  // As lists of pieces, each beginning with its earliest. Where one has used a passage without width, what
+  // lies behind it may be another.
   std::vector<std::vector<int32_t>> rings() {
-    const auto isThin = [this](const std::vector<int32_t>& ring) {
-      return !holdsAnArea(outlineOf(ring), measures_.slack);
-    };
     std::vector<std::vector<int32_t>> found;
     for (;;) {
       link();
-      std::vector<std::vector<int32_t>> rings = linkedRings();
+      const std::vector<std::vector<int32_t>> rings = linkedRings();
       if (rings.empty()) return found;
-      const auto firstThick = std::partition(rings.begin(), rings.end(), isThin);
-      if (firstThick != rings.begin()) {
-        rings.erase(firstThick, rings.end());
-      } else {
-        found.insert(found.end(), rings.begin(), rings.end());
-      }
-      for (const std::vector<int32_t>& ring : rings) {
-        for (const int32_t member : ring) pieces_[member].isTaken = true;
-      }
+      if (leaveOutThin(rings)) continue;
+      for (const std::vector<int32_t>& ring : rings) take(ring);
+      found.insert(found.end(), rings.begin(), rings.end());
     }
   }
 
@@ -354,6 +351,25 @@ class Pieces {
   }
 
   int32_t count() const { return static_cast<int32_t>(pieces_.size()); }
+
+  void take(const std::vector<int32_t>& ring) {
+    for (const int32_t piece : ring) pieces_[piece].isTaken = true;
+  }
+
+  // Where two sides have just met, there are rings thinner than the slack. What led into them must find its
+  // way past, or where they are as small, through.
+  bool leaveOutThin(const std::vector<std::vector<int32_t>>& rings) {
+    bool isAny = false;
+    for (const std::vector<int32_t>& ring : rings) {
+      const RingSize size = sizeOf(outlineOf(ring));
+      if (std::abs(size.area) > measures_.slack * size.length) continue;
+      isAny = true;
+      take(ring);
+      if (size.length > 10 * measures_.slack) continue;
+      for (const int32_t piece : ring) crossings_.makeOne(*pieces_[piece].from, *pieces_[piece].to);
+    }
+    return isAny;
+  }
 
   void link() {
     // For each node a list of the pieces that leave it.
