@@ -167,6 +167,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   }
   // Whether those would lay it out.
   bool awaitsLayout() const { return isUpTextFragment() && database() && visibility() == KyDb::kVisible; }
+  void layOutIfShown();
 
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text);
   bool worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const KyDbMText* text);
@@ -184,7 +185,6 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   KyGePoint2d middleOfFragments(const KyDbTextStyleTableRecordImp& record) const;
   void takeShape(const QvTextAxes& axes);
   int32_t ownCodePage() const;
-  void layOutIfShown();
 
   uint32_t styleRevision_ = 0;  // that the fragments were made with
 };
