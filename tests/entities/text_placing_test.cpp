@@ -145,6 +145,19 @@ TEST_F(TextPlacing, AMultilineTextCoversTheBoxThatItsReferenceShowed) {
   }
 }
 
+TEST_F(TextPlacing, LinesStayAtTheSideThatAMirroringGaveThem) {
+  const KyDbObjectId block = addBlock("block"), style = addStyle(0);
+  auto* text = new KyDbMText;
+  text->setContents("abcd\\Pe");
+  text->setTextStyle(style);
+  const KyDbObjectId id = add(text, block);
+  const KyGeMatrix3d matrix = refer(block, {{-2, 1, 1}, 0.5});
+  const std::vector<ShownUnit> expected = shownUnits(display(), reference),
+                               lines = shownUnits(display(), addPlaced(id, {matrix}));
+  ASSERT_EQ(lines.size(), 2);
+  for (const int i : {0, 1}) EXPECT_LT(distance(lines[i].box, expected.at(i).box), 1e-3);
+}
+
 TEST(FormatLengths, GrowWithTheirText) {
   const QvTextGrowth taller{3, 3}, wider{1, 2};
   const struct {

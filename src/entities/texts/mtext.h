@@ -184,6 +184,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   void fragmentFields(QvFields& f);
   KyGePoint2d middleOfFragments(const KyDbTextStyleTableRecordImp& record) const;
   void takeShape(const QvTextAxes& axes);
+  void alignAcross(const KyDbTextStyleTableRecordImp& record, KyDbMText* text);
   int32_t ownCodePage() const;
 
   uint32_t styleRevision_ = 0;  // that the fragments were made with

@@ -6,6 +6,7 @@
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "entities/texts/text_axes.h"
+#include "entities/texts/text_mirror.h"
 
 Kyad::ErrorStatus KyDbMText::transformBy(const KyGeMatrix3d& transform) {
   KyDbMTextImp& data = *getKyDbMTextImp();
@@ -53,7 +54,17 @@ void KyDbMTextImp::InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* te
     for (KyGePoint3d& point : fragment.linePoints) carry(point);
   }
   takeShape(axes);
-  if (fragments.empty()) SetIsUpTextFragment(true);
+  if (fragments.empty()) return SetIsUpTextFragment(true);
+  const bool hasOwnParagraphs = contents.bytes().find("\\p") != std::string::npos;
+  if (record && axes.backward && !hasOwnParagraphs) alignAcross(*record, text);
+}
+
+// Lines that began at one side of their box end there.
+void KyDbMTextImp::alignAcross(const KyDbTextStyleTableRecordImp& record, KyDbMText* text) {
+  const KyGePoint2d middle = middleOfFragments(record);
+  attachment = static_cast<uint8_t>(attachmentAcross(attachment));
+  RecomputeMText(text, 0, false);
+  InnerTransformBy(KyGeMatrix3d::translation(middle - middleOfFragments(record)), text);
 }
 
 // Of the box that lies along their lines.
@@ -70,7 +81,7 @@ void KyDbMTextImp::takeShape(const QvTextAxes& axes) {
                               : record && record->isVertical;
   const QvTextGrowth growth =
       isDownward ? QvTextGrowth{axes.length, axes.height} : QvTextGrowth{axes.height, axes.length};
-  contents = grownContents(contents, growth, record ? record->xScale : 1);
+  if (growth.changesSizes()) contents = grownContents(contents, growth, record ? record->xScale : 1);
   width = static_cast<float>(width * growth.length);
   textHeight = static_cast<float>(textHeight * growth.height);
   for (KyDbMTextFragment& fragment : fragments) {
