@@ -96,6 +96,19 @@ TEST_F(TextPlacing, ALineOfTextHasTheStrokesThatItsReferenceShowed) {
   }
 }
 
+TEST_F(TextPlacing, ATextThatLiesOverTurnsAsItIsShown) {
+  auto* text = new KyDbText({20, 10, 0}, kWords, drawing.textstyle());
+  text->setNormal(-KyGeVector3d::kZAxis);
+  const KyDbObjectId id = add(text);
+  const KyGeMatrix3d turn = KyGeMatrix3d::rotation(1, KyGeVector3d::kZAxis);
+  const std::vector<KyGePoint2d> before = strokesOf(id);
+  edit(id)->transformBy(turn);
+  const std::vector<KyGePoint2d> after = strokesOf(id);
+  ASSERT_EQ(before.size(), after.size());
+  for (size_t i = 0; i < after.size(); ++i)
+    EXPECT_LT(after[i].distanceTo(turn.convertToLocalXYPlane() * before[i]), 1e-3);
+}
+
 TEST_F(TextPlacing, AMultilineTextCoversTheBoxThatItsReferenceShowed) {
   const KyDbObjectId style = addStyle(0);
   for (int i = 0; i < 72; ++i) {

@@ -183,6 +183,8 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   Kyad::ErrorStatus fields(QvFields f);
   void fragmentFields(QvFields& f);
   KyGePoint2d middleOfFragments(const KyDbTextStyleTableRecordImp& record) const;
+  template <class Change>
+  void changePlaces(Change change);
   void takeShape(const QvTextAxes& axes);
   void alignAcross(const KyDbTextStyleTableRecordImp& record, KyDbMText* text);
   int32_t ownCodePage() const;
