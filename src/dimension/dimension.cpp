@@ -233,6 +233,11 @@ ErrorStatus KyDbDimension::getGeomExtents(KyDbExtents& extents, bool) const {
   return dimBlockId().isNull() ? Kyad::eInvalidInput : QvPlacedBlock(*this).getGeomExtents(extents, true);
 }
 
+KgeBox2d KyDbDimension::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  data().updateDimBlock(database(), cast(data().object()), false);
+  return dimBlockId().isNull() ? KgeBox2d() : QvPlacedBlock(*this).wholeBox(toPlane);
+}
+
 // Copies and files.
 
 KyDbObject* KyDbDimension::clone() const {

@@ -47,6 +47,8 @@ struct QvTessellatedData {
   bool isEmpty() const;
   // Leaves out pieces without any point.
   void simplify();
+  // Of all points, in the plane that the matrix leads to.
+  KgeBox2d box(const KyGeMatrix2d& toPlane) const;
 
   // Null when the filer has none, and for no data. Files hold 65,535 pieces and as many points of each kind;
   // what is beyond is left out and logged.
