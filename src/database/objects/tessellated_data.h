@@ -47,13 +47,14 @@ struct QvTessellatedData {
   bool isEmpty() const;
   // Leaves out pieces without any point.
   void simplify();
-  // Of all points, in the plane that the matrix leads to.
-  KgeBox2d box(const KyGeMatrix2d& toPlane) const;
 
   // Null when the filer has none, and for no data. Files hold 65,535 pieces and as many points of each kind;
   // what is beyond is left out and logged.
   static std::unique_ptr<QvTessellatedData> read(KyDbDwgFiler& filer);
   static Kyad::ErrorStatus write(KyDbDwgFiler& filer, QvTessellatedData* data);
+
+  // Of all points, in the plane that the matrix leads to.
+  KgeBox2d box(const KyGeMatrix2d& toPlane) const;
 };
 
 // The data of entities that can carry such drawing data.

@@ -9,6 +9,7 @@
 #include "database/objects/object_pointer.h"
 #include "database/tables/symbol_table.h"
 #include "database/values/extents.h"
+#include "geometry/basics/kernel_box.h"
 
 class KyDbBlockTableRecordIterator;
 class KyDbEntity;

@@ -10,7 +10,7 @@
 #include "entities/curves/circle.h"
 #include "entities/curves/ellipse.h"
 #include "entities/curves/line.h"
-#include "entities/polylines/polyline.h"
+#include "entities/polylines/polyline_intersection.h"
 #include "foundation/log.h"
 #include "geometry/figures/curve_boxes.h"
 #include "geometry/figures/point_runs.h"
@@ -40,7 +40,13 @@ bool isEven(const KyGeMatrix2d& matrix) {
   return std::min((x.perpVector() - y).length(), (x.perpVector() + y).length()) <= 1e-9 * x.length();
 }
 
-Curve ellipseOf(const KyGeCircArc2d& arc) {
+Curve arcLike(const KyGeCircArc2d& arc) {
+  double start = 0, end = 0;
+  arc.getAbsoluteAngles(start, end);
+  return std::make_unique<KyDbArc>(arc.center(), arc.radius(), start, end);
+}
+
+Curve ellipseLike(const KyGeCircArc2d& arc) {
   double start = 0, end = 0;
   arc.getAbsoluteAngles(start, end);
   return std::make_unique<KyDbEllipse>(arc.center(), KyGeVector3d::kZAxis, KyGeVector3d(arc.radius(), 0, 0),
@@ -112,7 +118,7 @@ class KyDbBlockReference::Crossings {
     const auto* arc = KyDbArc::cast(&source);
     const auto* circle = KyDbCircle::cast(&source);
     if ((arc || circle) && !isEven(placement.convertToLocalXYPlane()))
-      return meet(placed(ellipseOf(arc ? arc->planeCurve() : circle->planeCurve()), placement));
+      return meet(placed(ellipseLike(arc ? arc->planeCurve() : circle->planeCurve()), placement));
     meet(placed(Curve(static_cast<KyDbEntity*>(source.clone())), placement));
   }
 
@@ -124,12 +130,8 @@ class KyDbBlockReference::Crossings {
       if (isFarOff(segment.box(), ofPlane) || (segment.from.hasBulge() && !segment.isArc())) return;
       if (!segment.isArc())
         return meet(placed(std::make_unique<KyDbLine>(segment.start, segment.end), ofPlane));
-      const KyGeCircArc2d arc = arcOf(segment);
-      double start = 0, end = 0;
-      arc.getAbsoluteAngles(start, end);
-      meet(placed(
-          staysRound ? std::make_unique<KyDbArc>(arc.center(), arc.radius(), start, end) : ellipseOf(arc),
-          ofPlane));
+      const KyGeCircArc2d arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
+      meet(placed(staysRound ? arcLike(arc) : ellipseLike(arc), ofPlane));
     });
   }
 
