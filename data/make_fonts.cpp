@@ -135,6 +135,13 @@ void addSigns(Font& font) {
   font[u'³'] = font.at('3').smaller(0.6, 11);
   font[u'Ø'] = font[u'∅'] = font.at('O').with({0, {{{3, -2}, {19, 23}}}});
   font[u'ø'] = font.at('o').with({0, {{{3, -2}, {16, 16}}}});
+  for (const auto& [sign, letter] : {std::pair(u'℃', 'C'), {u'℉', 'F'}}) {
+    const Glyph &degree = font.at(u'°'), &unit = font.at(letter);
+    font[sign] = Glyph{degree.advance + unit.advance, {}}.with(degree).with(unit, {degree.advance, 0});
+  }
+  take(font, u"ⅤⅩɑɡ", font, u"VXag");
+  font[u'ˊ'] = {10, {{{3, 17}, {7, 21}}}};
+  font[u'ˋ'] = {10, {{{3, 21}, {7, 17}}}};
 }
 
 void addAccentedLetters(Font& font) {
@@ -148,6 +155,10 @@ void addAccentedLetters(Font& font) {
       {u"ÂÊÎÔÛâêîôû", u"AEIOUaeiou", {0, {{{-4, 1}, {0, 5}, {4, 1}}}}},
       {u"ÃÑÕãñõ", u"ANOano", {0, {{{-5, 2}, {-3, 4}, {-1, 4}, {1, 2}, {3, 2}, {5, 4}}}}},
       {u"ÄËÏÖÜäëïöüÿЁё", u"AEIOUaeiouyЕе", {0, {dot(-3), dot(3)}}},
+      {u"ǎǐǒǔ", u"aiou", {0, {{{-4, 5}, {0, 1}, {4, 5}}}}},
+      {u"ǘ", u"ü", {0, {{{-2, 1}, {2, 5}}}}},
+      {u"ǚ", u"ü", {0, {{{-4, 5}, {0, 1}, {4, 5}}}}},
+      {u"ǜ", u"ü", {0, {{{-2, 5}, {2, 1}}}}},
       {u"Åå", u"Aa", {0, {{{-1, 0}, {-2, 1}, {-2, 3}, {-1, 4}, {1, 4}, {2, 3}, {2, 1}, {1, 0}, {-1, 0}}}}},
   };
   for (const auto& row : kAccents) {
@@ -189,6 +200,7 @@ Font makeTextFont() {
 // The outlines.
 
 constexpr int kBigEm = 120;
+constexpr double kBigLift = 0.12 * kBigEm;
 
 class Flattener {
  public:
@@ -205,8 +217,7 @@ class Flattener {
     double x, y;
   };
   Exact exact(const FT_Vector* p) const {
-    constexpr double kLift = 0.12 * kBigEm;
-    return {static_cast<double>(p->x) * scale_, static_cast<double>(p->y) * scale_ + kLift};
+    return {static_cast<double>(p->x) * scale_, static_cast<double>(p->y) * scale_ + kBigLift};
   }
   void add(Exact p) {
     pen_ = p;
@@ -241,6 +252,16 @@ class Flattener {
   Exact pen_{};
 };
 
+// The outline font has these, but blank. They are as wide as the Chinese characters around them.
+constexpr std::u16string_view kWideSigns = u"℃℉ⅤⅩ";
+Glyph widened(const Glyph& sign) {
+  constexpr double kScale = kBigEm / 34.0;
+  return Glyph{}.with(sign, {0, static_cast<int>(kBigLift)}, kScale);
+}
+
+// They lean on what follows, and end no text.
+constexpr std::u16string_view kOpeningMarks = u"（〔［｛〈《「『【〖〝“‘";
+
 // By the codes of page 936. A big font is asked first, so it leaves out what the text font has.
 Font makeBigFont(const Font& textFont) {
   FT_Library library;
@@ -255,9 +276,16 @@ Font makeBigFont(const Font& textFont) {
   for (int lead = 0x81; lead <= 0xFE; ++lead) {
     for (int second = 0x40; second <= 0xFE; ++second) {
       const char16_t character = kPage936[lead - 0x81][second - 0x40];
-      const FT_UInt index = textFont.contains(character) ? 0 : FT_Get_Char_Index(face, character);
+      const auto code = static_cast<char16_t>(lead << 8 | second);
+      const auto isOneOf = [character](std::u16string_view signs) {
+        return signs.find(character) != signs.npos;
+      };
+      if (isOneOf(kWideSigns)) font[code] = widened(textFont.at(character));
+      if (character == 0 || textFont.contains(character)) continue;
+      const FT_UInt index = FT_Get_Char_Index(face, character);
       if (index == 0 || FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE) != 0) continue;
-      font[static_cast<char16_t>(lead << 8 | second)] = Flattener(face).glyph;
+      font[code] = Flattener(face).glyph;
+      if (!isOneOf(kOpeningMarks)) setFlushLeft(font[code]);
     }
   }
   FT_Done_FreeType(library);

@@ -8,6 +8,7 @@
 #include "database/tables/layer_record.h"
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
+#include "entities/blocks/block_reference.h"
 #include "services/current_space.h"
 
 // "QvEntity": what everything has that can be drawn.
@@ -19,11 +20,15 @@ std::vector<KyDbObjectId> explode(const KyDbEntity& self) {
   std::vector<KyDbObjectId> ids;
   KyDbDatabase* drawing = self.database();
   if (!drawing) return ids;
+  if (const auto* reference = KyDbBlockReference::cast(&self)) {
+    KyArray<KyDbObjectId> made;
+    reference->explodeInto(drawing->currentSpaceId(), true, made);
+    return {made.begin(), made.end()};
+  }
   KyDbVoidPtrArray pieces;
   self.explode(pieces);
-  // Those of a block or a proxy are copies, and lack no setting.
-  const bool areCopies = self.isKindOf("KyDbBlockReference") || self.isKindOf("KyDbProxyEntity");
-  const Scoped takeSettings(getArxData().defaultsOnAdd, !areCopies);
+  // Those of a proxy are copies, and lack no setting.
+  const Scoped takeSettings(getArxData().defaultsOnAdd, !self.isKindOf("KyDbProxyEntity"));
   for (void* piece : pieces) {
     const KyDbObjectPointerBase<KyDbEntity> entity(static_cast<KyDbEntity*>(piece));
     if (!entity) continue;

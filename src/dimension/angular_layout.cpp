@@ -195,7 +195,7 @@ class AngularLayouter {
     text_ = polarPoint(textStart, direction, size_.width / 2);
     if (!isUnderlined) return;
     const bool goesLeft = v_.dimtad == kAwayFromOrigins || (direction < kHalfTurn) == v_.dimtoh;
-    text_ = polarPoint(text_, direction + (goesLeft ? kQuarterTurn : -kQuarterTurn), v_.textLineOffset());
+    text_ = polarPoint(text_, direction + (goesLeft ? kQuarterTurn : -kQuarterTurn), rise_);
   }
 
   // False when the text stays on the arc.
@@ -203,20 +203,20 @@ class AngularLayouter {
     if (!isTextRaised()) return false;
     if (v_.dimtih) return offsetHorizontalText();
     const bool goesInwards = v_.dimtad != kAwayFromOrigins && toText_ > kHalfTurn + kNothing;
-    text_ = polarPoint(text_, toText_, goesInwards ? -v_.textLineOffset() : v_.textLineOffset());
-    return !isZero(v_.textLineOffset());
+    text_ = polarPoint(text_, toText_, goesInwards ? -rise_ : rise_);
+    return !isZero(rise_);
   }
 
   bool offsetHorizontalText() {
     const KyGeVector3d out = directionOf(toText_);
     const bool goesInwards = v_.dimtad != kAwayFromOrigins && out.y < 0;
     if (isZero(out.x)) {
-      text_.y += out.y < 0 && !goesInwards ? -v_.textLineOffset() : v_.textLineOffset();
+      text_.y += out.y < 0 && !goesInwards ? -rise_ : rise_;
       return true;
     }
     if (v_.dimtad == kAboveLine) return false;
     if (isZero(out.y)) {
-      text_.x -= v_.textLineOffset();
+      text_.x -= rise_;
       return true;
     }
     // One corner next to the arc.
@@ -259,6 +259,7 @@ class AngularLayouter {
   const Arc arc_;
   const double arrow_;
   const TextSize size_;
+  const double rise_ = v_.textLineOffset(size_.height);  // of a text that stands on a line
   const double nearTurn_, farTurn_;  // what one arrowhead takes of the arc, and what two do
   KyGePoint3d& text_;
   double toText_ = 0;  // from the vertex

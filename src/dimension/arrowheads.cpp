@@ -18,7 +18,7 @@ struct Shape {
   std::vector<Segment> lines = {};
   std::vector<KyGePoint3d> solid = {};
   double circleRadius = 0;
-  double dotRadius = 0;
+  double dotRadius = 0;                 // filled
   std::optional<double> axisFrom = {};  // where on the X axis the line to -1 starts
   bool isTick = false;
   bool hasLineColor = false;  // its dot
@@ -44,7 +44,7 @@ std::vector<Shape> makeShapes() {
   return {
       {.name = "_NONE", .isTick = true},
       {.name = "_CLOSED", .lines = triangle, .axisFrom = 0},
-      {.name = "_DOT", .dotRadius = 0.25, .axisFrom = -0.5},
+      {.name = "_DOT", .dotRadius = 0.5, .axisFrom = -0.5},
       {.name = "_CLOSEDBLANK", .lines = triangle},
       {.name = "_OBLIQUE", .lines = path({at(-0.5, -0.5), at(0.5, 0.5)}), .axisFrom = 0, .isTick = true},
       {.name = "_ARCHTICK",
@@ -56,7 +56,7 @@ std::vector<Shape> makeShapes() {
       {.name = "_OPEN90", .lines = open(45), .axisFrom = 0},
       {.name = "_OPEN30", .lines = open(15), .axisFrom = 0},
       {.name = "_DOTBLANK", .circleRadius = 0.5, .axisFrom = -0.5},
-      {.name = "_DOTSMALL", .dotRadius = 0.0625, .axisFrom = 0, .hasLineColor = true},
+      {.name = "_DOTSMALL", .dotRadius = 0.125, .axisFrom = 0, .hasLineColor = true},
       {.name = "_BOXFILLED",
        .solid = {at(-0.5, 0.5), at(0.5, 0.5), at(-0.5, -0.5), at(0.5, -0.5)},
        .axisFrom = -0.5},
@@ -87,7 +87,9 @@ void drawShape(BlockWriter& block, const Shape& shape, uint16_t lineColor) {
   }
   if (shape.circleRadius > 0) block.addCircleToBlock(byBlock, {}, shape.circleRadius);
   if (shape.dotRadius > 0) {
-    const PolylineVertex dot[] = {{{-shape.dotRadius, 0}, 0, 0.5, 0.5}, {{shape.dotRadius, 0}, 0.5, 0.5, -1}};
+    // Two half circles, as wide as the dot's radius.
+    const double width = shape.dotRadius, middle = width / 2;
+    const PolylineVertex dot[] = {{{-middle, 0}, 1, width, width}, {{middle, 0}, 1, width, width}};
     block.addPolylineToBlock(shape.hasLineColor ? Look{lineColor} : byBlock, dot, true);
   }
   if (shape.axisFrom) block.addLineToBlock(byBlock, {at(*shape.axisFrom, 0), at(-1, 0)});

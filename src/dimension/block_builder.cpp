@@ -240,7 +240,8 @@ Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbD
   if (database) privateDatabase.reset();
   isPending = false;
   dimBlockPosition = {};
-  dimBlockScale = KyGeVector3dFloat(1);
+  // It is made in the drawing's coordinates, also for a dimension that is seen from below.
+  dimBlockScale = normal().z < 0 ? KyGeScale3d(-1, 1, -1) : KyGeScale3d();
   dimBlockRotation = 0;
   // Boxes of the blocks around it.
   drawing.GetInteriorData()->noteEdit(ownerId());

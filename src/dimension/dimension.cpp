@@ -212,8 +212,12 @@ ErrorStatus KyDbDimension::takeCopyOfBlock() {
   return Kyad::eOk;
 }
 
+void KyDbDimension::updatePicture() const {
+  if (data().hasLayout()) data().updateDimBlock(database(), const_cast<KyDbDimension*>(this), false);
+}
+
 bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
-  data().updateDimBlock(database(), this, false);
+  updatePicture();
   if (dimBlockId().isNull()) return true;
   std::optional<KyGiSubEntityTraitsImpNoTratisDatabase> unresolved;
   std::optional<QvSubEntityIdPush> inPath;
@@ -226,15 +230,17 @@ bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
 }
 
 ErrorStatus KyDbDimension::explode(KyDbVoidPtrArray& entities) const {
+  updatePicture();
   return dimBlockId().isNull() ? Kyad::eOk : QvPlacedBlock(*this).explode(entities);
 }
 
 ErrorStatus KyDbDimension::getGeomExtents(KyDbExtents& extents, bool) const {
+  updatePicture();
   return dimBlockId().isNull() ? Kyad::eInvalidInput : QvPlacedBlock(*this).getGeomExtents(extents, true);
 }
 
 KgeBox2d KyDbDimension::boxOfShape(const KyGeMatrix2d& toPlane) const {
-  data().updateDimBlock(database(), cast(data().object()), false);
+  updatePicture();
   return dimBlockId().isNull() ? KgeBox2d() : QvPlacedBlock(*this).wholeBox(toPlane);
 }
 

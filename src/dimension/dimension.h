@@ -164,6 +164,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // For one that leaves an exploded block: it goes on showing what it showed there.
   Kyad::ErrorStatus transformByExplode(const KyGeMatrix3d& transform);
+  Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   // Three-point angular, arc, large radial and ordinate dimensions have no grips, and answer eInvalidInput
   // when they are snapped to. Of several grips only the first moves.
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
@@ -173,7 +174,9 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
                                    KyDbIntArray& geometryIds) const override;
 
   bool worldDraw(KyGiWorldDraw* draw) override;
-  // These two go by the block as it is. Without one there are no pieces, and eInvalidInput for the box.
+  // Brings the block up to date, as drawing does. Whoever looks into it calls this first.
+  void updatePicture() const;
+  // Without a block there are no pieces, and eInvalidInput for the box.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
 
@@ -237,5 +240,6 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   void overridingRecordFields(QvFields& f);
   KyDbObjectId overridingRecord(const QvStringA& handle) const;
   void movePlacement(const KyGeMatrix3d& transform);
+  bool turnPlacement(const KyGeMatrix3d& wanted);
   Kyad::ErrorStatus takeCopyOfBlock();
 };

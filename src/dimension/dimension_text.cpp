@@ -54,10 +54,9 @@ double roundedTo(double value, double step) {
 std::string withoutSign(std::string text) { return text.starts_with('-') ? text.substr(1) : text; }
 
 // A slash would end the upper half of a stack.
-std::string forStack(std::string text, int32_t unit) {
-  if (unit < kArchitectural || unit > kFractionalUnstacked) return text;
+std::string forStack(std::string text) {
   if (const size_t slash = text.find('/'); slash != kNowhere) text.insert(slash, 1, '\\');
-  return unit == kFractionalUnstacked ? text + '"' : text;
+  return text;
 }
 
 class Formatter {
@@ -77,7 +76,7 @@ class Formatter {
     // Limits take the place of the value.
     if (!v_.dimlim) applyUnitStacking(v_.dimunit, text, sign);
     appendToleranceText(text, value, 1, [this](double amount) {
-      return forStack(linear(amount, v_.dimunit, v_.dimtdec, v_.dimtzin), v_.dimunit);
+      return tolerance(amount, v_.dimunit, v_.dimtdec, v_.dimtzin);
     });
 
     std::string whole = kCentered;
@@ -107,6 +106,9 @@ class Formatter {
   std::string linear(double value, int32_t unit, int32_t precision, int32_t zeros) const {
     return formatLinearValue(value, {unit, precision, kDimensionLength, zeros, v_.dimdsep}, drawing_);
   }
+  std::string tolerance(double amount, int32_t unit, int32_t precision, int32_t zeros) const {
+    return linear(amount, unit, precision, zeros) + (unit == kFractionalUnstacked ? "\"" : "");
+  }
   std::string angular(double value) const {
     const AngleFormat format{.unit = v_.dimaunit,
                              .precision = v_.dimadec == -1 ? v_.dimdec : v_.dimadec,
@@ -126,8 +128,7 @@ class Formatter {
   void stackFraction(std::string& text) const {
     const size_t slash = text.find('/');
     if (slash == kNowhere) return;
-    size_t begin = text.find_last_not_of("0123456789", slash - 1) + 1;
-    if (text[begin] == '0') ++begin;  // no inches, as in 1'-01/4"
+    const size_t begin = text.find_last_not_of("0123456789", slash - 1) + 1;
     const size_t end = std::min(text.find('"'), text.size());
     const bool hasWhole = begin > 0;
     const std::string height =
@@ -141,17 +142,20 @@ class Formatter {
   void appendToleranceText(std::string& text, double value, double factor, Format format) const {
     if (!v_.dimtol && !v_.dimlim) return;
     const double upper = factor * v_.dimtp, lower = factor * v_.dimtm;
-    std::string tolerance;
+    const auto stack = [](const std::string& over, const std::string& under) {
+      return "\\S" + forStack(over) + "^" + forStack(under) + ";";
+    };
+    std::string amounts;
     if (v_.dimlim) {
       text.clear();
-      tolerance = "\\S" + format(factor * value + upper) + "^" + format(factor * value - lower) + ";";
+      amounts = stack(format(factor * value + upper), format(factor * value - lower));
     } else if (upper == lower) {
-      tolerance = "%%p" + withoutSign(format(upper));
+      amounts = "%%p" + withoutSign(format(upper));
     } else {
-      tolerance = (upper < 0 ? "\\S-" : "\\S+") + withoutSign(format(upper)) + (lower < 0 ? "^+" : "^-") +
-                  withoutSign(format(lower)) + ";";
+      amounts = stack((upper < 0 ? "-" : "+") + withoutSign(format(upper)),
+                      (lower < 0 ? "+" : "-") + withoutSign(format(lower)));
     }
-    text += hasOwnToleranceHeight() ? "{" + heightCode(toleranceTextHeight()) + tolerance + "}" : tolerance;
+    text += hasOwnToleranceHeight() ? "{" + heightCode(toleranceTextHeight()) + amounts + "}" : amounts;
   }
 
   std::string alternate(double exact, double rounded) const {
@@ -159,7 +163,7 @@ class Formatter {
         linear(roundedTo(exact * v_.dimaltf, v_.dimaltrnd), v_.dimaltu, v_.dimaltd, v_.dimaltz);
     applyUnitStacking(v_.dimaltu, text, sign_);
     appendToleranceText(text, rounded, v_.dimaltf, [this](double amount) {
-      return forStack(linear(amount, v_.dimaltu, v_.dimalttd, v_.dimalttz), v_.dimaltu);
+      return tolerance(amount, v_.dimaltu, v_.dimalttd, v_.dimalttz);
     });
     const Affixes affixes(v_.dimapost, "[", "]");
     return (" " + bracket("[")).append(affixes.prefix).append(text).append(affixes.suffix) + bracket("]");

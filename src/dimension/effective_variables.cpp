@@ -137,11 +137,6 @@ bool isUsableValue(const T& value) {
 
 }  // namespace
 
-double EffectiveVariables::textLineOffset() const {
-  const double gap = scaled(dimgap);
-  return scaled(dimtxt) / 2 + (gap < 0 ? -2 * gap : gap);
-}
-
 bool EffectiveVariables::isUsable() const {
 #define KY_VARIABLE(name, code, Type, initial, fromDrawing) &&isUsableValue(dim##name)
   return true KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_NO_BLOCK_NAME);

@@ -124,7 +124,7 @@ struct MixedNumber {
 // Empty when the feet say it all.
 std::string dimensionInches(const MixedNumber& inches, bool showsFeet, ZeroSuppression zeros) {
   if (inches.whole > 0 || !zeros.isKnown()) return inches.text(false) + '"';
-  if (inches.numerator != 0) return (showsFeet ? "0" : "") + inches.fraction() + '"';
+  if (inches.numerator != 0) return (showsFeet ? "0 " : "") + inches.fraction() + '"';
   return zeros.value % 2 == 1 || !showsFeet ? "0\"" : "";
 }
 

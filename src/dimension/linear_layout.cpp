@@ -60,16 +60,16 @@ struct LinearDimLayout {
   double textAngle = 0;
 };
 
-bool isAtMost(double x, double y) {
-  const double size = std::max(std::abs(x), std::abs(y));
-  return size < kNothing || (x - y) / size < kNothing;
-}
-
-// A line point beside the two origins, between their heights, asks for the distance across.
+// A line point beside the two origins, between their heights, asks for the distance across. One on an
+// extension line doesn't, wherever rounding puts it.
 bool asksForQuarterTurn(const Frame& frame, const DimDrawData& data) {
   const KyGePoint2d second = frame.local(data.point2), line = frame.local(data.defPoint);
-  if (line.x < 0) return isAtMost(line.y, second.y);
-  return !isAtMost(line.x, second.x) && line.y <= std::abs(second.y);
+  const double noise =
+      std::max({roundingAt(data.point1), roundingAt(data.point2), roundingAt(data.defPoint)});
+  const auto isWithin = [](double value, double end, double margin) {
+    return std::min(0.0, end) + margin < value && value < std::max(0.0, end) - margin;
+  };
+  return isWithin(line.y, second.y, noise) && !isWithin(line.x, second.x, -noise);
 }
 
 // Settles the rotation, and what dragging does to text position and line point.
@@ -276,9 +276,6 @@ class LinearLayouter {
     if (isSplit) layout_.extra = onLine(length_, std::min(u_ + half_, length_));
   }
 
-  // From the line to the middle of a text that stands on it.
-  double clearance() const { return size_.height / 2 + (v_.scaled(v_.dimgap) < 0 ? gap_ : 0); }
-
   // Above its line as it is read, or with DIMTAD 2 away from the origins. False when it stays on the line.
   bool raiseText() {
     const bool runsAlong = !isTextInside_ || !v_.dimtih;
@@ -288,7 +285,7 @@ class LinearLayouter {
     if (v_.dimtad == kAwayFromOrigins) up = frame_.across;
     if (isTextHorizontal() && !frame_.isLevel())
       up = {0, v_.dimtad == kAwayFromOrigins && frame_.isMirrored ? -1.0 : 1.0, 0};
-    layout_.textCenter += up * (clearance() + (v_.dimtad == kOnLine ? extra : 0));
+    layout_.textCenter += up * (rise_ + (v_.dimtad == kOnLine ? extra : 0));
     return true;
   }
 
@@ -362,7 +359,7 @@ class LinearLayouter {
   void placeHorizontalFitLeader(int side) {
     const bool goesRight = frame_.isMirrored != (side == 1 && frame_.angle > 3.1415925535897933);
     placeLeader(kQuarterTurn, {goesRight ? 1.0 : -1.0, 0, 0});
-    if (v_.dimtad != kOnLine) layout_.textCenter.y += clearance();
+    if (v_.dimtad != kOnLine) layout_.textCenter.y += rise_;
   }
 
   void placeOverExtensionLine(int side) {
@@ -413,7 +410,8 @@ class LinearLayouter {
   Frame frame_;
   const double arrow_, gap_;
   const TextSize size_;
-  const double width_;  // of the text, along the line
+  const double rise_ = v_.textLineOffset(size_.height);  // of a text that stands on a line
+  const double width_;                                   // of the text, along the line
   const bool isBlank_ = size_.width <= 2 * gap_;
   double length_ = 0;  // from tip to tip
   double u_ = 0;       // of the text's middle

@@ -3,42 +3,55 @@
 #include <cmath>
 
 #include "database/drawing/guards.h"
+#include "geometry/basics/similarity.h"
 
 // Where a dimension shows its block, and how both are moved.
 
 using Kyad::ErrorStatus;
 
-namespace {
-
-bool isMirrored(const KyGeScale3d& factors) { return factors.sx * factors.sy < 0; }
-
-double usableRotation(double angle) { return std::abs(angle) <= 1e10 ? angle : 0; }
-
-}  // namespace
-
 QvPlacedBlock::QvPlacedBlock(const KyDbDimension& dimension)
-    : KyDbBlockReference(dimension.dimBlockPosition(), dimension.dimBlockId()) {
+    : KyDbBlockReference(dimension.dimBlockPosition(), dimension.dimBlockId()),
+      transform_(dimension.blockTransform()) {
   setScaleFactors(dimension.dimBlockScale());
-  // A reference is scaled before it is turned.
-  setRotation(usableRotation(dimension.dimBlockRotation()) * (isMirrored(scaleFactors()) ? -1 : 1));
 }
 
 KyGeMatrix3d KyDbDimension::blockTransform(bool) const {
+  const double angle = std::abs(dimBlockRotation()) <= 1e10 ? dimBlockRotation() : 0;
   const KyGeMatrix3d toWorld = KyGeMatrix3d::planeToWorld(normal());
-  const KyGeMatrix3d turn = KyGeMatrix3d::rotation(usableRotation(dimBlockRotation()), KyGeVector3d::kZAxis);
+  const KyGeMatrix3d turn = KyGeMatrix3d::rotation(angle, KyGeVector3d::kZAxis);
   KyGeMatrix3d transform = kgeMatrixProduct3d(toWorld, kgeMatrixProduct3d(dimBlockScale(), turn));
   return transform.setTranslation(dimBlockPosition().asVector());
 }
 
-// By what the transform does to the X axis, and whether it mirrors.
 void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
-  const KyGeVector3d xAxis = transform * KyGeVector3d::kXAxis;
-  const double scale = xAxis.length(), turn = xAxis.angleTo(KyGeVector3d::kXAxis, -KyGeVector3d::kZAxis);
-  const bool mirrors = kgeMirrorsPlane(transform);
-  data().dimBlockScale = dimBlockScale() * KyGeScale3d(scale, mirrors ? -scale : scale, scale);
-  data().dimBlockRotation += static_cast<float>(isMirrored(dimBlockScale()) ? -turn : turn);
-  data().dimBlockPosition.transformBy(transform);
+  const KyGeMatrix3d before = blockTransform(), wanted = kgeMatrixProduct3d(transform, before);
   if (data().hasTextPosition()) data().textPosition.transformBy(transform);
+  data().dimBlockPosition.transformBy(transform);
+  if (!turnPlacement(kgeMatrixProduct3d(KyGeMatrix3d::worldToPlane(normal()), wanted))) return;
+
+  // In single precision turn and factors miss what lies far from the block's origin. The picture stays at the
+  // dimension's points.
+  const std::vector<KyGePoint3d*> points = data().points();
+  if (points.empty()) return;
+  const KyGeVector3d inBlock = (before.inverse() * *points.back()).asVector();
+  const KyGeVector3d missed = wanted * inBlock - blockTransform() * inBlock;
+  if (std::isfinite(missed.x + missed.y + missed.z)) data().dimBlockPosition += missed;
+}
+
+// To what the matrix does in the plane; one that stretches a turned block is only met along X. False when
+// nothing changes.
+bool KyDbDimension::turnPlacement(const KyGeMatrix3d& wanted) {
+  const KyGeMatrix3d now = kgeMatrixProduct3d(KyGeMatrix3d::worldToPlane(normal()), blockTransform());
+  const auto row = [](const KyGeMatrix3d& matrix, int i) { return KyGeVector2d(matrix(i, 0), matrix(i, 1)); };
+  if (row(now, 0) == row(wanted, 0) && row(now, 1) == row(wanted, 1)) return false;
+  const KyGeVector2d x = row(wanted, 0), y = row(wanted, 1);
+  const KyGeScale3d scale = dimBlockScale();
+  const double factor = std::copysign(x.length(), scale.sx);
+  if (!std::isnormal(factor)) return false;
+  data().dimBlockRotation = static_cast<float>(std::atan2(-x.y / factor, x.x / factor));
+  data().dimBlockScale =
+      KyGeScale3d(factor, x.crossProduct(y) / factor, scale.sz * std::abs(factor / scale.sx));
+  return true;
 }
 
 ErrorStatus KyDbDimension::transformBy(const KyGeMatrix3d& transform) {
@@ -57,5 +70,21 @@ ErrorStatus KyDbDimension::transformByExplode(const KyGeMatrix3d& transform) {
   movePlacement(transform);
   const CDisabledBrowseAssert_KyDbDimension_transformBy onlyPoints;
   transformBy(transform);
+  return Kyad::eOk;
+}
+
+// When it is laid out again, its text and arrowheads are as large as they are now.
+ErrorStatus KyDbDimension::placeBy(const KyGeMatrix3d& transform) {
+  const double scale = (transform * KyGeVector3d::kXAxis).length();
+  const bool isScaled = !QvT::IsEqual(scale, 1, 1e-9);
+  // A picture that is still to be made would measure something else there.
+  if (data().isPending && (isScaled || kgeMirrorsPlane(transform)))
+    data().updateDimBlock(database(), this, false);
+  // No placement of the picture is stretched as the dimension's points are.
+  const bool isStretched = !isSimilarity(transform.convertToLocalXYPlane());
+  const bool isPending = data().isPending || (isStretched && data().hasLayout());
+  if (isScaled && dimscale() > 1e-9) setDimscale(dimscale() * scale);
+  transformByExplode(transform);
+  data().isPending = isPending;
   return Kyad::eOk;
 }

@@ -7,4 +7,9 @@
 class QvPlacedBlock : public KyDbBlockReference {
  public:
   explicit QvPlacedBlock(const KyDbDimension& dimension);
+
+  KyGeMatrix3d blockTransform(bool) const override { return transform_; }
+
+ private:
+  const KyGeMatrix3d transform_;
 };

@@ -14,6 +14,9 @@ inline constexpr double kHalfTurn = kgeTurn / 2, kQuarterTurn = kgeTurn / 4;
 inline constexpr double kNothing = 1e-11;
 constexpr bool isZero(double value) { return QvT::IsZero(value, kNothing); }
 
+// More than what rounding does to a point of such coordinates.
+inline double roundingAt(const KyGePoint3d& point) { return kNothing * (1 + point.asVector().length()); }
+
 struct Segment {
   KyGePoint3d start, end;
 

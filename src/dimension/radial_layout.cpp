@@ -56,6 +56,7 @@ class RadialLayouter {
     } else {
       radialBestLayout();
     }
+    cutAroundText(layout_.lines, letters());
     return layout_;
   }
 
@@ -149,7 +150,7 @@ class RadialLayouter {
     const bool showsFarPart = !isCut || !v_.dimsd1, showsChordPart = !isCut || !isDiametric_ || !v_.dimsd2;
     if (!isCut) {
       addLine(line.end, line.start);
-      text_ = polarPoint(text_, above(angle_), v_.textLineOffset());
+      text_ = polarPoint(text_, above(angle_), rise_);
     }
     if (isCut && showsFarPart) addLine(line.start, covered.start);
     if (isCut && showsChordPart) addLine(line.end, covered.end);
@@ -171,7 +172,7 @@ class RadialLayouter {
     const double stub = v_.dimtad == kOnLine && v_.dimtoh && isSteep(direction) ? arrow_ : 0;
     addLine(text_, polarPoint(text_, ahead, v_.dimtad != kOnLine ? width_ : stub));
     text_ = polarPoint(text_, ahead, width_ / 2 + stub);
-    if (v_.dimtad != kOnLine) text_ = polarPoint(text_, above(ahead), v_.textLineOffset());
+    if (v_.dimtad != kOnLine) text_ = polarPoint(text_, above(ahead), rise_);
     layout_.textAngle = radialTextAngle(v_.dimtoh, direction);
   }
 
@@ -227,11 +228,10 @@ class RadialLayouter {
     const double sense = startLeader(along);
     const KyGePoint3d end = at(radius_ + sense * std::max(std::abs(along - radius_), 2 * arrow_));
     addLine(at(radius_ + sense * arrow_), end);
-    const bool runsLeft = pointsLeft(sense < 0 ? angle_ + kHalfTurn : angle_);
-    const bool isTextOnLine = isOnLine(text_),
-               goesLeft = isTextOnLine ? isInCircle != runsLeft : end.x > text_.x;
-    if (isTextOnLine) text_ = end;
-    placeOnLanding(end, goesLeft ? -1 : 1);
+    if (!isOnLine(text_) && placeOnLanding(end, end.x > text_.x ? -1 : 1)) return;
+    // Ahead of the leader, which would run through the text.
+    text_ = end;
+    placeOnLanding(end, pointsLeft(sense < 0 ? angle_ + kHalfTurn : angle_) ? -1 : 1);
   }
 
   // For a text so far along the line. Answers 1 when the leader runs outwards, else -1.
@@ -242,15 +242,35 @@ class RadialLayouter {
     return isInside ? -1 : 1;
   }
 
-  void placeOnLanding(const KyGePoint3d& bend, double sense) {
+  // False, with no line added, when the leader to the bend runs through the text there.
+  bool placeOnLanding(const KyGePoint3d& bend, double sense) {
     const bool isUnderlined = v_.dimtad != kOnLine, hasLanding = isUnderlined || isSteep(angle_);
     const double nearest = width_ / 2 + (!isUnderlined && hasLanding ? arrow_ : 0);
     if (nearest > text_.distanceTo(bend)) text_.x = bend.x + sense * nearest;
     text_.y = bend.y;
     const KyGeVector3d toFarEdge(sense * width_ / 2, 0, 0);
-    if (hasLanding) addLine(bend, isUnderlined ? text_ + toFarEdge : text_ - toFarEdge);
-    if (isUnderlined) text_.y += v_.textLineOffset();
+    const Segment landing{bend, isUnderlined ? text_ + toFarEdge : text_ - toFarEdge};
+    if (isUnderlined) text_.y += rise_;
     layout_.textAngle = radialTextAngle(true, angle_);
+    if (partInTextBox(letters(), {chord(), bend})) return false;
+    if (hasLanding) addLine(landing.start, landing.end);
+    return true;
+  }
+  TextBox textBox() const { return {size_, text_, layout_.textAngle}; }
+  // Without the gap around them. What only grazes them doesn't count.
+  TextBox letters() const {
+    constexpr double kCore = 0.9;
+    const double gaps = 2 * std::abs(v_.scaled(v_.dimgap));
+    return {{kCore * (size_.width - gaps), kCore * (size_.height - gaps)}, text_, layout_.textAngle};
+  }
+  // Lines that run through `core` give way to the whole text.
+  void cutAroundText(std::vector<Segment>& lines, const TextBox& core) const {
+    for (size_t i = 0, count = lines.size(); i < count; ++i) {
+      const std::optional<Segment> covered = partInTextBox(textBox(), lines[i]);
+      if (!covered || !partInTextBox(core, lines[i])) continue;
+      lines.push_back({covered->end, lines[i].end});
+      lines[i].end = covered->start;
+    }
   }
 
   void placeAlongLeader(double along, bool isHorizontal) {
@@ -259,7 +279,7 @@ class RadialLayouter {
     const double reach = distance + (v_.dimtad != kOnLine ? width_ : -width_) / 2;
     addLine(at(radius_ + sense * arrow_), at(radius_ + sense * reach));
     text_ = at(radius_ + sense * distance);
-    if (v_.dimtad != kOnLine) text_ = polarPoint(text_, above(angle_), v_.textLineOffset());
+    if (v_.dimtad != kOnLine) text_ = polarPoint(text_, above(angle_), rise_);
     layout_.textAngle = radialTextAngle(isHorizontal, angle_);
   }
   void radialHorizontalLeaderLayout(double along) { placeAlongLeader(along, v_.dimtoh); }
@@ -272,15 +292,15 @@ class RadialLayouter {
     const bool isInside = arrow_ + width_ <= radius_ && !coversChord && !coversFarEnd;
     placeChordTip(isInside);
     layout_.textAngle = radialTextAngle(isInside ? v_.dimtih : v_.dimtoh, angle_);
-    if (!isInside) {
+    if (isInside) {
+      addLine(innerLine().start, innerLine().end);
+      if (isDiametric_) placeFarTip(true);
+    } else {
       addLine(at(radius_ + arrow_), at(radius_ + 2 * arrow_));
-      return placeOutsideTail();
+      placeOutsideTail();
     }
-    const Segment line = innerLine();
-    const std::optional<Segment> covered = segmentCrossesTextBox(boxOnLine(), line);
-    addLine(line.start, covered ? covered->start : line.end);
-    if (covered) addLine(covered->end, line.end);
-    if (isDiametric_) placeFarTip(true);
+    cutAroundText(layout_.lines, textBox());
+    cutAroundText(layout_.centerMark, textBox());
   }
 
   bool coversArrow(double tip, double base) const {
@@ -294,6 +314,7 @@ class RadialLayouter {
   const KyGePoint3d center_;
   const double radius_, arrow_;
   const TextSize size_;
+  const double rise_ = v_.textLineOffset(size_.height);  // of a text that stands on a line
   const double width_;
   double angle_;  // from the center to the chord point
   KyGePoint3d& text_;

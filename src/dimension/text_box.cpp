@@ -66,6 +66,16 @@ std::optional<Segment> lineCrossesTextBox(const TextBox& box, const Segment& lin
   return Segment{line.start + direction * enters, line.start + direction * leaves};
 }
 
+std::optional<Segment> partInTextBox(const TextBox& box, const Segment& segment) {
+  const std::optional<Segment> covered = lineCrossesTextBox(box, segment);
+  if (!covered) return {};
+  const KyGeVector3d whole = segment.end - segment.start, along = whole.normal();
+  const double from = std::max(0.0, (covered->start - segment.start).dotProduct(along));
+  const double to = std::min(whole.length(), (covered->end - segment.start).dotProduct(along));
+  if (to - from <= roundingAt(segment.start)) return {};
+  return Segment{segment.start + along * from, segment.start + along * to};
+}
+
 std::optional<Segment> segmentCrossesTextBox(const TextBox& box, const Segment& segment) {
   const std::optional<Segment> covered = lineCrossesTextBox(box, segment);
   const KyGeVector3d along = segment.end - segment.start;

@@ -32,7 +32,9 @@ struct TextBox {
 
 // The part of the endless line that lies in the box, in the line's own direction.
 std::optional<Segment> lineCrossesTextBox(const TextBox& box, const Segment& line);
-// The same, when the segment both enters and leaves it.
+// Of the segment itself. What merely touches the box isn't in it.
+std::optional<Segment> partInTextBox(const TextBox& box, const Segment& segment);
+// All of it, when the segment both enters and leaves the box.
 std::optional<Segment> segmentCrossesTextBox(const TextBox& box, const Segment& segment);
 
 }  // namespace QvDim

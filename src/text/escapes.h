@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string_view>
@@ -50,12 +51,6 @@ std::optional<QvCharacterEscape> readCharacterEscape(std::basic_string_view<Unit
   return escape;
 }
 
-// How many units the first character of a text takes.
-inline size_t firstCharacterLength(std::u16string_view text) {
-  const auto escape = readCharacterEscape(text);
-  return escape ? escape->length : 1;
-}
-
 // The up to three digits behind "%%": answers how many there are.
 template <class Unit>
 int readPercentNumber(std::basic_string_view<Unit> digits, int& value) {
@@ -64,4 +59,23 @@ int readPercentNumber(std::basic_string_view<Unit> digits, int& value) {
     value = value * 10 + (digits[count] - '0');
   }
   return count;
+}
+
+// How many units the first character of a text takes. The codes before it that only switch lines on and off
+// go with it.
+inline size_t firstCharacterLength(std::u16string_view text) {
+  constexpr std::u16string_view kSwitches = u"kou";
+  size_t before = 0;
+  const auto startsCode = [&] { return text.size() > before + 2 && text.substr(before, 2) == u"%%"; };
+  while (startsCode() && kSwitches.find(lowerLetter(text[before + 2])) != kSwitches.npos) before += 3;
+
+  const std::u16string_view rest = text.substr(before);
+  if (rest.empty()) return before;
+  if (const auto escape = readCharacterEscape(rest)) return before + escape->length;
+  if (startsCode()) {
+    int number;
+    return before + 2 + std::max(readPercentNumber(rest.substr(2), number), 1);
+  }
+  const bool isPair = rest.size() > 1 && rest[0] >> 10 == 0xD800 >> 10 && rest[1] >> 10 == 0xDC00 >> 10;
+  return before + (isPair ? 2 : 1);
 }

@@ -70,7 +70,9 @@ bool namesFontFile(const QvString& name) {
   return ending == u".SHX" || ending == u".TTF" || ending == u".TTC" || ending == u".OTF";
 }
 
+// It names the font's file too.
 void selectTypeface(TextProps& current, const QvString& typeface, const QvTtfDescriptor& options) {
+  current.setFileName(typeface);
   current.setFont(typeface, options.isBold(), options.isItalic(), options.charSet(),
                   options.pitchAndFamily());
 }
@@ -256,8 +258,7 @@ uint16_t handleFont(TextIterator& reader, TextProps& current, bool upperCase) {
 
   const QvTtfDescriptor before = current.ttfdescriptor();
   if (name.isEmpty()) {
-    before.typeface().isEmpty() ? current.setFileName(before.fileName())
-                                : selectTypeface(current, before.typeface(), before);
+    if (!before.typeface().isEmpty()) selectTypeface(current, before.typeface(), before);
   } else if (namesFontFile(name)) {
     current.setFileName(name);
     options.setTypeface(before.typeface());

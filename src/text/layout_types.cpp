@@ -27,22 +27,17 @@ const std::vector<Tabulation>& TextIndent::getTabulations() const {
 bool TextIndent::getTabulation(double minPosition, double position, Tabulation& stop,
                                bool defaultOnly) const {
   constexpr double kLeastStep = 1e-5;
-  stop = {0, Tabulation::kLeft, false};
-  if (!defaultOnly) {
-    bool isCandidate = true;
-    if (tabs_) {
-      const auto next = std::upper_bound(tabs_->farthest.begin(), tabs_->farthest.end(), position);
-      isCandidate = next != tabs_->farthest.end();
-      if (isCandidate) stop = tabs_->stops[next - tabs_->farthest.begin()];
+  // The pen that went to a stop stands on it, give or take rounding.
+  const double behind = std::max(position, minPosition + kLeastStep);
+  if (tabs_ && !defaultOnly) {
+    const auto next = std::upper_bound(tabs_->farthest.begin(), tabs_->farthest.end(), behind);
+    if (next != tabs_->farthest.end()) {
+      stop = tabs_->stops[next - tabs_->farthest.begin()];
+      return true;
     }
-    if (isCandidate && stop.position > minPosition + kLeastStep) return true;
   }
   stop = {minPosition + kLeastStep, Tabulation::kLeft, false};
-  if (tabsStep_ > kLeastStep) {
-    stop.position = tabsStep_ * std::trunc(position / tabsStep_ + 1);
-    const bool standsOnIt = isTiny(minPosition - position) && isTiny(minPosition - stop.position);
-    if (minPosition > stop.position || standsOnIt) stop.position += tabsStep_;
-  }
+  if (tabsStep_ > kLeastStep) stop.position = tabsStep_ * (std::trunc(behind / tabsStep_) + 1);
   return true;
 }
 

@@ -77,7 +77,7 @@ class TextIndent {
   void addTabulation(const Tabulation& stop);
   void clearTabs() { tabs_.reset(); }
   const std::vector<Tabulation>& getTabulations() const;
-  // The first stop behind `position`, if it lies behind `minPosition` too; else a default one. Always true.
+  // The first stop behind both positions; else a default one. Always true.
   bool getTabulation(double minPosition, double position, Tabulation& stop, bool defaultOnly) const;
 
  private:

@@ -130,7 +130,7 @@ TEST(KernelPairs, LongSplinesMeetUnlessTheyAreATangle) {
   }
   EXPECT_EQ(Crossings(*spline(3, up), *spline(3, down)).onA.count(), 29);
   Dice dice(3);
-  const Crossings tangle(*spline(3, dice.points(200)), *spline(3, dice.points(200)));
+  const Crossings tangle(*spline(3, dice.points(800)), *spline(3, dice.points(800)));
   EXPECT_EQ(tangle.status, kQvFailed);
   EXPECT_TRUE(tangle.onA.isEmpty());
 }

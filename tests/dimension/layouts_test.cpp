@@ -4,6 +4,7 @@
 
 #include "dimension/crossings.h"
 #include "dimension/pictures.h"
+#include "dimension/text_box.h"
 
 using namespace QvDim;
 
@@ -351,6 +352,57 @@ TEST_F(Layouts, OddInputGivesFiniteCoordinates) {
     for (const KyGePoint3d& point : picture.points) ASSERT_TRUE(std::isfinite(point.lengthSqrd())) << number;
     // Only parallel lines have nothing to say.
     EXPECT_TRUE(picture.text || KyDb2LineAngularDimension::cast(made)) << number;
+  }
+}
+
+TEST_F(Layouts, OnlyALinePointClearlyBesideTheOriginsAndBetweenTheirHeightsMeasuresAcross) {
+  style().dimdsep = '.';
+  const struct {
+    KyGePoint3d line;
+    double value;
+  } cases[] = {{{12, -3, 0}, 5}, {{-2, -3, 0}, 5},  {{5, -3, 0}, 10},  {{10, -3, 0}, 10},
+               {{0, -3, 0}, 10}, {{10, -5, 0}, 10}, {{12, -5, 0}, 10}, {{-2, 0, 0}, 10},
+               {{12, 3, 0}, 10}, {{0, 3, 0}, 10},   {{10, -7, 0}, 10}, {{-2, -7, 0}, 10}};
+  for (const KyGePoint3d& place : {KyGePoint3d(), KyGePoint3d(5e5, 5e6, 0)}) {
+    for (int degrees = 0; degrees < 360; degrees += 5) {
+      const double turn = degrees * kHalfTurn / 180;
+      const auto at = [&](KyGePoint3d point) {
+        return place + point.rotateBy(turn, KyGeVector3d::kZAxis).asVector();
+      };
+      KyGePoint3d first = at({}), second = at({10, -5, 0});
+      if (degrees % 2) std::swap(first, second);
+      for (const auto& each : cases) {
+        const Picture picture = shown(add(new KyDbRotatedDimension(turn, first, second, at(each.line))));
+        ASSERT_EQ(numberIn(picture), each.value) << degrees << " degrees, case " << &each - cases;
+      }
+    }
+  }
+}
+
+TEST_F(Layouts, NoLineRunsThroughARadialText) {
+  for (int variant = 0; variant < 96; ++variant) {
+    style().dimtih = variant % 2, style().dimtoh = variant / 2 % 2, style().dimtad = variant / 4 % 2;
+    style().dimtmove = variant / 8 % 3, style().dimatfit = variant / 24 % 2 * 3;
+    style().dimtol = variant / 48, style().dimtp = 0.5;
+    for (int placement = 0; placement < 64; ++placement) {
+      SCOPED_TRACE(testing::Message() << "variant " << variant << ", placement " << placement);
+      const double direction = placement % 16 * kHalfTurn / 8 + 0.07, turn = placement / 16 % 2 * 0.6;
+      KyDbDimension* made = new KyDbRadialDimension({}, polarPoint({}, direction, 2), 0);
+      if (placement % 3 == 0) {
+        delete std::exchange(
+            made, new KyDbDiametricDimension(polarPoint({}, direction, 2), polarPoint({}, direction, -2), 0));
+      }
+      made->setTextPosition(polarPoint({}, direction + turn, placement < 32 ? 0.8 : 3));
+      const Picture picture = shown(add(made));
+      TextBox letters{
+          measureText(picture.text->contents(), picture.text->textHeight(), drawing->textstyle(), 0),
+          picture.text->location(), picture.text->rotation()};
+      letters.size.width *= 0.9, letters.size.height *= 0.9;
+      for (const Segment& line : picture.lines) {
+        for (double part = 0; part <= 1; part += 1.0 / 128)
+          ASSERT_FALSE(letters.contains(line.start + (line.end - line.start) * part));
+      }
+    }
   }
 }
 

@@ -1,5 +1,6 @@
 #include "dimension/effective_variables.h"
 #include "dimension/pictures.h"
+#include "entities/polylines/polyline.h"
 #include "services/object_names.h"
 
 namespace {
@@ -114,6 +115,29 @@ TEST_F(Overrides, BuiltInArrowheadsAreMadeOnce) {
         KrxDbgUtils::getSymbolTableRecordId(drawing->blockTableId(), foldDrawingText(each.name)));
     EXPECT_EQ(block ? block->blockImp()->Count() : -1, each.references ? each.entities : -1);
     for (const KyDbBlockReference* reference : picture.references) EXPECT_EQ(reference->block(), block);
+  }
+}
+
+TEST_F(Overrides, DotsAreFilledCircles) {
+  for (const auto& [name, radius] : {std::pair("_DOT", 0.5), {"_DOTSMALL", 0.125}}) {
+    style().dimblkName = name;
+    const Picture picture = shown(addAligned());
+    ASSERT_FALSE(picture.references.empty());
+    const KyDbPolyline* dot = nullptr;
+    for (KyDbEntity* each : entitiesOf(*drawing, picture.references[0]->block()->objectId())) {
+      if (KyDbPolyline::cast(each)) dot = KyDbPolyline::cast(each);
+    }
+    ASSERT_TRUE(dot && dot->isClosed());
+    // A circle along the middle of the filling, which is so wide that it has no hole.
+    KyDbExtents box;
+    EXPECT_EQ(dot->getGeomExtents(box), Kyad::eOk);
+    EXPECT_LT(box.minPoint().distanceTo({-radius / 2, -radius / 2, 0}), 1e-9);
+    EXPECT_LT(box.maxPoint().distanceTo({radius / 2, radius / 2, 0}), 1e-9);
+    for (const uint32_t half : {0, 1}) {
+      double startWidth, endWidth;
+      EXPECT_EQ(dot->getWidthsAt(half, startWidth, endWidth), Kyad::eOk);
+      EXPECT_EQ(std::pair(startWidth, endWidth), std::pair(radius, radius));
+    }
   }
 }
 

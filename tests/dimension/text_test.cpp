@@ -33,7 +33,7 @@ class Reader {
     text_.erase(0, length);
     return value;
   }
-  // "3", "3 1/4", "1/4" or "01/4".
+  // "3", "3 1/4" or "1/4".
   double mixedNumber() {
     const double first = number();
     if (take("/")) return first / number();
@@ -159,7 +159,9 @@ TEST(DimensionText, LengthsHaveTheirForms) {
       {15.25, {kArchitectural, 2}, "1'-3 1/4\""},
       {12, {kArchitectural, 2}, "1'"},
       {12, {kArchitectural, 2, kDimensionLength, 1}, "1'-0\""},
-      {12.25, {kArchitectural, 2}, "1'-01/4\""},
+      {12.25, {kArchitectural, 2}, "1'-0 1/4\""},
+      {12.25, {kArchitecturalUnstacked, 2}, "1'-0 1/4\""},
+      {0.25, {kArchitectural, 2, kDimensionLength, 1}, "0'-0 1/4\""},
       {-3.25, {kArchitectural, 2}, "-3 1/4\""},
       {0.49, {kArchitectural, 2}, "1/2\""},
       {3.25, {kArchitectural, 2, kPlainLength}, "0'-3 1/4\""},
@@ -232,6 +234,10 @@ TEST(DimensionText, TheWholeTextHasToleranceAlternateUnitsAndTheUsersWords) {
       {[](V& v) { v.dimunit = kFractional; }, "R{\\H1.000000x;\\S1/2;}", 0.5, Measured::kRadius},
       {[](V& v) { v.dimunit = kFractionalUnstacked; }, "2 1/2", 2.5},
       {[&](V& v) { tolerance(0.5, 1)(v), v.dimunit = kFractional; }, "10\\S+1\\/2^-1;"},
+      {[&](V& v) { tolerance(0.5, 0.5)(v), v.dimunit = kFractional; }, "10%%p1/2"},
+      {[&](V& v) { tolerance(0.5, 0.5)(v), v.dimunit = kArchitectural; }, "10\"%%p1/2\""},
+      {[&](V& v) { tolerance(0.5, 0.5, true)(v), v.dimunit = kArchitecturalUnstacked; },
+       "\\S1'-0 1\\/2\"^11 1\\/2\";", 12},
       {[](V& v) { v.dimadec = -1, v.dimpost = "(<>)"; }, "(30.0%%d)", 30 * kDegree, Measured::kAngle},
       {tolerance(-1, 2), "30%%d\\S-1^-2;", 30 * kDegree, Measured::kAngle},
       {tolerance(1, 32, true), "\\S31^-2;", 30 * kDegree, Measured::kAngle},

@@ -95,6 +95,16 @@ TEST_F(LineUnits, PutTextsIntoTheirGapsWhereThereIsRoom) {
   getKernelData().graphUnits.linetypeUnits = GraphUnitCounts::kLinetypeUnitLimit;
   next().AddLine({0, 0, 0}, {27, 0, 0});
   expectTexts(GraphUnitCounts::kLinetypeUnitLimit, 0);
+
+  getKernelData().graphUnits.linetypeUnits = 0;
+  param.elements[2].offset = {1, 0.5};
+  param.elements[2].isRelative = true;
+  for (const KyGePoint3d& end : {KyGePoint3d(27, 0, 0), {20, 15, 0}, {3, -27, 0}}) {
+    next().AddLine({0, 0, 0}, end);
+    const auto drawnToTheRight = only().segments();
+    next().AddLine(end, {0, 0, 0});
+    EXPECT_EQ(only().segments(), drawnToTheRight);
+  }
 }
 
 TEST_F(LineUnits, AreSolidOnceABuildHasTooManyDashes) {

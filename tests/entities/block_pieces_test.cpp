@@ -175,9 +175,8 @@ TEST_F(BlockPieces, TakeTheColorOfTheReferenceAndLeaveOutWhatIsNotShown) {
     add(point, block);
   }
   QvWritable<KyDbEntity>(add(new KyDbPoint, block)->objectId())->setVisibility(KyDb::kInvisible);
-  for (KyDbEntity* none :
-       std::initializer_list<KyDbEntity*>{new KyDbAttributeDefinition, new KyDbMline, new KyDbOle2Frame})
-    add(none, block);
+  add(new KyDbAttributeDefinition, block);
+  add(new KyDbOle2Frame, block);
   KyDbBlockReference& reference = *show(block);
   QvWritable<KyDbEntity>(reference.objectId())->setColorIndex(1);
   addAttribute(reference, "hidden", false);

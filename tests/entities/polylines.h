@@ -52,6 +52,7 @@ class Dice {
  public:
   explicit Dice(uint32_t seed) : generator_(seed) {}
   double between(double low, double high) { return low + (high - low) * (generator_() / 0x1p32); }
+  int whole(int low, int high) { return static_cast<int>(std::floor(between(low, high + 1.0))); }
 
   // Anywhere in the square from -1 to 1, with arcs.
   Corners tangle(int count) {

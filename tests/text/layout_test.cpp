@@ -155,6 +155,7 @@ TEST(Tokeniser, CodesSetProperties) {
   EXPECT_TRUE(face.isTtfFont() && options.typeface() == u"arial" && options.isBold() && options.isItalic());
   EXPECT_EQ(std::pair(options.charSet(), options.pitchAndFamily()), std::pair(134, 2));
   EXPECT_TRUE(shapes.isShxFont() && shapes.fileName() == u"a.SHX" && shapes.bigFontFileName() == u"big");
+  EXPECT_TRUE(face.fileName() == u"arial" && after(u"\\Fa.shx;\\f|b1;").fileName() == u"a.shx");
   EXPECT_EQ(after((u"\\F" + std::u16string(999, 'n') + u";").c_str()).fileName().getLength(), 255);
 
   const ParagraphList paragraphs =
@@ -195,6 +196,9 @@ TEST_F(Layout, PlacesLinesAndWords) {
       {20, u"\\pqj;a a\tb c dddddd", "[a ]0,-3 [a]2,-3 [b ]12,-3 [c]19,-3 [dddddd]0,-8"},
       {9, u"\\pqd;abc\\Pd", "[a]0,-3 [b]4,-3 [c]8,-3 [d]4,-8"},
       {9, u"\\pqd;a\\U+0062", "[a]0,-3 [\\U+0062]2,-3"},
+      {9, u"\\pqd;a%%176b", "[a]0,-3 [%%176]2,-3 [b]8,-3"},
+      {9, u"\\pqd;a😀b", "[a]0,-3 [😀]3.5,-3 [b]8,-3"},
+      {9, u"\\pqd;a%%ub%%%", "[a]0,-3 [%%ub]1.5,-3 [%%%]6,-3"},
       // Spacing.
       {0, u"\\pxb1,a0;a\\Pb", "[a]0,-6 [b]0,-14.75"},
       {0, u"\\pxsm2;a\\Pb", "[a]0,-3 [b]0,-13"},
@@ -343,6 +347,24 @@ TEST_F(Layout, NoContentsTakeLong) {
        {filledWith({}, u"{"), filledWith({}, u"w"), filledWith({}, u"w\r"), filledWith({}, u"%<"),
         filledWith(filledWith(u"\\pt", u"1,", 16000) + u";", u"\t\\P"), filledWith(u"\\H9000;", u"w")}) {
     EXPECT_LT(secondsFor(contents), 12 * usual + 0.1) << wideToUtf8(contents.substr(0, 9));
+  }
+}
+
+TEST_F(Layout, EveryTabGoesOnToTheNextStop) {
+  data.width = 1e9;
+  for (int i = 1; i <= 1000; ++i) {
+    data.textHeight = std::pow(10, i % 7 - 2) * (1 + i / 137.0);
+    std::string codes = "\\pxt";
+    double last = 0;
+    for (const double stop : {3.1, 5.7, 11.9, 16.3, 23.2}) {
+      last = stop + i % 11 / 9.0;
+      codes += QvStringUtils::Format("%s%.15g,", i % 3 == 1 ? "r" : i % 3 == 2 ? "c" : "", last);
+    }
+    codes.back() = ';';
+    codes += "b\t\ta\t\t\tX";
+    layOut(std::u16string(codes.begin(), codes.end()));
+    ASSERT_TRUE(out.back().text == u"X");
+    EXPECT_NEAR(out.back().position.x / data.textHeight, last, 0.61) << codes;
   }
 }
 

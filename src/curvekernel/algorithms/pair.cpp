@@ -1,80 +1,20 @@
 #include "curvekernel/algorithms/pair.h"
 
 #include "curvekernel/algorithms/iterations.h"
+#include "curvekernel/algorithms/meeting_search.h"
 #include "curvekernel/basics/plane.h"
 #include "curvekernel/curves/arc.h"
 #include "curvekernel/curves/line.h"
 #include "curvekernel/curves/nurbs.h"
 #include "curvekernel/curves/wrapped_curves.h"
-#include "foundation/log.h"
 
 // Any two curves. Lines and arcs among themselves are in pair_formulas.cpp.
 
 namespace {
 
-constexpr size_t kMostSeedPairs = 200000;
-
 struct ParamPair {
   double first, second;
 };
-
-// The seeds of one part of a curve, and a box around that part.
-struct SeedGroup {
-  QvBaseGeoExtents box;
-  std::vector<double> seeds;
-};
-
-int groupSeeds(const QvBaseCurve& curve, bool withEnds, double margin, std::vector<SeedGroup>& groups) {
-  QvBaseDoubleArray seeds;
-  if (const int status = curve.appendSampleParams(&seeds)) return status;
-  const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(&curve);
-  if (nurbs && withEnds) {
-    seeds.insertAt(curve.startParam(), 0);
-    seeds.append(curve.endParam());
-  }
-  int lastSpan = 0;
-  for (const double seed : seeds) {
-    int span = 0;
-    if (nurbs) nurbs->knots().findSpan(seed, &span);
-    if (groups.empty() || span != lastSpan) {
-      QvBaseGeoExtents& box = groups.emplace_back().box;
-      if (nurbs) {
-        box = nurbs->spanExtents(seed);
-      } else if (curve.extendExtents(0, false, &box, nullptr)) {
-        box = {-DBL_MAX, DBL_MAX, -DBL_MAX, DBL_MAX, -DBL_MAX, DBL_MAX};
-      }
-      box.grow(margin);
-    }
-    groups.back().seeds.push_back(seed);
-    lastSpan = span;
-  }
-  return kQvOk;
-}
-
-// Those of parts whose boxes meet. Of a curve with itself each pair once, and its ends too: from the inner
-// seeds of a wide loop the searches run towards each other.
-int pairSeeds(const QvQxPair& pair, bool isSelf, double tol, std::vector<ParamPair>& pairs) {
-  std::vector<SeedGroup> firsts, seconds;
-  if (const int status = groupSeeds(*pair.first, isSelf, tol, firsts)) return status;
-  if (const int status = groupSeeds(*pair.second, isSelf, tol, seconds)) return status;
-  for (const SeedGroup& group : firsts) {
-    std::vector<double> partners;
-    for (const SeedGroup& other : seconds) {
-      if (group.box.overlaps(other.box, false))
-        partners.insert(partners.end(), other.seeds.begin(), other.seeds.end());
-    }
-    for (const double seed : group.seeds) {
-      for (const double partner : partners) {
-        if (!isSelf || seed < partner) pairs.push_back({seed, partner});
-      }
-    }
-    if (pairs.size() > kMostSeedPairs) {
-      Qv::writeLog("curves are too tangled to be intersected", Qv::kLogWarn);
-      return kQvFailed;
-    }
-  }
-  return kQvOk;
-}
 
 // Searches until the points are within `precision`, and is content when it ends with them within `tol`.
 int solve(const QvQxPair& pair, const ParamPair& seeds, double precision, double tol, ParamPair* found) {
@@ -83,41 +23,6 @@ int solve(const QvQxPair& pair, const ParamPair& seeds, double precision, double
   if (!(search.distSq <= tol * tol)) return kQvNothing;
   *found = {search.s, search.t};
   return kQvOk;
-}
-
-// Searches from different seeds end at slightly different parameters, most of all where curves touch. Two
-// results are one meeting when the curves don't part between them.
-bool isKnown(const QvQxPair& pair, const std::vector<ParamPair>& known, const ParamPair& found, double tol) {
-  const auto isSame = [&](const ParamPair& other) {
-    return QvT::IsEqual(other.first, found.first, QvBase::kSmall) &&
-           QvT::IsEqual(other.second, found.second, QvBase::kSmall);
-  };
-  const auto isJoined = [&](const ParamPair& other) {
-    // No simple fraction: in the middle of two crossings there is often a third.
-    constexpr double kBetween = 0.382;
-    KyGePoint3d a, b;
-    return !pair.first->evalPoint(std::lerp(other.first, found.first, kBetween), &a) &&
-           !pair.second->evalPoint(std::lerp(other.second, found.second, kBetween), &b) &&
-           a.distanceTo(b) <= 4 * tol;
-  };
-  return std::any_of(known.rbegin(), known.rend(), isSame) ||
-         std::any_of(known.rbegin(), known.rend(), isJoined);
-}
-
-// Whether the curve gets away from the crossing on its way from one parameter to the other; a closed one the
-// other way round too.
-bool isLoop(const QvBaseCurve& curve, const ParamPair& params, double tol) {
-  KyGePoint3d crossing, start, end;
-  curve.evalPoint(params.first, &crossing);
-  const auto isAway = [&](double t) {
-    KyGePoint3d p;
-    return !curve.evalPoint(t, &p) && p.distanceTo(crossing) > tol;
-  };
-  const double middle = (params.first + params.second) / 2,
-               half = (curve.endParam() - curve.startParam()) / 2;
-  const bool isClosed = !curve.startPoint(&start) && !curve.endPoint(&end) && start.distanceTo(end) <= tol;
-  return isAway(middle) &&
-         (!isClosed || isAway(middle + half <= curve.endParam() ? middle + half : middle - half));
 }
 
 // Pairs each member of either curve with each of the other. A curve that is no chain is its only member.
@@ -182,10 +87,17 @@ int QvQxPair::create(const QvBaseCurve* a, const QvBaseCurve* b, bool allowSwap,
 int QvQxPair::intersectCurves(const QvBaseCurve* a, const QvBaseCurve* b, QvBaseDoubleArray* paramsA,
                               QvBaseDoubleArray* paramsB, double tol) {
   return withPair(a, b, true, [&](const QvQxPair& pair) {
-    tol = std::max(tol, pair.rounding());
+    const double rounding = pair.rounding();
+    tol = std::max(tol, rounding);
     int status = pair.intersect(paramsA, paramsB, tol);
-    if (!status && a->curveType() != kQvSegment) status = addEndPointHits(a, b, paramsA, paramsB, tol);
-    if (!status && b->curveType() != kQvSegment) status = addEndPointHits(b, a, paramsB, paramsA, tol);
+    const auto addEnds = [&](const QvBaseCurve* curve, const QvBaseCurve* other, QvBaseDoubleArray* onCurve,
+                             QvBaseDoubleArray* onOther) {
+      const bool isSegment = curve->curveType() == kQvSegment;
+      if (status || (isSegment && qvBaseAsLine(other))) return;
+      status = addEndPointHits(curve, other, onCurve, onOther, isSegment ? rounding : tol);
+    };
+    addEnds(a, b, paramsA, paramsB);
+    addEnds(b, a, paramsB, paramsA);
     return status;
   });
 }
@@ -193,16 +105,10 @@ int QvQxPair::intersectCurves(const QvBaseCurve* a, const QvBaseCurve* b, QvBase
 int QvQxPair::intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const {
   paramsA->removeAll();
   paramsB->removeAll();
-  tol = std::max(tol, rounding());
-  const double precision = std::max(std::min(tol, QvBase::kTiny), rounding());
-  std::vector<ParamPair> seedPairs, known;
-  if (const int status = pairSeeds(*this, false, tol, seedPairs)) return status;
-  for (const ParamPair& seeds : seedPairs) {
-    ParamPair found;
-    if (solve(*this, seeds, precision, tol, &found) || isKnown(*this, known, found, tol)) continue;
-    known.push_back(found);
-    appendParamPair(found.first, found.second, swapped, paramsA, paramsB);
-  }
+  std::vector<QvMeeting> meetings;
+  if (const int status = findMeetings(*first, *second, std::max(tol, rounding()), meetings)) return status;
+  for (const QvMeeting& meeting : meetings)
+    appendParamPair(meeting.first, meeting.second, swapped, paramsA, paramsB);
   return kQvOk;
 }
 
@@ -292,18 +198,23 @@ int QvQxCompositeCurve::intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray*
 int appendParamPair(double onFirst, double onSecond, bool swapped, QvBaseDoubleArray* paramsA,
                     QvBaseDoubleArray* paramsB) {
   if (swapped) std::swap(onFirst, onSecond);
-  if (paramsA->contains(onFirst, QvBase::kSmall) || paramsB->contains(onSecond, QvBase::kSmall)) return kQvOk;
   paramsA->append(onFirst);
   return paramsB->append(onSecond);
 }
 
 int addEndPointHits(const QvBaseCurve* curve, const QvBaseCurve* other, QvBaseDoubleArray* paramsCurve,
                     QvBaseDoubleArray* paramsOther, double tol) {
+  const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(other);
   const auto offer = [&](const KyGePoint3d& end, double param) {
+    // To look along a long spline for what is nowhere near it would take most of the time.
+    if (nurbs && !nurbs->pieces().comesNear(end.convertXYPlanar2d(), tol)) return;
     KyGePoint3d nearest;
     double t, distance;
-    if (!other->closestPointTo(end, &nearest, &t, &distance) && end.distanceTo(nearest) <= tol)
-      appendParamPair(param, t, false, paramsCurve, paramsOther);
+    if (other->closestPointTo(end, &nearest, &t, &distance) || !(end.distanceTo(nearest) <= tol)) return;
+    for (int i = 0; i < paramsCurve->count() && i < paramsOther->count(); ++i) {
+      if (isSameMeeting(*curve, *other, {(*paramsCurve)[i], (*paramsOther)[i]}, {param, t}, tol)) return;
+    }
+    appendParamPair(param, t, false, paramsCurve, paramsOther);
   };
   KyGePoint3d end;
   if (!curve->startPoint(&end)) offer(end, curve->startParam());
@@ -363,21 +274,14 @@ void updateParamBounds(double s, bool keepZero, double* minPos, double* maxPos, 
 }
 
 int QvBaseCurve::selfIntersectParams(QvBaseDoubleArray* out, double tol) const {
-  if (double curvature; curvatureAt(startParam(), &curvature) == kQvFailed) return kQvFailed;
-  // With the caller's tolerance any two searches that run towards each other would end in a crossing.
+  // With the caller's tolerance every sharp bend would end in a crossing.
   const double precision = std::max(QvBase::kTiny, qvBaseRoundingOf(*this));
-  const QvQxPair pair(this, this);
-  std::vector<ParamPair> seedPairs, known;
-  if (const int status = pairSeeds(pair, true, precision, seedPairs)) return status;
-  for (const ParamPair& seeds : seedPairs) {
-    ParamPair found;
-    if (solveSelfPair(this, seeds.first, seeds.second, &found.first, &found.second, precision)) continue;
-    if (found.first > found.second) std::swap(found.first, found.second);
-    if (!isLoop(*this, found, std::max(tol, 4 * precision)) || isKnown(pair, known, found, precision))
-      continue;
-    known.push_back(found);
-    out->insertSorted(found.first, QvBase::kSmall);
-    out->insertSorted(found.second, QvBase::kSmall);
+  std::vector<QvMeeting> meetings;
+  if (const int status = findSelfMeetings(*this, precision, std::max(tol, 4 * precision), meetings))
+    return status;
+  for (const QvMeeting& meeting : meetings) {
+    out->insertSorted(meeting.first, 0);
+    out->insertSorted(meeting.second, 0);
   }
   return kQvOk;
 }

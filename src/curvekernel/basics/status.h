@@ -17,10 +17,6 @@ inline constexpr int kQvNoDirection = 2103;
 inline constexpr int kQvSingular = 2104;
 // The distance is more than a radius of curvature on that side.
 inline constexpr int kQvOffsetTooLarge = 2105;
-// Of a polyline's offset: the input has none; nothing is left of it; two neighbours can't be joined.
-inline constexpr int kQvNoOffset = -5001;
-inline constexpr int kQvOffsetEmpty = 33880;
-inline constexpr int kQvOffsetBroken = 33881;
 
 // For constructors, whose callers may not want to know.
 inline void qvBaseReport(int* out, int status) {

@@ -311,7 +311,7 @@ double qvBaseRoundingOf(const QvBaseCurve& curve) {
     add(arc->center());
     add({arc->maxRadius(), 0, 0});
   } else if (const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(&curve)) {
-    for (int i = 0; i < nurbs->controlPointCount(); ++i) add(nurbs->controlPointAt(i));
+    add({nurbs->farthest(), 0, 0});
   } else {
     if (const QvBaseGeoLine* line = qvBaseAsLine(&curve)) add(line->basePoint());
     KyGePoint3d end;

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "curvekernel/basics/knots.h"
-#include "curvekernel/curves/base_curve.h"
+#include "curvekernel/curves/curve_pieces.h"
 #include "geometry/nurbs/nurbs_arrays.h"
 
 class QvBaseNurbsCurve;
@@ -37,8 +37,12 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   double weightAt(int index) const { return isRational() ? weights_[weights_.wrappedIndex(index)] : 1; }
   // The piece between two parameters as the first kernel keeps it, clamped. Empty when there is none.
   KgeNurbsArrays arraysBetween(double t0, double t1) const;
-  // Of the control points that shape the curve at `t`.
-  QvBaseGeoExtents spanExtents(double t) const;
+  // The range as the first kernel searches it, and as crossings are searched. Both are made once, and good
+  // until the curve changes.
+  const KgeNurbsArrays& arrays() const;
+  const QvCurvePieces& pieces() const;
+  // The size of the largest coordinate.
+  double farthest() const;
 
   enum Side : int { kBefore = -1, kAfter = 1, kBothSides = 2 };
   // Cuts the whole range of the knots. Within 1e-6 of an end one side is a copy and the other null.
@@ -146,8 +150,12 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   // Multiplied by their weights.
   QvBaseGeoControlPoint points_;
   QvBaseDoubleArray weights_;
-  // The range as the first kernel searches it. Made when it is needed, dropped by every change.
-  mutable std::shared_ptr<const KgeNurbsArrays> arrays_;
+  struct Searchable : KgeNurbsArrays {
+    std::optional<QvCurvePieces> pieces;
+    double farthest = 0;
+  };
+  // Made when it is needed, dropped by every change.
+  mutable std::shared_ptr<Searchable> arrays_;
 };
 
 // Null unless the curve is a NURBS.

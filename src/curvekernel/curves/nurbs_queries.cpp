@@ -121,12 +121,24 @@ int QvBaseNurbsCurve::forEachStep(double t0, double t1, const std::function<int(
   return status ? status : visit(t1);
 }
 
-QvBaseGeoExtents QvBaseNurbsCurve::spanExtents(double t) const {
-  QvBaseGeoExtents extents;
-  int span;
-  if (knots_.findSpan(t, &span)) return extents;
-  for (int i = span - degree(); i <= span; ++i) extents.add(controlPointAt(i));
-  return extents;
+const KgeNurbsArrays& QvBaseNurbsCurve::arrays() const {
+  if (!arrays_) {
+    arrays_ = std::make_shared<Searchable>(Searchable{unrolled(start_, end_), {}, 0});
+    for (const KyGePoint3d& p : arrays_->points)
+      arrays_->farthest = std::max({arrays_->farthest, std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+  }
+  return *arrays_;
+}
+
+double QvBaseNurbsCurve::farthest() const {
+  arrays();
+  return arrays_->farthest;
+}
+
+const QvCurvePieces& QvBaseNurbsCurve::pieces() const {
+  arrays();
+  if (!arrays_->pieces) arrays_->pieces.emplace(*this);
+  return *arrays_->pieces;
 }
 
 int QvBaseNurbsCurve::appendSampleParams(QvBaseDoubleArray* out, const double* from, const double* to) const {
@@ -238,12 +250,11 @@ int QvBaseNurbsCurve::extendExtents(int mode, bool, QvBaseGeoExtents* extents,
 int QvBaseNurbsCurve::closestParam(const KyGePoint3d& q, KyGePoint3d* p, double* t, double* dist, double tol,
                                    double excludedParam) const {
   *dist = QvBase::kInfinite;
-  if (!arrays_) arrays_ = std::make_shared<KgeNurbsArrays>(unrolled(start_, end_));
-  if (arrays_->points.empty()) return kQvFailed;
+  if (arrays().points.empty()) return kQvFailed;
   if (std::abs(excludedParam) < QvBase::kInfinite)
     return QvBaseCurve::closestParam(q, p, t, dist, tol, excludedParam);
   const KgeNearestPoint nearest =
-      kgeClosestPointSearch(*arrays_, start_, end_, q, std::min(tol, QvBase::kTiny));
+      kgeClosestPointSearch(arrays(), start_, end_, q, std::min(tol, QvBase::kTiny));
   if (!(nearest.distance < QvBase::kInfinite)) return kQvFailed;
   *t = nearest.param;
   *dist = nearest.distance;

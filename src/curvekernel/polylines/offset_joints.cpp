@@ -10,6 +10,7 @@ constexpr double kNearlyWhole = kgeTurn - 1e-3;
 
 // A curve moved to the left, and the part of its line or circle that its joints leave it.
 struct OffsetCurve {
+  const QvBulgeSegment* source;
   QvBulgeSegment moved;
   KyGeVector2d startTangent, endTangent;  // of the source
   // An arc that has passed its center: a line that only leads from one neighbour to the other.
@@ -24,7 +25,7 @@ OffsetCurve offsetOf(const QvBulgeSegment& source, double distance, double gap) 
   const bool isCollapsed = curvature * distance > 0 && 1 / std::abs(curvature) - std::abs(distance) <= gap;
   const QvBulgeSegment moved{source.start + first.perpVector() * distance,
                              source.end + last.perpVector() * distance, isCollapsed ? 0 : source.bulge};
-  return {moved, first, last, isCollapsed, moved.start, moved.end};
+  return {&source, moved, first, last, isCollapsed, moved.start, moved.end};
 }
 
 bool joinsSmoothly(const OffsetCurve& a, const OffsetCurve& b, double gap) {
@@ -37,7 +38,8 @@ bool reverses(const OffsetCurve& a, const OffsetCurve& b) {
 
 // `side` is 1 for the left, -1 for the right.
 bool turnsAway(const OffsetCurve& a, const OffsetCurve& b, double side) {
-  return side * a.endTangent.crossProduct(b.startTangent) <= 0 || reverses(a, b);
+  if (isCusp(a.endTangent, b.startTangent)) return turnsLeftAtCusp(*a.source, *b.source) != (side > 0);
+  return side * a.endTangent.crossProduct(b.startTangent) <= 0;
 }
 
 // Around the source's vertex.
@@ -122,6 +124,13 @@ std::vector<OffsetCurve> offsetsOf(const QvBulgePath& source, double distance, d
 size_t jointCount(const QvBulgePath& path) { return path.size() - !isClosedPath(path); }
 
 }  // namespace
+
+bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out) {
+  const double back = std::min(in.length(), out.length()) / 2;
+  const KyGeVector2d onIn = in.pointAt(1 - back / in.length()) - in.end;
+  const KyGeVector2d onOut = out.pointAt(back / out.length()) - in.end;
+  return onIn.crossProduct(onOut) < 0;
+}
 
 QvBulgePath joinedOffset(const QvBulgePath& source, const QvOffsetMeasures& measures) {
   std::vector<OffsetCurve> curves = offsetsOf(source, measures.distance, measures.gap);

@@ -13,11 +13,16 @@ namespace {
 
 constexpr int32_t kNone = -1;
 
-QvCurveBoxes treeOf(const QvBulgePath& path, double margin) {
+template <class BoxOf>
+QvCurveBoxes treeOf(const QvBulgePath& path, double margin, const BoxOf& boxOf) {
   std::vector<KgeBox2d> boxes;
   boxes.reserve(path.size() * 4 / 3 + 16);
-  for (const QvBulgeSegment& segment : path) boxes.push_back(grownBy(segment.box(), margin));
+  for (const QvBulgeSegment& segment : path) boxes.push_back(grownBy(boxOf(segment), margin));
   return {std::move(boxes), QvCurveBoxes::kChain};
+}
+
+QvCurveBoxes treeOf(const QvBulgePath& path, double margin) {
+  return treeOf(path, margin, [](const QvBulgeSegment& segment) { return segment.box(); });
 }
 
 // A place on the path. The cuts of one crossing have the same node.
@@ -30,12 +35,12 @@ struct Cut {
 // The crossings of a path, as cuts in its order.
 class Crossings {
  public:
-  Crossings(const QvBulgePath& path, const QvBulgePath& borders, double gap)
+  // `boxes` hold what may matter of each curve.
+  Crossings(const QvBulgePath& path, const QvCurveBoxes& boxes, const QvBulgePath& borders, double gap)
       : path_(path), count_(static_cast<int32_t>(path.size())), isClosed_(isClosedPath(path)), gap_(gap) {
     const int32_t start = newNode(true);
     cuts.push_back({{0, 0}, path.front().start, start});
     cuts.push_back({{count_, 0}, path.back().end, isClosed_ ? start : newNode(true)});
-    const QvCurveBoxes boxes = treeOf(path, gap);
     boxes.visitOverlappingPairs(boxes, [this](int32_t i, int32_t k) { crossOwn(i, k); });
     boxes.visitOverlappingPairs(treeOf(borders, 0), [&](int32_t i, int32_t k) {
       visitCrossings(path_[i], borders[k], [&](const KyGePoint2d& point, double fraction, double) {
@@ -165,6 +170,25 @@ class Surroundings {
         reach_(std::max(reach, 0.0)),
         reachSqrd_(reach_ * reach_) {}
 
+  // Where a figure is small for the distance, all curves run through its middle, and each would cross each.
+  // So this leaves out what is surely too near at both ends of a curve: all of it, or as far as a few steps
+  // lead. A step is as long as the point lies too deep.
+  KgeBox2d exposedBox(const QvBulgeSegment& curve) {
+    const double length = curve.length(), least = length / 1000;
+    const auto firstExposed = [&](double from, double sense) {
+      double gone = 0;
+      for (int steps = 0; steps < 40 && gone < length; ++steps) {
+        const KyGePoint2d point = curve.pointAt(from + sense * gone / length);
+        if (!holds(point, reach_ - least)) break;
+        gone += reach_ - source_[lastNear_].closestPointTo(point).distanceTo(point);
+      }
+      return gone / length;
+    };
+    const double from = firstExposed(0, 1), to = from < 1 ? 1 - firstExposed(1, -1) : 0;
+    if (!(from < to)) return {};
+    return QvBulgeSegment{curve.pointAt(from), curve.pointAt(to), curve.bulgeOfPart(to - from)}.box();
+  }
+
   // By the ends of each curve and a point between. Not the middle: in regular shapes that may just be clear.
   bool isTooCloseToSource(const QvBulgePath& path, const Cut& from, const Cut& to) {
     const auto dips = [this](const QvBulgeSegment& part) {
@@ -186,14 +210,29 @@ class Surroundings {
                       });
   }
 
-  bool holds(const KyGePoint2d& point) {
+  bool holds(const KyGePoint2d& point) { return holds(point, reach_); }
+  bool holds(const KyGePoint2d& point, double reach) {
+    if (point.distanceTo(clear_) <= clearance_ - reach) return false;
+    const double reachSqrd = reach > 0 ? reach * reach : 0;
+    const auto distanceSqrdOf = [&](int32_t index) {
+      return (source_[index].closestPointTo(point) - point).lengthSqrd();
+    };
+    int32_t tests = 0;
     const auto isNear = [&](int32_t index) {
-      if (!((source_[index].closestPointTo(point) - point).lengthSqrd() < reachSqrd_)) return false;
+      ++tests;
+      if (!(distanceSqrdOf(index) < reachSqrd)) return false;
       lastNear_ = index;
       return true;
     };
-    return isNear(lastNear_) ||
-           boxes_.any([&](const KgeBox2d& box) { return distanceSqrd(box, point) < reachSqrd_; }, isNear);
+    if (isNear(lastNear_) ||
+        boxes_.any([&](const KgeBox2d& box) { return distanceSqrd(box, point) < reachSqrd; }, isNear))
+      return true;
+    // In the middle of a figure much is nearly as far. What is clear there spares its neighbours the search.
+    if (tests > 50) {
+      clear_ = point;
+      clearance_ = std::sqrt(boxes_.nearest(point, distanceSqrdOf).distanceSqrd);
+    }
+    return false;
   }
 
   const QvBulgePath& source_;
@@ -201,14 +240,27 @@ class Surroundings {
   const double reach_, reachSqrd_;
   // What was too near to one point often is to the next.
   int32_t lastNear_ = 0;
+  // A point, and how far it lies from the source.
+  KyGePoint2d clear_;
+  double clearance_ = 0;
 };
+
+bool holdsAnArea(const QvBulgePath& ring, double slack) {
+  double area = 0, length = 0;
+  for (const QvBulgeSegment& segment : ring) {
+    area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
+            segment.areaOverChord();
+    length += segment.length();
+  }
+  return std::abs(area) > slack * length;
+}
 
 // The pieces that keep the distance, and how they follow each other.
 class Pieces {
  public:
   Pieces(const QvBulgePath& path, const QvBulgePath& borders, const QvBulgePath& source,
          const QvOffsetMeasures& measures)
-      : path_(path), measures_(measures), crossings_(path, borders, measures.gap) {
+      : path_(path), measures_(measures), crossings_(path, exposedBoxes(source), borders, measures.gap) {
     Surroundings surroundings(source, measures.distance - measures.slack);
     const std::vector<Cut>& cuts = crossings_.cuts;
     bool followsKept = false;
@@ -218,24 +270,26 @@ class Pieces {
       if (isKept) pieces_.push_back({&cuts[i], &cuts[i + 1], followsKept});
       followsKept = isKept;
     }
-    link();
   }
 
-  // As lists of pieces, each beginning with its earliest.
+  // As lists of pieces, each beginning with its earliest. Where two sides have just met, rings are left that
+  // are thinner than the slack. They go, and what led into them finds its way past.
   std::vector<std::vector<int32_t>> rings() {
-    std::vector<std::vector<int32_t>> rings;
-    std::vector<int32_t> reachedFrom(pieces_.size(), kNone);
-    for (int32_t first = 0; first < count(); ++first) {
-      int32_t piece = first;
-      for (; piece != kNone && reachedFrom[piece] == kNone; piece = pieces_[piece].next)
-        reachedFrom[piece] = first;
-      if (piece == kNone || reachedFrom[piece] != first) continue;
-      std::vector<int32_t>& ring = rings.emplace_back(1, piece);
-      while (pieces_[ring.back()].next != piece) ring.push_back(pieces_[ring.back()].next);
-      for (const int32_t member : ring) pieces_[member].isInRing = true;
-      std::rotate(ring.begin(), std::min_element(ring.begin(), ring.end()), ring.end());
+    for (;;) {
+      link();
+      std::vector<std::vector<int32_t>> rings = linkedRings();
+      bool isAnyThin = false;
+      for (const std::vector<int32_t>& ring : rings) {
+        if (holdsAnArea(outlineOf(ring), measures_.slack)) continue;
+        isAnyThin = true;
+        for (const int32_t member : ring) pieces_[member].isLeftOut = true;
+      }
+      if (isAnyThin) continue;
+      for (const std::vector<int32_t>& ring : rings) {
+        for (const int32_t member : ring) pieces_[member].isInRing = true;
+      }
+      return rings;
     }
-    return rings;
   }
 
   // After `rings`: those that come from a border, up to a ring at most. Of two that run into one, the other
@@ -247,7 +301,8 @@ class Pieces {
     std::vector<bool> isReached(pieces_.size());
     std::vector<int32_t> before(pieces_.size(), kNone);
     for (int32_t first = 0; first < count(); ++first) {
-      if (!crossings_.isAtBorder(crossings_.nodeOf(*pieces_[first].from))) continue;
+      if (pieces_[first].isLeftOut || !crossings_.isAtBorder(crossings_.nodeOf(*pieces_[first].from)))
+        continue;
       for (int32_t piece = first; piece != kNone && !isReached[piece]; piece = pieces_[piece].next) {
         isReached[piece] = true;
         const int32_t next = pieces_[piece].next;
@@ -282,23 +337,54 @@ class Pieces {
   struct Piece {
     const Cut *from, *to;
     bool followsKept;  // on the path
-    bool isInRing = false;
+    bool isInRing = false, isLeftOut = false;
     int32_t next = kNone;
   };
+
+  // Only where many overlap is it worth while to look closer.
+  QvCurveBoxes exposedBoxes(const QvBulgePath& source) const {
+    QvCurveBoxes boxes = treeOf(path_, measures_.gap);
+    constexpr size_t kSamples = 40, kMany = 20;
+    size_t overlaps = 0;
+    for (size_t i = 0; i < kSamples; ++i)
+      boxes.visitOverlapping(path_[i * path_.size() / kSamples].box(), [&](int32_t) { ++overlaps; });
+    if (overlaps < kSamples * kMany) return boxes;
+    Surroundings surroundings(source, measures_.distance - 4 * measures_.gap);
+    return treeOf(path_, measures_.gap,
+                  [&](const QvBulgeSegment& curve) { return surroundings.exposedBox(curve); });
+  }
 
   int32_t count() const { return static_cast<int32_t>(pieces_.size()); }
 
   void link() {
     // For each node a list of the pieces that leave it.
     std::vector<int32_t> firstFrom(crossings_.nodeCount(), kNone), another(pieces_.size());
-    for (int32_t piece = count() - 1; piece >= 0; --piece)
-      another[piece] = std::exchange(firstFrom[crossings_.nodeOf(*pieces_[piece].from)], piece);
+    for (int32_t piece = count() - 1; piece >= 0; --piece) {
+      if (!pieces_[piece].isLeftOut)
+        another[piece] = std::exchange(firstFrom[crossings_.nodeOf(*pieces_[piece].from)], piece);
+    }
     for (int32_t piece = 0; piece < count(); ++piece) {
       int32_t& best = pieces_[piece].next = firstFrom[crossings_.nodeOf(*pieces_[piece].to)];
       for (int32_t other = best; other != kNone && (other = another[other]) != kNone;) {
         if (turn(piece, other) > turn(piece, best)) best = other;
       }
     }
+  }
+
+  std::vector<std::vector<int32_t>> linkedRings() const {
+    std::vector<std::vector<int32_t>> rings;
+    std::vector<int32_t> reachedFrom(pieces_.size(), kNone);
+    for (int32_t first = 0; first < count(); ++first) {
+      if (pieces_[first].isLeftOut) continue;
+      int32_t piece = first;
+      for (; piece != kNone && reachedFrom[piece] == kNone; piece = pieces_[piece].next)
+        reachedFrom[piece] = first;
+      if (piece == kNone || reachedFrom[piece] != first) continue;
+      std::vector<int32_t>& ring = rings.emplace_back(1, piece);
+      while (pieces_[ring.back()].next != piece) ring.push_back(pieces_[ring.back()].next);
+      std::rotate(ring.begin(), std::min_element(ring.begin(), ring.end()), ring.end());
+    }
+    return rings;
   }
 
   // The angle to the left. Between equal directions, and for a way back, the curvatures decide.
@@ -322,17 +408,6 @@ class Pieces {
   std::vector<Piece> pieces_;
 };
 
-// Where two sides have just met, a ring is left that is thinner than the slack.
-bool holdsAnArea(const QvBulgePath& ring, double slack) {
-  double area = 0, length = 0;
-  for (const QvBulgeSegment& segment : ring) {
-    area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
-            segment.areaOverChord();
-    length += segment.length();
-  }
-  return std::abs(area) > slack * length;
-}
-
 }  // namespace
 
 std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBulgePath& borders,
@@ -340,10 +415,7 @@ std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBu
   Pieces pieces(joined, borders, source, measures);
   // By their first pieces.
   std::map<int32_t, QvBulgePath> found;
-  for (const std::vector<int32_t>& ring : pieces.rings()) {
-    QvBulgePath outline = pieces.outlineOf(ring);
-    if (holdsAnArea(outline, measures.slack)) found[ring.front()] = std::move(outline);
-  }
+  for (const std::vector<int32_t>& ring : pieces.rings()) found[ring.front()] = pieces.outlineOf(ring);
   if (!isClosedPath(source)) {
     for (const std::vector<int32_t>& chain : pieces.openChains())
       found[chain.front()] = pieces.outlineOf(chain);

@@ -3,11 +3,20 @@
 namespace {
 
 constexpr double kFarthestSidePoint = 100000;
+// Vertices as near as both of these, the second a part of the distance, are one.
+constexpr double kNearestVertices = 0.01, kNearestPart = 5e-4;
 
 struct Side {
   double distance = kFarthestSidePoint;
   bool isLeft = true;
 };
+
+// One of the two curves alone would tell the wrong side.
+bool isLeftOfCorner(const QvBulgeSegment& in, const QvBulgeSegment& out, const KyGePoint2d& point) {
+  const KyGeVector2d arriving = in.tangentAt(1), leaving = out.tangentAt(0);
+  return isCusp(arriving, leaving) ? !turnsLeftAtCusp(in, out)
+                                   : (arriving + leaving).crossProduct(point - in.end) >= 0;
+}
 
 Side sideOf(const QvBulgePath& path, const KyGePoint2d& point) {
   Side side;
@@ -20,14 +29,13 @@ Side sideOf(const QvBulgePath& path, const KyGePoint2d& point) {
     }
   }
   const double fraction = std::clamp(path[nearest].fractionOf(point), 0.0, 1.0);
-  KyGeVector2d along = path[nearest].tangentAt(fraction);
-  // Beside a sharp corner one of its two curves alone would tell the wrong side.
-  const bool isClosed = isClosedPath(path);
-  if (fraction == 0 && (nearest > 0 || isClosed))
-    along += path[(nearest + path.size() - 1) % path.size()].tangentAt(1);
-  if (fraction == 1 && (nearest + 1 < path.size() || isClosed))
-    along += path[(nearest + 1) % path.size()].tangentAt(0);
-  side.isLeft = along.crossProduct(point - path[nearest].pointAt(fraction)) >= 0;
+  const size_t before = fraction == 0 ? nearest + path.size() - 1 : nearest, behind = before + 1;
+  const bool isAtCorner = (fraction == 0 || fraction == 1) &&
+                          (isClosedPath(path) || (fraction == 0 ? nearest > 0 : behind < path.size()));
+  side.isLeft =
+      isAtCorner
+          ? isLeftOfCorner(path[before % path.size()], path[behind % path.size()], point)
+          : path[nearest].tangentAt(fraction).crossProduct(point - path[nearest].pointAt(fraction)) >= 0;
   return side;
 }
 
@@ -46,7 +54,66 @@ QvOffsetMeasures measuresOf(const QvBulgePath& path, double distance) {
   return {distance, 1e-4 * distance + 2 * rounding, std::max(std::min(1e-6, 1e-5 * distance), rounding)};
 }
 
+// The cosine of the least turn that makes a short segment a flaw, not a step along a smooth curve.
+constexpr double kSmoothTurn = 0.9986;
+
+bool turnsSharply(const QvBulgeSegment& in, const QvBulgeSegment& out) {
+  return in.tangentAt(1).dotProduct(out.tangentAt(0)) < kSmoothTurn;
+}
+
+// An arc still runs through its middle.
+QvBulgeSegment withEnds(const QvBulgeSegment& segment, const KyGePoint2d& start, const KyGePoint2d& end) {
+  if (!segment.isArc()) return {start, end};
+  const KyGePoint2d middle = segment.pointAt(0.5);
+  const KyGeVector2d first = middle - start, second = end - middle;
+  return {start, end, std::tan(std::atan2(first.crossProduct(second), first.dotProduct(second)) / 2)};
+}
+
+// Lets two segments meet between which something was left out: if possible on the arc, not on the line.
+void close(QvBulgeSegment& in, QvBulgeSegment& out) {
+  if (in.end.x == out.start.x && in.end.y == out.start.y) return;
+  if (in.isArc() && !out.isArc()) {
+    out.start = in.end;
+  } else if (out.isArc() && !in.isArc()) {
+    in.end = out.start;
+  } else {
+    const KyGePoint2d joint = in.end + (out.start - in.end) / 2;
+    in = withEnds(in, in.start, joint);
+    out = withEnds(out, joint, out.end);
+  }
+}
+
 }  // namespace
+
+QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {
+  const size_t count = path.size();
+  const bool isClosed = isClosedPath(path);
+  QvBulgePath merged;
+  merged.reserve(count);
+  KyGePoint2d vertex = path.front().start;
+  bool isMerging = false;
+  const auto isFlaw = [&](size_t i) {
+    const QvBulgeSegment &segment = path[i % count], &before = merged.empty() ? path.back() : merged.back();
+    const bool follows = isClosed || !merged.empty(), isFollowed = isClosed || i + 1 < count;
+    return segment.length() <= nearest && segment.end.distanceTo(vertex) <= nearest &&
+           (isMerging || (follows && turnsSharply(before, segment)) ||
+            (isFollowed && turnsSharply(segment, path[(i + 1) % count])));
+  };
+  // It begins behind its first flaws, so that none lies across the seam.
+  size_t first = 0;
+  for (; first < count && isFlaw(first); ++first) isMerging = true;
+  for (size_t i = first, end = isClosed ? first + count : count; i < end; ++i) {
+    isMerging = !merged.empty() && isFlaw(i);
+    if (isMerging) continue;
+    merged.push_back(path[i % count]);
+    vertex = merged.back().end;
+    if (merged.size() > 1) close(merged[merged.size() - 2], merged.back());
+  }
+  if (isClosed && merged.size() > 1) close(merged.back(), merged.front());
+  if (merged.size() <= isClosed || merged.size() == count) return path;
+  // What now meets may turn sharply.
+  return mergeVerticesForOffset(merged, nearest);
+}
 
 QvBulgePath mergeLinesForOffset(const QvBulgePath& path, double deviation) {
   const auto goesOn = [deviation](const QvBulgeSegment& a, const QvBulgeSegment& b) {
@@ -72,11 +139,16 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   double length = 0;
   for (const QvBulgeSegment& segment : path) length += segment.length();
   if (path.empty() || !std::isfinite(length + distance * distance)) return kQvCannotOffset;
-  const Side side = sideOf(path, sidePoint.convertXYPlanar2d());
+  const KyGePoint2d sideAt = sidePoint.convertXYPlanar2d();
+  if (mode == kQvOffsetThroughPoint) distance = sideOf(path, sideAt).distance;
+  const double nearest = std::min(kNearestVertices, kNearestPart * std::abs(distance));
+  QvBulgePath source = mergeVerticesForOffset(path, nearest);
+  Side side = sideOf(source, sideAt);
+  // Merging may have moved the path across a point that lies close to it.
+  if (side.distance <= 2 * nearest) side = sideOf(path, sideAt);
   if (!(side.distance < kFarthestSidePoint)) return kQvCannotOffset;
-  if (mode == kQvOffsetThroughPoint) distance = side.distance;
-  const QvOffsetMeasures measures = measuresOf(path, std::abs(distance));
-  QvBulgePath source = mergeLinesForOffset(path, measures.gap);
+  const QvOffsetMeasures measures = measuresOf(source, std::abs(distance));
+  source = mergeLinesForOffset(source, measures.gap);
   if (distance == 0) {
     outlines.push_back(std::move(source));
     return kQvOk;

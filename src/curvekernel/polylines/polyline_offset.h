@@ -30,6 +30,17 @@ inline bool isClosedPath(const QvBulgePath& path) {
   return path.front().start.x == path.back().end.x && path.front().start.y == path.back().end.y;
 }
 
+// Whether a path turns back at a vertex, given the directions before and behind it.
+inline bool isCusp(const KyGeVector2d& arriving, const KyGeVector2d& leaving) {
+  return arriving.dotProduct(leaving) < -1 + 1e-4;
+}
+// Of such a vertex the directions tell nothing, and with rounded coordinates the wrong thing: it counts on
+// which side of its way in the path goes back. No for a way back along itself.
+bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out);
+
+// Leaves out the segments no longer than `nearest` that turn sharply: what came from rounding, not from a
+// smooth curve, would grow to a spike. The others still meet, also across the seam.
+QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest);
 // Joins lines that follow each other in one direction, unless their joint lies more than `deviation` aside.
 QvBulgePath mergeLinesForOffset(const QvBulgePath& path, double deviation);
 // Every curve moved aside, and joined with the next. It may still cross itself and come too near.

@@ -440,7 +440,7 @@ void KyDbEntityImp::clearODDrawingOpenGLData() { setTessellatedData(nullptr); }
 
 void KyDbEntityImp::OnObjectAttributeModiftEvent(uint32_t flags) {
   if (flags & KyDb::kChangesDisplay) {
-    if (flags & KyDb::kChangesGeometry) clearODDrawingOpenGLData();
+    if (flags & KyDb::kChangesGeometry) dropOutdatedData();
     if (graphUnits()) coreSeams().display->changed(*getKyDbEntity());
   } else if (flags & KyDb::kChangesAttribute) {
     set(kEdited, true);

@@ -83,7 +83,7 @@ class KyDbEntity : public KyDbObject {
   virtual Kyad::ErrorStatus getArea(double& area) const;
   virtual Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
   // Carries the entity to where a block reference with this matrix would show it, mirrored and stretched as
-  // there.
+  // there. For a copy that is placed there is `qvPlaceCopy`.
   virtual Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) { return transformBy(transform); }
   virtual Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
   virtual Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
@@ -240,6 +240,12 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   }
   void convertToSimplifyData2d();
   void clearODDrawingOpenGLData();
+  // False when the entity can be drawn from what else it is. Its data is out of date once its geometry
+  // changes.
+  virtual bool isShownByDataAlone() const { return false; }
+  void dropOutdatedData() {
+    if (!isShownByDataAlone()) clearODDrawingOpenGLData();
+  }
 
   // What every entity files behind the fields of every object.
   void fields(QvFields& f);

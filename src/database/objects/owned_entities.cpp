@@ -80,6 +80,18 @@ void QvOwnedEntities::claim() const {
   }
 }
 
+void QvOwnedEntities::change(const std::function<void(KyDbEntity&)>& use) const {
+  each([&](KyDbEntity& entity) {
+    std::optional<CDisableCloseOption> unannounced;
+    std::optional<QvNoRecording> unrecorded;
+    if (!owner_.database()) {
+      unannounced.emplace();
+      unrecorded.emplace(entity.database());
+    }
+    use(*QvWritable<KyDbEntity>(entity.objectId()));
+  });
+}
+
 Kyad::ErrorStatus QvOwnedEntities::getGeomExtents(KyDbExtents& extents) const {
   std::optional<KyDbExtents> all;
   const bool isWhole = each([&all](const KyDbEntity& entity) {
@@ -138,12 +150,8 @@ std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity) {
   return copy;
 }
 
-Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& entity, const KyGeMatrix3d& transform) {
-  if (const std::vector<KyDbObjectId>* preview = entity.getPreViewEntity()) {
-    const QvDescent descent(entity);
-    for (const KyDbObjectId id : *preview) {
-      if (descent && peekLive<KyDbEntity>(id)) qvTransformWithPreview(*QvWritable<KyDbEntity>(id), transform);
-    }
-  }
-  return entity.placeBy(transform);
+Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& copy, const KyGeMatrix3d& transform) {
+  const Kyad::ErrorStatus status = copy.placeBy(transform);
+  copy.entityImp()->dropOutdatedData();
+  return status;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <vector>
 
 #include "database/objects/descent.h"
@@ -42,11 +43,9 @@ class QvOwnedEntities {
     }
     return static_cast<bool>(descent);
   }
-  // The same with each one open for write.
-  template <class Use>
-  void change(Use use) const {
-    each([&use](KyDbEntity& entity) { use(*QvWritable<KyDbEntity>(entity.objectId())); });
-  }
+  // The same with each one open for write. Those of an owner in no drawing are no part of one: nobody hears
+  // of their changes.
+  void change(const std::function<void(KyDbEntity&)>& use) const;
 
   // Around all that have a box; eUnsupported when none has.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents) const;
@@ -72,5 +71,6 @@ void qvCopyOwned(const KyDbEntity& source, KyDbEntity& copy, KyDbDatabase& drawi
 // A copy in no drawing, with all that the entity owns. Null for a class that makes none.
 std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity);
 
-// `placeBy`, which also moves what shows an entity that can't move itself.
+// The one way to place a copy by a matrix: it is drawn where a block reference with that matrix shows the
+// source.
 Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& entity, const KyGeMatrix3d& transform);

@@ -61,6 +61,11 @@ void fileData(QvFields& f, QvTessellatedData::Pieces& full, QvTessellatedData::S
   }
 }
 
+void eachPoint(auto& piece, const auto& use) {
+  std::ranges::for_each(piece.corners, use);
+  std::ranges::for_each(piece.linePoints, use);
+}
+
 bool hasNoPoints(const auto& piece) { return piece.corners.empty() && piece.linePoints.empty(); }
 
 QvSimpleTessellation simplified(const QvTessellation& piece) {
@@ -98,6 +103,22 @@ void QvTessellatedData::simplify() {
     if (!hasNoPoints(piece)) simple.push_back(simplified(piece));
   }
   pieces = std::move(simple);
+}
+
+void QvTessellatedData::transformBy(const KyGeMatrix3d& transform) {
+  if (Pieces* full = std::get_if<Pieces>(&pieces)) {
+    for (QvTessellation& piece : *full)
+      eachPoint(piece, [&](KyGePoint3d& point) { point.transformBy(transform); });
+    return;
+  }
+  const KyGeMatrix2d inPlane = transform.convertToLocalXYPlane();
+  for (QvSimpleTessellation& piece : std::get<SimplePieces>(pieces)) {
+    piece.origin.transformBy(inPlane);
+    eachPoint(piece, [&](QvSimpleTessellation::Point& point) {
+      const KyGeVector2d moved = inPlane * KyGeVector2d(point[0], point[1]);
+      point = {static_cast<float>(moved.x), static_cast<float>(moved.y)};
+    });
+  }
 }
 
 std::unique_ptr<QvTessellatedData> QvTessellatedData::read(KyDbDwgFiler& filer) {

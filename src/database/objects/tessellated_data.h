@@ -47,6 +47,7 @@ struct QvTessellatedData {
   bool isEmpty() const;
   // Leaves out pieces without any point.
   void simplify();
+  void transformBy(const KyGeMatrix3d& transform);
 
   // Null when the filer has none, and for no data. Files hold 65,535 pieces and as many points of each kind;
   // what is beyond is left out and logged.

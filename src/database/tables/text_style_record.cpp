@@ -1,5 +1,7 @@
 #include "database/tables/text_style_record.h"
 
+#include <tuple>
+
 namespace {
 
 Kyad::ErrorStatus lend(const QvStringA& text, const char*& lent) {
@@ -32,6 +34,17 @@ void KyDbTextStyleTableRecordImp::fields(QvFields& f) {
   f.String(typeface);
   f.Int16(charset);
   f.Int16(pitchAndFamily);
+  // Others only make records.
+  const KyDb::FilerType type = f.filer().filerType();
+  if (f.reading() && (type == KyDb::kUndoFiler || type == KyDb::kShareFiler)) ++revision;
+}
+
+bool KyDbTextStyleTableRecordImp::givesSameLettersAs(const KyDbTextStyleTableRecordImp& other) const {
+  const auto letters = [](const KyDbTextStyleTableRecordImp& s) {
+    return std::tie(s.fileName, s.bigFontFileName, s.typeface, s.xScale, s.obliquingAngle, s.charset,
+                    s.pitchAndFamily, s.isVertical, s.isBold, s.isItalic);
+  };
+  return letters(*this) == letters(other);
 }
 
 KyDbTextStyleTableRecord::KyDbTextStyleTableRecord()
@@ -45,9 +58,7 @@ Kyad::ErrorStatus KyDbTextStyleTableRecord::fileName(char*& name) const {
 }
 Kyad::ErrorStatus KyDbTextStyleTableRecord::setFileName(const QvStringA& name) {
   assertWriteEnabled();
-  if (name.empty()) return Kyad::eInvalidInput;
-  getTextStyleTableRecordImp()->fileName = name;
-  return Kyad::eOk;
+  return name.empty() ? Kyad::eInvalidInput : changeLetters(&Imp::fileName, name);
 }
 
 Kyad::ErrorStatus KyDbTextStyleTableRecord::bigFontFileName(const char*& name) const {
@@ -57,7 +68,7 @@ Kyad::ErrorStatus KyDbTextStyleTableRecord::bigFontFileName(char*& name) const {
   return Qv::kyutNewString(getTextStyleTableRecordImp()->bigFontFileName.c_str(), name);
 }
 Kyad::ErrorStatus KyDbTextStyleTableRecord::setBigFontFileName(const QvStringA& name) {
-  return store(getTextStyleTableRecordImp()->bigFontFileName, name);
+  return changeLetters(&Imp::bigFontFileName, name);
 }
 
 Kyad::ErrorStatus KyDbTextStyleTableRecord::font(const char*& typeface, bool& bold, bool& italic,
@@ -77,9 +88,8 @@ Kyad::ErrorStatus KyDbTextStyleTableRecord::font(char*& typeface, bool& bold, bo
 }
 Kyad::ErrorStatus KyDbTextStyleTableRecord::setFont(const QvStringA& typeface, bool bold, bool italic,
                                                     int32_t charset, int32_t pitchAndFamily) {
-  assertWriteEnabled();
+  changeLetters(&Imp::typeface, typeface);
   KyDbTextStyleTableRecordImp& style = *getTextStyleTableRecordImp();
-  style.typeface = typeface;
   style.isBold = bold;
   style.isItalic = italic;
   style.charset = static_cast<int16_t>(charset);

@@ -9,7 +9,11 @@ struct KyDbTextStyleTableRecordImp : KyDbSymbolTableRecordImp {
   int16_t charset = 0, pitchAndFamily = 0;
   uint8_t flagBits = 0;
   bool isShapeFile = false, isVertical = false, isBold = false, isItalic = false;
+  // How often the looks of its letters have changed since the record was made or read from a file. A layout
+  // remembers it.
+  uint32_t revision = 0;
 
+  bool givesSameLettersAs(const KyDbTextStyleTableRecordImp& other) const;
   void fields(QvFields& f) override;
 };
 
@@ -42,20 +46,28 @@ class KyDbTextStyleTableRecord : public KyDbSymbolTableRecord {
   double textSize() const { return getTextStyleTableRecordImp()->textSize; }
   Kyad::ErrorStatus setTextSize(double size);
   double xScale() const { return getTextStyleTableRecordImp()->xScale; }
-  Kyad::ErrorStatus setXScale(double scale) { return store(getTextStyleTableRecordImp()->xScale, scale); }
+  Kyad::ErrorStatus setXScale(double scale) { return changeLetters(&Imp::xScale, scale); }
   double obliquingAngle() const { return getTextStyleTableRecordImp()->obliquingAngle; }
-  Kyad::ErrorStatus setObliquingAngle(double angle) {
-    return store(getTextStyleTableRecordImp()->obliquingAngle, angle);
-  }
+  Kyad::ErrorStatus setObliquingAngle(double angle) { return changeLetters(&Imp::obliquingAngle, angle); }
   uint8_t flagBits() const { return getTextStyleTableRecordImp()->flagBits; }
   void setFlagBits(uint8_t bits) { store(getTextStyleTableRecordImp()->flagBits, bits); }
   bool isShapeFile() const { return getTextStyleTableRecordImp()->isShapeFile; }
   void setIsShapeFile(bool isShapeFile) { store(getTextStyleTableRecordImp()->isShapeFile, isShapeFile); }
   bool isVertical() const { return getTextStyleTableRecordImp()->isVertical; }
-  void setIsVertical(bool isVertical) { store(getTextStyleTableRecordImp()->isVertical, isVertical); }
+  void setIsVertical(bool isVertical) { changeLetters(&Imp::isVertical, isVertical); }
 
   KyDbTextStyleTableRecordImp* getTextStyleTableRecordImp() const {
     return static_cast<KyDbTextStyleTableRecordImp*>(imp());
+  }
+
+ private:
+  using Imp = KyDbTextStyleTableRecordImp;
+  template <class T>
+  Kyad::ErrorStatus changeLetters(T Imp::*value, const T& changed) {
+    assertWriteEnabled();
+    ++getTextStyleTableRecordImp()->revision;
+    getTextStyleTableRecordImp()->*value = changed;
+    return Kyad::eOk;
   }
 };
 

@@ -32,7 +32,7 @@ bool applyPatternToSegment(const GraphUnitOpt& options, const KyGePoint2d& first
     if (isFirst || lengthOf(element) > 0) pieces.push_back({start + along * from, start + along * to});
     i = i + 1 < pattern.size() ? i + 1 : 0;
     if (embedded(element) && length - to > 0.6 * std::abs(lengthOf(pattern[i])))
-      placeLinetypeElement(*embedded(element), start + along * from, second - first, strokes);
+      placeLinetypeElement(*embedded(element), start + along * from, side, strokes);
     from = to;
   }
   if (lengthOf(pattern[i]) > 0) {

@@ -17,7 +17,8 @@ double widthOf(const QvStringA& text, const TextDrawParams& params, const QvStri
 bool placeBox(QvExtents& extents, const KyGePoint2d& position, bool isEmpty, double width,
               const TextDrawParams& params, const KyGeMatrix2d* matrix) {
   const std::optional<QvRect> box = QvPlacedText(position, width, params, matrix).box;
-  if (box) isEmpty ? extents.addPoint(position) : extents.set(box->min(), box->max());
+  const KyGePoint2d place = matrix ? *matrix * position : position;
+  if (box) isEmpty ? extents.addPoint(place) : extents.set(box->min(), box->max());
   return box.has_value();
 }
 
@@ -42,8 +43,9 @@ double shxTextMeasureWidth(ShxTextContext& context, bool trim, double* firstOffs
 }
 
 bool computeTextGeomExtents(QvExtents& extents, const KyGePoint2d& position, const QvStringA& text,
-                            const TextDrawParams& params, const QvStringA& typeface, bool trim) {
-  return placeBox(extents, position, text.empty(), widthOf(text, params, typeface, trim), params, nullptr);
+                            const TextDrawParams& params, const QvStringA& typeface, bool trim,
+                            const KyGeMatrix2d* matrix) {
+  return placeBox(extents, position, text.empty(), widthOf(text, params, typeface, trim), params, matrix);
 }
 
 bool computeTextGeomExtents(QvExtents& extents, const KyGePoint3d& position, const KyGeVector3d&,

@@ -18,9 +18,10 @@ bool computeTextGeomExtents(QvExtents& extents, const KyGePoint3d& position, con
                             QvShxFontId font, QvShxFontId bigFont, const KyGeMatrix2d* matrix,
                             const char* typeface, bool bold, bool italic, int32_t charset,
                             int32_t pitchAndFamily, bool trim, bool useIterator, int32_t codePage);
-// The same in few words, and with the iterator.
+// The same in few words, and with the iterator. The matrix may be null.
 bool computeTextGeomExtents(QvExtents& extents, const KyGePoint2d& position, const QvStringA& text,
-                            const TextDrawParams& params, const QvStringA& typeface, bool trim);
+                            const TextDrawParams& params, const QvStringA& typeface, bool trim,
+                            const KyGeMatrix2d* matrix);
 
 // From x = 0 and the lowest glyph, at least one text height high. The font is looked up by its name where
 // none is given; one that can't be loaded measures 0 wide.

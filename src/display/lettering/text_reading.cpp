@@ -179,6 +179,13 @@ void shxTextMeasureFree(ShxTextContext& context) {
   context.converted.clear();
 }
 
+double textSlant(double oblique) {
+  const auto liesFlatAt = [oblique](double angle) { return QvT::IsEqual(oblique, angle, 0.001); };
+  const bool isUpright =
+      QvT::IsZero(oblique, 1e-10) || liesFlatAt(std::numbers::pi / 2) || liesFlatAt(1.5 * std::numbers::pi);
+  return isUpright ? 0 : std::tan(oblique);
+}
+
 bool computeTextPlacement(const KyGePoint2d& point, double width, KyDb::TextHorzMode horizontalMode,
                           KyDb::TextVertMode verticalMode, double height, double rotation, double oblique,
                           bool upsideDown, bool backward, bool, const KyGeMatrix2d* matrix,
@@ -192,11 +199,8 @@ bool computeTextPlacement(const KyGePoint2d& point, double width, KyDb::TextHorz
   const KyGeVector2d along(std::cos(rotation), std::sin(rotation));
   const KyGeVector2d x = backward ? -along : along, y = upsideDown ? -along.perpVector() : along.perpVector();
   placement.setCoordSystem(point - x * point.x - y * point.y, x, y);
-  const auto liesFlatAt = [oblique](double angle) { return QvT::IsEqual(oblique, angle, 0.001); };
-  if (!QvT::IsZero(oblique, 1e-10) && !liesFlatAt(std::numbers::pi / 2) &&
-      !liesFlatAt(1.5 * std::numbers::pi)) {
-    placement = kgeMatrixProduct2d(placement, KyGeMatrix2d::shear(std::tan(oblique), 0, start));
-  }
+  if (const double slant = textSlant(oblique); slant != 0)
+    placement = kgeMatrixProduct2d(placement, KyGeMatrix2d::shear(slant, 0, start));
   if (matrix) placement = kgeMatrixProduct2d(*matrix, placement);
   return true;
 }

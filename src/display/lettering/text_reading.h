@@ -73,6 +73,9 @@ bool shxTextDrawInit(ShxTextContext& context, const QvStringA& text, const TextD
 bool shxTextMeasureInit(ShxTextContext& context, std::u16string_view text, const TextDrawParams& params);
 void shxTextMeasureFree(ShxTextContext& context);
 
+// How far a text leans for its height. One that would lie flat stands upright instead.
+double textSlant(double oblique);
+
 // Glyphs are set from `start` along the X axis, and `placement` takes them to their place. The matrix may be
 // null.
 bool computeTextPlacement(const KyGePoint2d& point, double width, KyDb::TextHorzMode horizontalMode,

@@ -35,11 +35,13 @@ bool KyGiWorldGeometryImp::TextUseStyleImp(const KyGePoint3d& position, const Ky
                                            const KyGiTextStyle& style, KyDb::TextHorzMode horizontalMode,
                                            KyDb::TextVertMode verticalMode, const KyGeMatrix2d* matrix,
                                            KyGiWorldGeometryImp* target, double size) {
-  const auto [font, bigFont] = Qv::ShxFilesManager().fontsOfStyle(style.fileName(), style.bigFontFileName());
+  auto [font, bigFont] = Qv::ShxFilesManager().fontsOfStyle(style.fileName(), style.bigFontFileName());
   const char* typeface;
   bool bold, italic;
   int32_t charset, pitchAndFamily;
   style.font(typeface, bold, italic, charset, pitchAndFamily);
+  // A typeface needs no second font for its Chinese characters. What is drawn in its place does.
+  if (!bigFont && *typeface) bigFont = &Qv::ShxFilesManager().defaultBigText();
   return (target ? target : this)
       ->TextImp(position, normal, rotation, style.textSize(), style.xScale(), style.obliquingAngle(), string,
                 style.isUpsideDown(), style.isBackward(), style.isVertical(), horizontalMode, verticalMode,

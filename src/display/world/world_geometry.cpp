@@ -5,6 +5,7 @@
 #include "display/appearance/image_registry.h"
 #include "display/builders/unit_options.h"
 #include "display/world/traits.h"
+#include "geometry/basics/similarity.h"
 #include "geometry/basics/turns.h"
 #include "geometry/curves/arc3d.h"
 
@@ -21,14 +22,6 @@ void addChords(Points& points, const KyGeMatrix2d* matrix, GraphUnitOpt& options
     for (KyGePoint2d& point : points) point.transformBy(*matrix);
   }
   options.AddLines({points.begin(), points.end()}, false, true);
-}
-
-// What a tilted plane or an uneven scale further out has made of a matrix is seen here alone.
-bool isSimilarity(const KyGeMatrix2d& matrix) {
-  constexpr double kTolerance = 1e-7;
-  const KyGeVector2d x = matrix * KyGeVector2d::kXAxis, y = matrix * KyGeVector2d::kYAxis;
-  const double limit = kTolerance * x.lengthSqrd();
-  return std::abs(x.lengthSqrd() - y.lengthSqrd()) <= limit && std::abs(x.dotProduct(y)) <= limit;
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "entities/blocks/block_pieces.h"
 
-#include <cmath>
 #include <utility>
 
 #include "database/drawing/guards.h"
@@ -9,9 +8,7 @@
 #include "database/tables/live_entities.h"
 #include "dimension/dimension.h"
 #include "entities/blocks/spatial_filter.h"
-#include "entities/extensions/proxy_entity.h"
-#include "entities/figures/multiline.h"
-#include "entities/polylines/polyline.h"
+#include "entities/curves/curve.h"
 #include "entities/texts/attribute.h"
 
 // Taking a block reference apart.
@@ -42,8 +39,7 @@ KyDbBlockReference::Pieces::Pieces(const KyDbBlockReference& reference, bool app
       clip_(applyClip ? reference.InitFilter(transform_) : nullptr) {}
 
 bool KyDbBlockReference::Pieces::becomesPiece(const KyDbEntity& source) {
-  return source.visibility() == KyDb::kVisible && source.isA() != KyDbAttributeDefinition::desc() &&
-         source.isA() != KyDbMline::desc();
+  return source.visibility() == KyDb::kVisible && source.isA() != KyDbAttributeDefinition::desc();
 }
 
 bool KyDbBlockReference::Pieces::isCurveOrReference(const KyDbEntity& entity) {
@@ -63,6 +59,8 @@ void KyDbBlockReference::Pieces::eachShown(const KyDbBlockReference& reference, 
 void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttributes, const Take& take) const {
   bool goesOn = true;
   eachShown(reference_, transform_, clip_.get(), isWanted, [&](const KyDbEntity& source) {
+    // The copy would measure what it shows anew, at its own place.
+    if (const auto* dimension = KyDbDimension::cast(&source)) dimension->updatePicture();
     Piece piece = place(qvCloneWithOwned(source), source);
     return goesOn = !piece || take(std::move(piece), &source);
   });
@@ -74,42 +72,10 @@ void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttribute
 }
 
 Piece KyDbBlockReference::Pieces::place(Piece copy, const KyDbEntity& source) const {
-  if (!copy || move(*copy) != Kyad::eOk) return nullptr;
-  // It would show the piece at its place in the block.
-  copy->clearODDrawingOpenGLData();
-  if (takesColorOfReference(source)) copy->setColor(reference_.color());
-  if (auto* dimension = KyDbDimension::cast(copy.get())) {
-    dimension->SetUpDimBlock(KyDbDimension::cast(&source)->getKyDbDimensionImp()->isPending);
-  }
+  if (!copy || qvTransformWithPreview(*copy, transform_) != Kyad::eOk) return nullptr;
+  // Its own setter would make a dimension measure anew.
+  if (takesColorOfReference(source)) copy->entityImp()->setColor(reference_.color());
   return copy;
-}
-
-ErrorStatus KyDbBlockReference::Pieces::move(KyDbEntity& copy) const {
-  if (auto* nested = KyDbBlockReference::cast(&copy)) {
-    return nested->transformByexplode(transform_, reference_.scaleFactors());
-  }
-  if (auto* dimension = KyDbDimension::cast(&copy)) return moveDimension(*dimension);
-  if (auto* polyline = KyDbPolyline::cast(&copy)) fitWidthsAndBulges(*polyline);
-  const auto* proxy = KyDbProxyEntity::cast(&copy);
-  const auto* shownBy = proxy ? &proxy->getProxyEntityImp()->GetEnttityIds() : copy.getPreViewEntity();
-  if (!shownBy) return copy.transformBy(transform_);
-  for (const KyDbObjectId id : *shownBy) move(*QvWritable<KyDbEntity>(id));
-  return Kyad::eOk;
-}
-
-// When it is laid out again, its text and arrowheads are as large as they were in the block.
-ErrorStatus KyDbBlockReference::Pieces::moveDimension(KyDbDimension& dimension) const {
-  const double scale = dimension.dimscale();
-  if (scale > 1e-9) dimension.setDimscale(scale * std::abs(reference_.scaleFactors().sx));
-  return dimension.transformByExplode(transform_);
-}
-
-// A polyline's own transform moves nothing but its vertices.
-void KyDbBlockReference::Pieces::fitWidthsAndBulges(KyDbPolyline& polyline) const {
-  polyline.sclaeWidth(std::abs(reference_.scaleFactors().sx));
-  const bool isMirrored = kgeMirrorsPlane(transform_);
-  if (!isMirrored) return;
-  for (QvPolylineVertex& vertex : polyline.getKyDbPolylineImp()->changeVertices()) vertex.flipBulge();
 }
 
 bool KyDbBlockReference::Pieces::takesColorOfReference(const KyDbEntity& source) const {
@@ -149,11 +115,16 @@ ErrorStatus KyDbBlockReference::explodeImpEx(const std::function<bool(KyDbEntity
 }
 
 ErrorStatus KyDbBlockReference::addExplode(KyArray<KyDbObjectId>& ids) {
+  return explodeInto(ownerId(), false, ids);
+}
+
+ErrorStatus KyDbBlockReference::explodeInto(KyDbObjectId block, bool applyClip,
+                                            KyArray<KyDbObjectId>& ids) const {
   KyDbVoidPtrArray made;
   std::map<void*, KyDbObjectId> sources;
-  explodeImp(made, nullptr, &sources, false, false);
+  explodeImp(made, nullptr, &sources, false, applyClip);
   if (made.isEmpty()) return Kyad::eOk;
-  const KyDbObjectPointer<KyDbBlockTableRecord> owner(ownerId(), KyDb::kForWrite);
+  const KyDbObjectPointer<KyDbBlockTableRecord> owner(block, KyDb::kForWrite);
   const CDisableSetDefValForAddObject asTheyAre;
   for (void* each : made) {
     const KyDbObjectPointerBase<KyDbEntity> piece(static_cast<KyDbEntity*>(each));

@@ -6,9 +6,6 @@
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/block_reference.h"
 
-class KyDbDimension;
-class KyDbPolyline;
-
 // Makes the pieces of one reference: copies of what its block holds, carried to where the reference shows
 // them.
 class KyDbBlockReference::Pieces {
@@ -36,9 +33,6 @@ class KyDbBlockReference::Pieces {
   Piece place(Piece copy, const KyDbEntity& source) const;
 
  private:
-  Kyad::ErrorStatus move(KyDbEntity& copy) const;
-  Kyad::ErrorStatus moveDimension(KyDbDimension& dimension) const;
-  void fitWidthsAndBulges(KyDbPolyline& polyline) const;
   bool takesColorOfReference(const KyDbEntity& source) const;
 
   const KyDbBlockReference& reference_;

@@ -113,19 +113,21 @@ ErrorStatus KyDbBlockReference::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbBlockReference::transformByexplode(const KyGeMatrix3d& transform, KyGeScale3d outerScale) {
+ErrorStatus KyDbBlockReference::placeBy(const KyGeMatrix3d& transform) {
+  assertWriteEnabled();
   const KyGeMatrix3d wanted = kgeMatrixProduct3d(transform, blockTransform(false));
+  const bool mirrors = kgeMirrorsPlane(transform);
   if (is2d() && std::hypot(wanted(0, 0), wanted(1, 0)) > 0) {
     position_.transformBy(transform);
-    takeAxes(wanted, scale_.x * outerScale.sx);
-    scale_.z *= static_cast<float>(outerScale.sz);
+    // Mirrored in x and turned round, a block looks as if it were mirrored in y. It turns as little as can
+    // be.
+    takeAxes(wanted, mirrors && transform(0, 0) < 0 ? -scale_.x : scale_.x);
+    scale_.z *= static_cast<float>((transform * KyGeVector3d::kZAxis).length());
   } else {
-    const auto sign = [](double factor) { return factor < 0 ? -1.0 : 1.0; };
     follow(transform);
-    if (outerScale.sx * outerScale.sy < 0) rotation_ += kPi;
-    scale_ = scaleFactors() * KyGeScale3d(sign(outerScale.sx), sign(outerScale.sy), sign(outerScale.sz));
+    if (mirrors) scale_ = scaleFactors() * KyGeScale3d(1, -1, 1);
   }
-  changeAttributes([&](KyDbAttribute& attribute) { attribute.transformBy(transform); });
+  changeAttributes([&](KyDbAttribute& attribute) { attribute.placeBy(transform); });
   return Kyad::eOk;
 }
 
@@ -259,17 +261,8 @@ ErrorStatus KyDbBlockReference::getOsnapPoints(int32_t mode, int64_t, const KyGe
 
 // Attributes.
 
-// Those of a reference in no drawing are no part of one: nobody hears of their changes.
 void KyDbBlockReference::changeAttributes(const std::function<void(KyDbAttribute&)>& change) {
-  attributes_.each([&](KyDbEntity& attribute) {
-    std::optional<CDisableCloseOption> unannounced;
-    std::optional<QvNoRecording> unrecorded;
-    if (!database()) {
-      unannounced.emplace();
-      unrecorded.emplace(attribute.database());
-    }
-    change(*QvWritable<KyDbAttribute>(attribute.objectId()));
-  });
+  attributes_.change([&change](KyDbEntity& attribute) { change(static_cast<KyDbAttribute&>(attribute)); });
 }
 
 KyDbObjectIterator* KyDbBlockReference::attributeIterator() const {
@@ -298,7 +291,7 @@ ErrorStatus KyDbBlockReference::appendAttributeEx(KyDbObjectId definitionId, con
   if (definition->database() != database()) return Kyad::eInvalidInput;
   const KyDbObjectPointerBase<KyDbAttribute> attribute(new KyDbAttribute);
   takeOver(*definition, *attribute);
-  if (transform) attribute->transformBy(*transform);
+  if (transform) qvTransformWithPreview(*attribute, *transform);
   const ErrorStatus status = appendAttribute(attribute.object());
   attribute->recordGraphicsModified(false);
   return status;

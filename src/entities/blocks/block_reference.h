@@ -43,6 +43,8 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   virtual Kyad::ErrorStatus setBlockTransform(const KyGeMatrix3d& transform);
   // Goes by what the matrix does to the X axis: it neither mirrors nor scales unevenly.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  // The same for x and y where the matrix only turns, and where it mirrors or stretches the block straight.
+  Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   // Turns the normal over.
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
 
@@ -63,8 +65,10 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   // The block's entities in world coordinates, without those that the clip hides, and a text for each
   // attribute that shows. References among them stay whole.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
-  // The same into the block that holds this reference, with nothing left out: references among the pieces get
-  // the clip instead. eInvalidInput when there is no such block.
+  // The same into a block of the drawing. References among the pieces keep their clip and get this one's, so
+  // it needn't leave anything out. eInvalidInput when there is no such block.
+  Kyad::ErrorStatus explodeInto(KyDbObjectId block, bool applyClip, KyArray<KyDbObjectId>& ids) const;
+  // Into the one that holds this reference, with nothing left out.
   Kyad::ErrorStatus addExplode(KyArray<KyDbObjectId>& ids);
   // With the curves of the block and of the blocks in it, of which at most 100 in each answer. They are never
   // extended. eInvalidInput when there is no point, for another reference, and for too much nested in a
@@ -158,8 +162,6 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   // `take` owns each piece, and ends the walk with false. Without `classes` it gets all kinds.
   Kyad::ErrorStatus explodeImpEx(const std::function<bool(KyDbEntity*)>& take,
                                  const std::set<const KyRxClass*>* classes) const;
-  // Takes a reference out of a block, so that it shows the same as it did in there.
-  Kyad::ErrorStatus transformByexplode(const KyGeMatrix3d& transform, KyGeScale3d outerScale);
 
  private:
   class Pieces;

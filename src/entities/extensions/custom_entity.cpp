@@ -33,6 +33,12 @@ bool KyDbCustomEntity::worldDraw(KyGiWorldDraw* draw) {
   return true;
 }
 
+ErrorStatus KyDbCustomEntity::placeBy(const KyGeMatrix3d& transform) {
+  assertWriteEnabled();
+  preview_.change([&](KyDbEntity& entity) { qvTransformWithPreview(entity, transform); });
+  return Kyad::eOk;
+}
+
 ErrorStatus KyDbCustomEntity::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                              const KyGePoint3d& last, const KyGeMatrix3d& view,
                                              KyDbPointArray& points, KyDbIntArray& geometryIds) const {

@@ -54,6 +54,8 @@ class KyDbCustomEntity : public KyDbEntity {
 
   bool worldDraw(KyGiWorldDraw* draw) override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d&) override { return Kyad::eOk; }
+  // Takes along what shows it.
+  Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override { return explode_imp(entities); }
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,

@@ -123,6 +123,7 @@ ErrorStatus KyDbProxyEntityImp::getGeomExtents(KyDbExtents& extents, bool useCac
 
 ErrorStatus KyDbProxyEntityImp::transformBy(const KyGeMatrix3d& transform) {
   entities_.change([&](KyDbEntity& entity) { qvTransformWithPreview(entity, transform); });
+  if (tessellatedData()) tessellatedData()->transformBy(transform);
   box_.dropExtents();
   return Kyad::eOk;
 }

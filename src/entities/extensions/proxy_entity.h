@@ -18,6 +18,7 @@ class KyDbProxyEntity : public KyDbEntity {
   bool worldDraw(KyGiWorldDraw* draw) override;
   // eUnsupported when none of its entities has a box.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
+  // As a block reference would place it.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   Kyad::ErrorStatus setSubEntityColor(const KyCmColor& color);
@@ -71,6 +72,8 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   void SetInnerListId(std::vector<KyDbObjectId> ids);
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer);
+
+  bool isShownByDataAlone() const override { return entities_.ids().empty(); }
 
   ProxyType GetProxyType() const { return type_; }
   const ItsClass& GetProxyClass() const { return class_; }

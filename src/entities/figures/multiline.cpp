@@ -64,6 +64,21 @@ ErrorStatus KyDbMline::getGeomExtents(KyDbExtents& extents, bool) const {
   return data().proxy.getGeomExtents(extents);
 }
 
+ErrorStatus KyDbMline::placeBy(const KyGeMatrix3d& transform) {
+  assertWriteEnabled();
+  const double scale = (transform * KyGeVector3d::kXAxis).length();
+  data().scale *= static_cast<float>(scale);
+  for (KyDbMlineImp::Vertex& vertex : data().vertices) {
+    vertex.position.transformBy(transform);
+    for (KyMLSegment& segment : vertex.segments) {
+      for (double& length : segment.segmentParameters) length *= scale;
+      for (double& length : segment.fillParameters) length *= scale;
+    }
+  }
+  data().proxy.change([&](KyDbEntity& proxy) { qvTransformWithPreview(proxy, transform); });
+  return Kyad::eOk;
+}
+
 void KyDbMline::SetInnerListId(std::vector<KyDbObjectId> ids) {
   const auto proxy = std::find_if(ids.begin(), ids.end(), peekAs<KyDbProxyEntity>);
   if (proxy != ids.end()) data().proxy.assign({*proxy});

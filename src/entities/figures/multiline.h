@@ -63,6 +63,9 @@ class KyDbMline : public QvWithFields<KyDbEntity> {
   bool worldDraw(KyGiWorldDraw* draw) override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
 
+  // With its proxy.
+  Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
+
   std::vector<KyDbObjectId> GetInnerListId() const override { return data().proxy.ids(); }
   // Takes the first proxy among them; without one nothing changes.
   void SetInnerListId(std::vector<KyDbObjectId> ids) override;

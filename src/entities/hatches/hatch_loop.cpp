@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "entities/curves/nurbs_filing.h"
+#include "geometry/basics/similarity.h"
 #include "hatch/types.h"
 
 using Kyad::ErrorStatus;
@@ -84,6 +85,18 @@ ErrorStatus fileCurve(KyDbDwgFiler& filer, QvFields::Direction direction, const 
   if (edge.type() != KyDbHatchEdge::kSpline) return f.status();
   auto& spline = *static_cast<KyGeNurbCurve2d*>(curve);
   return f.reading() ? dwgInNurbCurve2d(&filer, spline) : dwgOutNurbCurve2d(&filer, spline);
+}
+
+KyDbHatchEdge edgeOf(const QvBulgeSegment& span) {
+  if (!span.isArc()) return {KyDbHatchEdge::kLine, std::make_unique<KyGeLineSeg2d>(span.start, span.end)};
+  return {KyDbHatchEdge::kCircularArc, std::make_unique<KyGeCircArc2d>(span.start, span.end, span.bulge)};
+}
+
+KyDbHatchEdge ellipticEdge(const KyGeCircArc2d& arc) {
+  const KyGeVector2d across = arc.refVec().perpVector();
+  return {KyDbHatchEdge::kEllipticArc,
+          std::make_unique<KyGeEllipArc2d>(arc.center(), arc.refVec(), arc.isClockWise() ? -across : across,
+                                           arc.radius(), arc.radius(), arc.startAng(), arc.endAng())};
 }
 
 std::unique_ptr<KyGeCurve2d> newCurve(int32_t type) {
@@ -202,7 +215,26 @@ bool KyDbHatchLoopRecord::isUsable() const {
   return usable;
 }
 
+// An uneven matrix makes ellipses of arcs, which only edges can hold.
+void KyDbHatchLoopRecord::makeArcsElliptic() {
+  std::vector<KyDbHatchEdge> spans;
+  if (std::ranges::any_of(vertices, [](const Vertex& vertex) { return vertex.bulge != 0; })) {
+    walk([&spans](const auto& piece) {
+      if constexpr (std::is_same_v<decltype(piece), const QvBulgeSegment&>) spans.push_back(edgeOf(piece));
+    });
+    dataType = kEdgeForm;
+    loopType &= ~QvCodeHatch::kLoopPolyline;
+    vertices.clear();
+    edges = std::move(spans);
+  }
+  for (KyDbHatchEdge& edge : edges) {
+    if (edge.type() == KyDbHatchEdge::kCircularArc)
+      edge = ellipticEdge(*static_cast<const KyGeCircArc2d*>(edge.curve()));
+  }
+}
+
 void KyDbHatchLoopRecord::transformBy(const KyGeMatrix2d& matrix) {
+  if (!isSimilarity(matrix)) makeArcsElliptic();
   const bool mirrors = kgeMirrorsPlane(matrix);
   for (Vertex& vertex : vertices) {
     vertex.point.transformBy(matrix);

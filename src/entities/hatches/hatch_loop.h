@@ -65,6 +65,7 @@ struct KyDbHatchLoopRecord {
   // Not with a number that is none or beyond 1e15. Such a loop is stored, and nothing else.
   bool isUsable() const;
   void transformBy(const KyGeMatrix2d& matrix);
+  void makeArcsElliptic();
 
   // Calls `take` with the curve of each edge, or with a `QvBulgeSegment` for each vertex. A bulge between
   // equal points counts as none.

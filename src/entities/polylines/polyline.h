@@ -73,6 +73,8 @@ class KyDbPolyline : public QvParametricCurve {
   // Moves the vertices in the plane, and nothing else: bulges and widths stay even when the matrix mirrors or
   // scales.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  // Widths and bulges follow.
+  Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
   // Into lines and arcs at height 0, in place of what the array held.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;

@@ -1,7 +1,5 @@
 #include "entities/polylines/polyline_pieces.h"
 
-#include <numbers>
-
 #include "entities/polylines/polyline_cache.h"
 
 using Kyad::ErrorStatus;
@@ -66,32 +64,6 @@ Polylines offsetsOf(const KyDbPolylineImp& polyline, const PolylineCurveCache::O
   return offsets;
 }
 
-// By points of `a` that are close enough for a ten-thousandth of the distance, but a thousand to a segment at
-// most.
-bool staysAway(const KyDbPolylineImp& a, const KyDbPolylineImp& b, double distance) {
-  const KyGePolyline2d* curve = b.getGePolyline();
-  bool isAway = curve;
-  a.forEachSegment([&](const QvPolylineSegment& segment) {
-    const double steps = std::ceil(std::min(1000.0, 1 + 40 * segment.length() / distance));
-    for (double step = 0; isAway && step <= steps; ++step) {
-      const KyGePoint2d point = segment.pointAt(step / steps);
-      isAway = curve->closestPointTo(point).distanceTo(point) >= distance;
-    }
-  });
-  return isAway;
-}
-
-bool endsAtItsStart(const KyDbPolylineImp& polyline) {
-  return polyline.isClosed() || polyline.vertices().front().place() == polyline.vertices().back().place();
-}
-
-// The offset of a simpler polyline counts only where it is one of the real one too.
-bool isOffsetOf(const KyDbPolylineImp& source, const KyDbPolylineImp& offset, double distance) {
-  const double least = 0.9992 * std::abs(distance);
-  return (endsAtItsStart(offset) || !endsAtItsStart(source)) && staysAway(offset, source, least) &&
-         staysAway(source, offset, least);
-}
-
 void takeHeights(const KyDbPolyline& source, KyDbPolylineImp& offset) {
   const KyDbPolylineImp& data = *source.getKyDbPolylineImp();
   for (QvPolylineVertex& vertex : offset.changeVertices()) {
@@ -134,23 +106,12 @@ ErrorStatus offsetPolylineOnce(const KyDbPolylineImp& polyline, double distance,
 
 ErrorStatus offsetPolyline(const KyDbPolylineImp& polyline, double distance, KyDbVoidPtrArray& curves,
                            const KyGePoint3d& sidePoint, bool flip, bool withHeights) {
-  constexpr double kAngle = std::numbers::pi / 60, kStep = 0.01;
-  constexpr PolylineCurveCache::Options kTries[] = {
-      {false, 0, 0, false}, {false, kAngle, kStep, false}, {false, 0, 0, true}, {false, kAngle, kStep, true}};
-  const auto isTrue = [&](const std::unique_ptr<KyDbPolyline>& offset) {
-    return isOffsetOf(polyline, *offset->getKyDbPolylineImp(), distance);
-  };
-  for (const PolylineCurveCache::Options& options : kTries) {
-    Polylines offsets = offsetsOf(polyline, options, distance, sidePoint, flip);
-    if (offsets.empty()) continue;
-    if (options.pointTolerance > 0 && !std::all_of(offsets.begin(), offsets.end(), isTrue)) continue;
-    for (const std::unique_ptr<KyDbPolyline>& offset : offsets) {
-      if (withHeights)
-        takeHeights(*static_cast<KyDbPolyline*>(polyline.object()), *offset->getKyDbPolylineImp());
-    }
-    return handOver(std::move(offsets), curves);
+  Polylines offsets = offsetsOf(polyline, {}, distance, sidePoint, flip);
+  if (withHeights) {
+    for (const std::unique_ptr<KyDbPolyline>& offset : offsets)
+      takeHeights(*static_cast<KyDbPolyline*>(polyline.object()), *offset->getKyDbPolylineImp());
   }
-  return Kyad::eInvalidInput;
+  return handOver(std::move(offsets), curves);
 }
 
 ErrorStatus splitPolylineAtParams(const KyDbPolylineImp& polyline, const KyArray<double>& params,

@@ -6,11 +6,10 @@
 // end at their start. With `withHeights` their vertices take heights from the source; otherwise they lie at
 // 0.
 
-// To the side of the point, or with `flip` to the other. Where the polyline as it is has no offset, it is
-// tried backwards and without its smallest details. eInvalidInput when nothing is left.
+// To the side of the point, or with `flip` to the other. eInvalidInput when nothing is left.
 Kyad::ErrorStatus offsetPolyline(const KyDbPolylineImp& polyline, double distance, KyDbVoidPtrArray& curves,
                                  const KyGePoint3d& sidePoint, bool flip, bool withHeights);
-// One such try, on the curve that `getGePolyline` makes with the last three arguments.
+// The same of the curve that `getGePolyline` makes with the last three arguments.
 Kyad::ErrorStatus offsetPolylineOnce(const KyDbPolylineImp& polyline, double distance,
                                      KyDbVoidPtrArray& curves, const KyGePoint3d& sidePoint, bool flip,
                                      double angleTolerance, double pointTolerance, bool reversed);

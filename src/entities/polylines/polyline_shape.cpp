@@ -1,6 +1,7 @@
 #include "entities/curves/arc.h"
 #include "entities/curves/line.h"
 #include "entities/polylines/polyline.h"
+#include "geometry/basics/similarity.h"
 
 using Kyad::ErrorStatus;
 
@@ -60,6 +61,26 @@ void bend(KyDbPolylineImp& polyline, uint32_t index, const KyGeVector2d& start, 
   double bulge = 0;
   calcBulgeFrom3Points(segment.start + start, middleOf(segment) + middle, segment.end + end, bulge);
   polyline.setBulgeAt(index, bulge);
+}
+
+// What an uneven matrix, which moves the vertices afterwards, does to the rest of a polyline whose widths
+// follow its X axis already. Arcs can't become elliptic, but keep their ends and middles.
+void stretchSegments(KyDbPolylineImp& polyline, const KyGeMatrix2d& matrix) {
+  const KyGeVector2d x = matrix * KyGeVector2d::kXAxis, y = matrix * KyGeVector2d::kYAxis;
+  const double area = std::abs(x.crossProduct(y));
+  const std::span<QvPolylineVertex> vertices = polyline.changeVertices();
+  polyline.forEachSegment([&](const QvPolylineSegment& segment) {
+    QvPolylineVertex& vertex = vertices[segment.index];
+    const double length = segment.start.distanceTo(segment.end);
+    const double stretched = (matrix * (segment.end - segment.start)).length() * x.length();
+    if (vertex.hasWidths() && length > 0 && stretched > 0) {
+      vertex.startWidth *= area * length / stretched;
+      vertex.endWidth *= area * length / stretched;
+    }
+    if (segment.isArc())
+      calcBulgeFrom3Points(matrix * segment.start, matrix * middleOf(segment), matrix * segment.end,
+                           vertex.bulge);
+  });
 }
 
 }  // namespace
@@ -168,6 +189,21 @@ ErrorStatus KyDbPolyline::transformBy(const KyGeMatrix3d& transform) {
     const KyGePoint3d moved = transform * vertex.place().Point3d();
     vertex.point.set(moved.x, moved.y, vertex.point.z);
   }
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbPolyline::placeBy(const KyGeMatrix3d& transform) {
+  KyDbPolylineImp& data = *getKyDbPolylineImp();
+  const KyGeMatrix3d plane = KyGeMatrix3d::planeToWorld(normal());
+  const KyGeMatrix3d inPlane = kgeMatrixProduct3d(plane.inverse(), kgeMatrixProduct3d(transform, plane));
+  const KyGeMatrix2d seen = inPlane.convertToLocalXYPlane();
+  sclaeWidth(KyGeMatrix2d::getMatrixScale(seen));
+  if (!isSimilarity(seen)) {
+    stretchSegments(data, seen);
+  } else if (kgeMirrorsPlane(seen)) {
+    for (QvPolylineVertex& vertex : data.changeVertices()) vertex.flipBulge();
+  }
+  for (QvPolylineVertex& vertex : data.changeVertices()) vertex.point.transformBy(inPlane);
   return Kyad::eOk;
 }
 

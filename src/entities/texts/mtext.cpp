@@ -5,7 +5,10 @@
 #include <cmath>
 #include <limits>
 
+#include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
+#include "database/tables/text_style_record.h"
+#include "entities/texts/text.h"
 #include "entities/texts/text_mirror.h"
 
 using Kyad::ErrorStatus;
@@ -143,15 +146,6 @@ ErrorStatus KyDbMText::setLineSpacingStyle(KyDb::LineSpacingStyle style) {
   return change(&KyDbMTextImp::lineSpacingStyle, style);
 }
 
-ErrorStatus KyDbMText::transformBy(const KyGeMatrix3d& transform) {
-  KyDbMTextImp& data = *getKyDbMTextImp();
-  const bool wasStale = data.isUpTextFragment();
-  assertWriteEnabled();
-  data.InnerTransformBy(transform, this);
-  data.SetIsUpTextFragment(wasStale || data.isEmptyTextFragment());
-  return Kyad::eOk;
-}
-
 ErrorStatus KyDbMText::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
   assertWriteEnabled();
   if (first == second) return Kyad::eInvalidInput;
@@ -198,6 +192,13 @@ ErrorStatus KyDbMText::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping
   return Kyad::eOk;
 }
 
+// In another drawing a style of the same name may have other fonts.
+void KyDbMText::finishCopy(const KyDbEntity&, const KyDbCloneIdMapping* mapping) {
+  if (!mapping) return;
+  const auto *style = textStyleOf(textStyle()), *present = textStyleOf(mapping->translated(textStyle()));
+  if (style && present && !style->givesSameLettersAs(*present)) getKyDbMTextImp()->SetIsUpTextFragment(true);
+}
+
 void KyDbMText::objectClose(const KyDbObject* object) {
   KyDbMTextImp& data = *getKyDbMTextImp();
   if (getArxData().readingFile && isWriteEnabled()) data.SetIsUpTextFragment(data.isEmptyTextFragment());
@@ -206,24 +207,21 @@ void KyDbMText::objectClose(const KyDbObject* object) {
 
 void KyDbMText::modified(const KyDbObject*) { getKyDbMTextImp()->SetIsUpTextFragment(true); }
 
+// Files give fragments before the style that they were made with.
 ErrorStatus KyDbMTextImp::setTextStyle(KyDbObjectId id) {
   style = id;
+  styleRevision_ = styleRevision();
   return Kyad::eOk;
 }
 
-void KyDbMTextImp::InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText*) {
-  const double turn = transform.angleXYPlane(), scale = (transform * KyGeVector3d::kXAxis).length();
-  const double angle = std::atan2(direction.y, direction.x) + turn;
-  location.transformBy(transform);
-  direction.set(std::cos(angle), std::sin(angle), 0);
-  rotation = static_cast<float>(rotation + turn);
-  width = static_cast<float>(width * scale);
-  textHeight = static_cast<float>(textHeight * scale);
-  for (KyDbMTextFragment& fragment : fragments) {
-    fragment.position.transformBy(transform);
-    fragment.height = static_cast<float>(fragment.height * scale);
-    for (KyGePoint3d& point : fragment.linePoints) point.transformBy(transform);
-  }
+void KyDbMTextImp::seUpTextFragment(bool isStale) {
+  set(kUpdateFragments, isStale);
+  styleRevision_ = styleRevision();
+}
+
+uint32_t KyDbMTextImp::styleRevision() const {
+  const KyDbTextStyleTableRecordImp* record = textStyleOf(style);
+  return record ? record->revision : 0;
 }
 
 ErrorStatus KyDbMTextImp::fields(QvFields f) {

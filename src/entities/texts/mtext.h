@@ -3,8 +3,11 @@
 #include <vector>
 
 #include "database/objects/tessellated_data.h"
+#include "display/frames/extents.h"
 
 class KyDbMTextImp;
+class QvTextAxes;
+struct KyDbTextStyleTableRecordImp;
 
 namespace KyDb {
 
@@ -99,6 +102,7 @@ class KyDbMText : public KyDbEntity {
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
+  void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
   void objectClose(const KyDbObject* object) override;
   void modified(const KyDbObject* object) override;
 
@@ -131,13 +135,14 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   void AddTextFragment(KyDbMTextFragment fragment) { fragments.push_back(std::move(fragment)); }
   std::vector<KyDbMTextFragment> getTextFragments() const { return fragments; }
   bool isEmptyTextFragment() const { return fragments.empty(); }
-  // Whether the fragments are stale.
-  bool isUpTextFragment() const { return has(kUpdateFragments); }
+  // Whether the fragments are stale. A change of the style makes them so too.
+  bool isUpTextFragment() const { return has(kUpdateFragments) || styleRevision_ != styleRevision(); }
   void SetIsUpTextFragment(bool isStale) { seUpTextFragment(isStale); }
   // Of the first fragment; the location without one.
   KyGePoint3d getOCSPostion() const { return fragments.empty() ? location : fragments.front().position; }
 
-  // Moves the fragments too, so that they need no new layout.
+  // Moves the fragments too, so that they need no new layout. A text that the matrix mirrors stays readable,
+  // in the box that it would cover.
   void InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* text);
   // Without the entity's fields.
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return fields({*filer, QvFields::kRead}); }
@@ -168,15 +173,23 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
 
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text);
   bool worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const KyDbMText* text);
+  // Not valid without fragments. The matrix comes behind their places.
+  QvExtents boxOfFragments(const KyDbTextStyleTableRecordImp& style, const KyGeMatrix2d& matrix, bool trims,
+                           bool drawingCodePage) const;
 
  protected:
-  void seUpTextFragment(bool isStale) { set(kUpdateFragments, isStale); }
+  void seUpTextFragment(bool isStale);
 
  private:
+  uint32_t styleRevision() const;
   Kyad::ErrorStatus fields(QvFields f);
   void fragmentFields(QvFields& f);
+  KyGePoint2d middleOfFragments(const KyDbTextStyleTableRecordImp& record) const;
+  void takeShape(const QvTextAxes& axes);
   int32_t ownCodePage() const;
   void layOutIfShown();
+
+  uint32_t styleRevision_ = 0;  // that the fragments were made with
 };
 
 inline KyDbMTextImp* KyDbMText::getKyDbMTextImp() const { return static_cast<KyDbMTextImp*>(imp()); }

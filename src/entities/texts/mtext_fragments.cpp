@@ -7,6 +7,7 @@
 #include "display/world/world_geometry.h"
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
+#include "entities/texts/text_axes.h"
 #include "foundation/code_page.h"
 #include "foundation/text.h"
 
@@ -113,10 +114,16 @@ ErrorStatus KyDbMTextImp::getGeomExtentsImp(KyDbExtents& extents, KyDbObjectId s
   const KyDbTextStyleTableRecordImp* record = textStyleOf(styleId);
   if (!record) return Kyad::eNoTextStyle;
   layOutIfShown();
+  const KyGeMatrix2d plane = planeOfText(normal(), getOCSPostion().convertXYPlanar2d());
+  const QvExtents whole = boxOfFragments(*record, plane, trim != 0, drawingCodePage);
+  return whole.isValid() ? extents.set(whole.minPoint(), whole.maxPoint()) : Kyad::eUnsupported;
+}
 
+QvExtents KyDbMTextImp::boxOfFragments(const KyDbTextStyleTableRecordImp& style, const KyGeMatrix2d& matrix,
+                                       bool trims, bool drawingCodePage) const {
   QvExtents whole;
   for (const KyDbMTextFragment& fragment : fragments) {
-    const Lettering letters(fragment, *record);
+    const Lettering letters(fragment, style);
     TextDrawParams params{.height = letters.height,
                           .rotation = rotationOf(fragment, *this),
                           .widthFactor = letters.widthFactor,
@@ -124,14 +131,14 @@ ErrorStatus KyDbMTextImp::getGeomExtentsImp(KyDbExtents& extents, KyDbObjectId s
     if (letters.typeface.empty()) {
       params.font = Qv::ShxFilesManager().findOrLoad(letters.font, false, true);
       params.bigFont =
-          Qv::ShxFilesManager().findOrLoad(letters.bigFont, true, !record->bigFontFileName.empty());
+          Qv::ShxFilesManager().findOrLoad(letters.bigFont, true, !style.bigFontFileName.empty());
     }
     QvExtents box;
     computeTextGeomExtents(box, fragment.position.convertXYPlanar2d(), fragment.text, params,
-                           letters.typeface, trim != 0);
+                           letters.typeface, trims, &matrix);
     whole.addExt(box);
   }
-  return whole.isValid() ? extents.set(whole.minPoint(), whole.maxPoint()) : Kyad::eUnsupported;
+  return whole;
 }
 
 ErrorStatus KyDbMText::explode(KyDbVoidPtrArray& entities) const {

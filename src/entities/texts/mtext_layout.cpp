@@ -80,6 +80,7 @@ KyDbMTextFragment storedFragment(const QvMText::MTextFragmentData& laid) {
   fragment.widthFactor = static_cast<float>(laid.xScale());
   fragment.obliquingAngle = static_cast<float>(laid.obliquingAngle());
   fragment.color = storedColor(laid.color);
+  if (laid.isVertical()) fragment.direction = {0, -1, 0};
   if (laid.hasUnderline) fragment.flags |= KyDbMTextFragment::kUnderlined;
   if (laid.hasOverline) fragment.flags |= KyDbMTextFragment::kOverlined;
   if (fragment.flags != 0) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "entities/texts/text_axes.h"
+
 using Kyad::ErrorStatus;
 
 namespace {
@@ -114,7 +116,8 @@ ErrorStatus KyDbText::transformBy(const KyGeMatrix3d& transform) {
   KyDbTextImp& data = *getKyDbTextImp();
   placeFlat(data.position, transform * position());
   placeFlat(data.alignmentPoint, transform * alignmentPoint());
-  narrow(data.rotation, data.rotation + transform.angleXYPlane());
+  const double turn = transform.angleXYPlane();
+  data.rotation = turnedBy(data.rotation, normal().z < 0 ? -turn : turn);
   return narrow(data.height, data.height * (transform * KyGeVector3d::kXAxis).length());
 }
 

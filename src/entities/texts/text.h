@@ -5,6 +5,7 @@
 #include "database/objects/tessellated_data.h"
 
 class KyDbTextImp;
+class QvTextAxes;
 struct KyDbTextStyleTableRecordImp;
 
 // One line of text in the XY plane. Left on the base line it stands at its position; with any other modes it
@@ -54,7 +55,9 @@ class KyDbText : public KyDbEntity {
   // The quick extents are only a square around the anchor. eUnsupported for a blank text, and without a
   // height or a style.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool quick = true) const override;
+  // Takes over what the matrix does to the X axis; `placeBy` takes over all of it.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
+  Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   // The text stays readable.
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
@@ -112,6 +115,8 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   Kyad::ErrorStatus setTextStyle(KyDbObjectId id) override;
   void textFields(QvFields& f);
 
+  // All that a matrix does, but for the place. `lean` is what it slants letters by, along the base line.
+  void takeShape(const QvTextAxes& axes, double lean, bool backwardByStyle);
   // `trim`, unless it is -1, decides whether the gap behind the last letter is left out.
   Kyad::ErrorStatus calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int32_t mode,
                                 int32_t trim = -1) const;

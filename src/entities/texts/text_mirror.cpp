@@ -1,8 +1,8 @@
 #include "entities/texts/text_mirror.h"
 
 #include <cmath>
-#include <memory>
 #include <numbers>
+#include <optional>
 
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
@@ -38,48 +38,38 @@ double inFirstTurn(double angle) {
 KyGeVector3d unitAt(double angle) { return {std::cos(angle), std::sin(angle), 0}; }
 double angleOf(const KyGeVector3d& v) { return KyGeVector2d(v.x, v.y).angle(); }
 
-bool measureUnturned(const KyDbText& text, KyGeVector3d& size) {
-  const std::unique_ptr<KyDbText> copy(static_cast<KyDbText*>(text.clone()));
-  if (!copy) return false;
-  copy->setRotation(0);
+std::optional<KyGePoint3d> middleOf(const KyDbText& text) {
   KyDbExtents box;
-  if (copy->getGeomExtents(box, false) != Kyad::eOk) return false;
-  size = box.maxPoint() - box.minPoint();
-  return true;
-}
-
-// In widths along the text: how far the alignment point moves when the text is turned round.
-double endShift(KyDb::TextHorzMode mode) {
-  if (mode == KyDb::kTextLeft) return -1;
-  return mode == KyDb::kTextRight || mode == KyDb::kTextAlign || mode == KyDb::kTextFit ? 1 : 0;
+  if (text.getGeomExtents(box, false) != Kyad::eOk) return std::nullopt;
+  return box.minPoint() + (box.maxPoint() - box.minPoint()) / 2;
 }
 
 }  // namespace
 
+// The text is turned about its position, and then moved until its box has its middle where it belongs.
 void mirrorTextImp(const KyGePoint3d& first, const KyGePoint3d& second, KyDbText* text) {
   const MirrorLine line(first, second);
-  KyGeVector3d size;
-  if (!line.exists() || !measureUnturned(*text, size)) return;
+  if (!line.exists()) return;
+  const std::optional<KyGePoint3d> middle = middleOf(*text);
+  const KyGePoint3d position = text->position(), alignment = text->alignmentPoint();
+  const bool hasAlignment = !text->getKyDbTextImp()->standsAtPosition();
 
+  // As it is seen: what lies over runs the other way.
+  const auto seen = [liesOver = text->normal().z < 0](double angle) {
+    return liesOver ? std::numbers::pi - angle : angle;
+  };
   const double oldAngle = inFirstTurn(text->rotation());
-  double angle = angleOf(line.image(unitAt(oldAngle)));
-  const bool turnsRound = std::cos(angle) * std::cos(oldAngle) < 0;
-  if (turnsRound) angle = inFirstTurn(angle + std::numbers::pi);
+  double angle = seen(angleOf(line.image(unitAt(seen(oldAngle)))));
+  if (std::cos(angle) * std::cos(oldAngle) < 0) angle += std::numbers::pi;
+  text->setRotation(inFirstTurn(angle));
 
-  KyGePoint3d position = line.image(text->position()), alignment = line.image(text->alignmentPoint());
-  if (turnsRound) {
-    const KyGeVector3d along = unitAt(angle) * (text->isMirroredInY() ? -size.x : size.x);
-    position -= along;
-    alignment += along * endShift(text->horizontalMode());
-  } else {
-    const KyGeVector3d up = unitAt(angle).perpVector();
-    const double rise = (text->alignmentPoint() - text->position()).dotProduct(unitAt(oldAngle).perpVector());
-    position -= up * size.y;
-    alignment += up * (2 * rise - size.y);
-  }
-  text->setAlignmentPoint(text->getKyDbTextImp()->standsAtPosition() ? KyGePoint3d() : alignment);
-  text->setPosition(position);
-  text->setRotation(angle);
+  KyGeVector3d arm = alignment - position;
+  text->setAlignmentPoint(position + arm.rotateBy(angle - oldAngle, KyGeVector3d::kZAxis));
+  const std::optional<KyGePoint3d> turned = middle ? middleOf(*text) : std::nullopt;
+  const KyGeVector3d way = turned ? line.image(*middle) - *turned : KyGeVector3d();
+  text->setPosition(turned ? position + way : line.image(position));
+  const KyGePoint3d mirrored = turned ? text->alignmentPoint() + way : line.image(alignment);
+  text->setAlignmentPoint(hasAlignment ? mirrored : KyGePoint3d());
 }
 
 void mirrorMTextImp(const KyGePoint3d& first, const KyGePoint3d& second, KyDbMText* text) {

@@ -9,6 +9,7 @@
 #include "display/lettering/text_style.h"
 #include "display/world/world_geometry.h"
 #include "entities/texts/text.h"
+#include "entities/texts/text_axes.h"
 #include "entities/texts/text_mirror.h"
 #include "foundation/code_page.h"
 #include "foundation/text.h"
@@ -43,11 +44,23 @@ Anchor anchorOf(const KyDbTextImp& text) {
   return onBaseLine[horizontal];
 }
 
+Anchor drawnAnchorOf(const KyDbTextImp& text) {
+  Anchor anchor = anchorOf(text);
+  if (text.verticalMode != KyDb::kTextBottom || text.horizontalMode != KyDb::kTextCenter) return anchor;
+  // Such a text stands on the base line of its position, unless that is far away.
+  const KyGeVector2d up(-std::sin(text.rotation), std::cos(text.rotation));
+  const double rise = (anchor.point - text.position.convertXYPlanar2d()).dotProduct(up);
+  if (std::abs(rise) < 2 * text.height) anchor.point -= up * rise;
+  return anchor;
+}
+
+// A style can turn its texts round too, and no text undoes that.
+constexpr int kBackwardStyle = 2, kUpsideDownStyle = 4;
 bool isBackward(const KyDbTextImp& text, const Style& style) {
-  return text.is(KyDbTextImp::kBackward) || style.flagBits & 2;
+  return text.is(KyDbTextImp::kBackward) || style.flagBits & kBackwardStyle;
 }
 bool isUpsideDown(const KyDbTextImp& text, const Style& style) {
-  return text.is(KyDbTextImp::kUpsideDown) || style.flagBits & 4;
+  return text.is(KyDbTextImp::kUpsideDown) || style.flagBits & kUpsideDownStyle;
 }
 
 // In text heights.
@@ -110,6 +123,18 @@ ErrorStatus squareAround(const KyGePoint2d& anchor, double height, KyDbExtents& 
   return extents.set(anchor - KyGeVector2d(height, height), anchor + KyGeVector2d(height, height));
 }
 
+void KyDbTextImp::takeShape(const QvTextAxes& axes, double lean, bool backwardByStyle) {
+  mark(kBackward, is(kBackward) != axes.backward);
+  mark(kUpsideDown, is(kUpsideDown) != axes.upsideDown);
+  const bool runsBack = is(kBackward) || backwardByStyle;
+  const double before = textSlant(oblique);
+  const double slant = ((runsBack ? -lean : lean) + before * axes.length) / axes.height;
+  if (!QvT::IsEqual(slant, before, 1e-9)) oblique = static_cast<float>(std::atan(slant));
+  rotation = turnedBy(rotation, axes.turn);
+  height = static_cast<float>(height * axes.height);
+  widthFactor = static_cast<float>(KyGiTextStyle::usableXScale(widthFactor) * (axes.length / axes.height));
+}
+
 ErrorStatus KyDbTextImp::calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int32_t mode,
                                      int32_t trim) const {
   if (QvT::IsZero(height, 1e-8) || (mode == kBlankFails && isBlankText(text))) return Kyad::eUnsupported;
@@ -117,7 +142,7 @@ ErrorStatus KyDbTextImp::calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int
   const Style* style = textStyleOf(styleId);
   if (!style) return Kyad::eUnsupported;
 
-  const Anchor anchor = anchorOf(*this);
+  const Anchor anchor = drawnAnchorOf(*this);
   TextDrawParams params{anchor.horizontal,
                         anchor.vertical,
                         nullptr,
@@ -136,7 +161,8 @@ ErrorStatus KyDbTextImp::calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int
   }
   QvExtents measured;
   const bool trims = trim == -1 ? mode == kBlankFails : trim == 1;
-  if (!computeTextGeomExtents(measured, anchor.point, text, params, style->typeface, trims))
+  const KyGeMatrix2d plane = planeOfText(normal(), anchor.point);
+  if (!computeTextGeomExtents(measured, anchor.point, text, params, style->typeface, trims, &plane))
     return Kyad::eUnsupported;
   return box.set(measured.minPoint(), measured.maxPoint());
 }
@@ -171,6 +197,39 @@ void KyDbTextImp::layoutText(KyDbObjectId styleId, const KyDbDatabase*) {
   const KyGeVector2d offset =
       alignmentOffset(*this, size, font.descent, style && style->isVertical).rotateBy(rotation);
   if (std::isfinite(offset.x + offset.y)) position = alignmentPoint - offset;
+}
+
+// The strokes go where the matrix takes them: letters can be mirrored, stretched and slanted.
+ErrorStatus KyDbText::placeBy(const KyGeMatrix3d& transform) {
+  assertWriteEnabled();
+  KyDbTextImp& data = *getKyDbTextImp();
+  const Style* style = textStyleOf(textStyle());
+  const int ofStyle = style ? style->flagBits & (kBackwardStyle | kUpsideDownStyle) : 0;
+  const KyGeMatrix2d matrix = transform.convertToLocalXYPlane();
+  const bool stoodUpright = is2d() && normal().z > 0, layOver = is2d() && !stoodUpright;
+  // A mirrored text turns its letters. Where the style leaves it no flag for that, it turns over as a whole.
+  const bool turnsOver = ofStyle == (kBackwardStyle | kUpsideDownStyle) && kgeMirrorsPlane(matrix);
+  const bool liesOver = layOver != turnsOver;
+  QvTextAxes axes = QvTextAxes::ofPlaced(data, data.rotation, matrix, liesOver);
+  if (!axes.exist()) return KyDbText::transformBy(transform);
+  if (axes.areMirrored() && (ofStyle != 0 ? ofStyle == kUpsideDownStyle : axes.areReadBackward()))
+    axes.reverse();
+
+  // It is slanted about its base line, which lies below its anchor.
+  const Anchor anchor = drawnAnchorOf(data);
+  const double rises[] = {0, 0, data.height / 2.0, data.height};
+  const double rise = anchor.vertical <= KyDb::kTextTop ? rises[anchor.vertical] : 0;
+  const bool isUpsideDown = data.is(KyDbTextImp::kUpsideDown) || ofStyle & kUpsideDownStyle;
+  const double lean = isUpsideDown ? -axes.slant : axes.slant;
+  const KyGePoint2d place = matrix * anchor.point - planeOfText(normal()) * (axes.along * (lean * rise));
+  const bool keepsPlaces = stoodUpright && !liesOver && !axes.areSlanted();
+  for (KyGePoint3d* point : {&data.position, &data.alignmentPoint}) {
+    const KyGePoint2d before = point->convertXYPlanar2d();
+    const KyGePoint2d after = keepsPlaces ? matrix * before : place + axes.carried(before - anchor.point);
+    point->set(after.x, after.y, point->z);
+  }
+  data.takeShape(axes, lean, (ofStyle & kBackwardStyle) != 0);
+  return Kyad::eOk;
 }
 
 ErrorStatus KyDbText::realign(const KyDbDatabase* database) {
@@ -235,13 +294,7 @@ bool KyDbText::worldDrawString(KyGiWorldDraw* draw, const QvStringA& words) cons
                       record->isVertical, false, false);
   style.setFont(record->typeface.c_str(), record->isBold, record->isItalic, record->charset,
                 record->pitchAndFamily);
-  Anchor anchor = anchorOf(data);
-  if (verticalMode() == KyDb::kTextBottom && horizontalMode() == KyDb::kTextCenter) {
-    // Such a text stands on the base line of its position, unless that is far away.
-    const KyGeVector2d up(-std::sin(rotation()), std::cos(rotation()));
-    const double rise = (anchor.point - position().convertXYPlanar2d()).dotProduct(up);
-    if (std::abs(rise) < 2 * height()) anchor.point -= up * rise;
-  }
+  const Anchor anchor = drawnAnchorOf(data);
   const QvWorldDrawInitOCS inPlane(normal(), draw, anchor.point);
   return draw->geometry().text(anchor.point, KyGeVector3d::kZAxis, rotation(), words.c_str(), -1, true, style,
                                anchor.horizontal, anchor.vertical, size);

@@ -9,6 +9,7 @@
 #include "geometry/basics/root.h"
 #include "geometry/figures/arc_angles.h"
 #include "geometry/figures/ellipse_solvers.h"
+#include "geometry/figures/segments.h"
 
 namespace {
 
@@ -43,9 +44,9 @@ int32_t chordCount(double radius, double approximation, double span) {
   return std::isfinite(chords) ? static_cast<int32_t>(std::min(chords, kMostChords)) : 1;
 }
 
-// A large radius alone can make points inexact by more than the tolerance.
-double toleranceOn(double radius, const KyGeTol& tol) {
-  return std::max(tol.equalPoint(), 4 * DBL_EPSILON * radius);
+// A large radius or a place far from the origin alone can make points inexact by more than the tolerance.
+double toleranceOn(const KgeEllipArc& arc, const KyGeTol& tol) {
+  return std::max(tol.equalPoint(), roundingAt({arc.center(), {arc.majorRadius(), arc.minorRadius()}}));
 }
 
 // Makes room for `count` more elements and gives the first of them.
@@ -227,8 +228,8 @@ bool KgeEllipArc::isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
   double param = 0;
   paramOf(point, param);
   if (param >= startParam_ - 1e-12 && param <= endParam_ + 1e-12)
-    return distanceAt(param) <= toleranceOn(minorRadius_, tol);
-  return std::min(distanceAt(startParam_), distanceAt(endParam_)) < tol.equalPoint();
+    return distanceAt(param) <= toleranceOn(*this, tol);
+  return std::min(distanceAt(startParam_), distanceAt(endParam_)) < toleranceOn(*this, tol);
 }
 
 bool KgeEllipArc::isIn(const KyGePoint2d& point, const KyGeTol& tol) const {
@@ -314,7 +315,7 @@ class ArcBetweenEnds {
     return point.distanceTo(start_) < point.distanceTo(end_) ? start_ : end_;
   }
   bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
-    return point.distanceTo(closestPointTo(point)) <= toleranceOn(arc_.radius(), tol);
+    return point.distanceTo(closestPointTo(point)) <= toleranceOn(arc_, tol);
   }
 
  private:
@@ -341,19 +342,20 @@ bool findCommonPoint(const ArcBetweenEnds& arc, const Other& other, const KyGePo
   return other.isOn(point, tol) && arc.isOn(point, tol);
 }
 
-// Gives the number of points, each counted once.
+// Gives the number of points. Where a curve ends on the other one, both crossings can lead there: the point
+// of the nearer one counts.
 template <class Other>
 int findCommonPoints(const ArcBetweenEnds& arc, const Other& other,
                      const std::array<KyGePoint2d, 2>& crossings, const KyGeTol& tol, KyGePoint2d& p1,
                      KyGePoint2d& p2) {
-  int count = 0;
-  for (const KyGePoint2d& crossing : crossings) {
-    KyGePoint2d point;
-    if (!findCommonPoint(arc, other, crossing, tol, point)) continue;
-    if (count == 1 && kgePointEqual2d(point, p1, tol)) continue;
-    (count++ == 0 ? p1 : p2) = point;
-  }
-  return count;
+  KyGePoint2d first, second;
+  const bool isFirst = findCommonPoint(arc, other, crossings[0], tol, first);
+  const bool isSecond = findCommonPoint(arc, other, crossings[1], tol, second);
+  const bool areOne = isFirst && isSecond && first.distanceTo(second) <= 2 * tol.equalPoint();
+  const bool isSecondNearer = second.distanceTo(crossings[1]) < first.distanceTo(crossings[0]);
+  if (isFirst || isSecond) p1 = isFirst && !(areOne && isSecondNearer) ? first : second;
+  if (isFirst && isSecond && !areOne) p2 = second;
+  return areOne ? 1 : isFirst + isSecond;
 }
 
 }  // namespace
@@ -379,7 +381,9 @@ bool intersectLineCircle(const KgeLinear& line, const KyGePoint2d& center, doubl
 }
 
 bool KgeCircArc::intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
-                               const KyGeTol& tol) const {
+                               const KyGeTol& given) const {
+  const KyGeTol tol(given.equalVector(),
+                    std::max(toleranceOn(*this, given), roundingAt({line.pointOnLine()})));
   p1 = p2 = KyGePoint2d::kOrigin;
   KyGePoint2d left, right;
   if (!intersectLineCircle(line, center_, radius(), count, right, left, tol)) return false;
@@ -391,7 +395,8 @@ bool KgeCircArc::intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p
 }
 
 bool KgeCircArc::intersectWith(const KgeCircArc& other, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
-                               const KyGeTol& tol) const {
+                               const KyGeTol& given) const {
+  const KyGeTol tol(given.equalVector(), std::max(toleranceOn(*this, given), toleranceOn(other, given)));
   count = 0;
   std::array<KyGePoint2d, 2> crossings;
   if (!QvT::intersectCircles(center_, radius(), other.center_, other.radius(), tol.equalPoint(), crossings[0],

@@ -1,6 +1,7 @@
 #include "geometry/kernel/kernel_line.h"
 
 #include "geometry/basics/kernel_vectors.h"
+#include "geometry/figures/segments.h"
 
 KyGeVector2d KgeLinear::direction() const { return kgeNormal2d(step_, 1e-300); }
 
@@ -18,7 +19,8 @@ bool KgeLinear::isPerpendicularTo(const KgeLinear& other, const KyGeTol& tol) co
 bool KgeLinear::isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
   const KyGeVector2d unit = direction(), offset = point - origin_;
   if (unit.lengthSqrd() == 0) return kgePointEqual2d(point, origin_, tol);
-  return std::abs(unit.crossProduct(offset)) <= tol.equalPoint() && isInRange(point, tol);
+  const double limit = std::max(tol.equalPoint(), roundingAt({point, origin_}));
+  return std::abs(unit.crossProduct(offset)) <= limit && isInRange(point, {tol.equalVector(), limit});
 }
 
 void KgeLinear::transformBy(const KyGeMatrix2d& matrix) {

@@ -1,0 +1,373 @@
+#include "curvekernel/algorithms/meeting_search.h"
+
+#include "curvekernel/algorithms/iterations.h"
+#include "curvekernel/curves/curve_pieces.h"
+#include "curvekernel/curves/nurbs.h"
+#include "foundation/allowance.h"
+#include "foundation/log.h"
+
+// Pieces of both curves whose control points meet are halved until they can cross only once, and then a few
+// steps lead to the crossing. So none hides between the places where a search begins. What never gets so far
+// is a touch, or a place where the curves run together.
+
+namespace {
+
+// In pairs of pieces that are looked at. It takes half a second.
+constexpr double kMostWork = 1e6;
+constexpr int kMostHalvings = 60;
+
+KyGePoint2d seen(const KyGePoint3d& p) { return {p.x, p.y}; }
+
+bool arePartedAcross(const KyGeVector2d& axis, const QvCurvePiece& a, const QvCurvePiece& b, double margin) {
+  double lowA = 0, highA = 0, lowB = DBL_MAX, highB = -DBL_MAX;
+  for (const KyGePoint2d& p : a.hull()) {
+    const double height = axis.dotProduct(p - a.points[0]);
+    lowA = std::min(lowA, height);
+    highA = std::max(highA, height);
+  }
+  for (const KyGePoint2d& p : b.hull()) {
+    const double height = axis.dotProduct(p - a.points[0]);
+    lowB = std::min(lowB, height);
+    highB = std::max(highB, height);
+  }
+  return highA + margin < lowB || highB + margin < lowA;
+}
+
+bool areParted(const QvCurvePiece& a, const QvCurvePiece& b, double margin) {
+  return arePartedAcross({1, 0}, a, b, margin) || arePartedAcross({0, 1}, a, b, margin) ||
+         arePartedAcross(a.along.perpVector(), a, b, margin) ||
+         arePartedAcross(b.along.perpVector(), a, b, margin);
+}
+
+// Whether all ways that one piece takes lead to the same side of all that the other takes. Steps no longer
+// than `none` have no direction.
+bool canCrossOnlyOnce(const QvCurvePiece& a, const QvCurvePiece& b, double none) {
+  double side = 0;
+  for (int i = 1; i < a.count; ++i) {
+    const KyGeVector2d step = a.points[i] - a.points[i - 1];
+    if (step.lengthSqrd() <= none * none) continue;
+    for (int k = 1; k < b.count; ++k) {
+      const KyGeVector2d other = b.points[k] - b.points[k - 1];
+      if (other.lengthSqrd() <= none * none) continue;
+      const double turn = step.crossProduct(other);
+      if (!(turn * side >= 0) || turn == 0) return false;
+      side = turn;
+    }
+  }
+  return side != 0;
+}
+
+// Where two segments come nearest, as parts of them.
+std::pair<double, double> nearestOfChords(const QvCurvePiece& a, const QvCurvePiece& b) {
+  const KyGePoint2d &p = a.points[0], &q = b.points[0];
+  const KyGeVector2d u = a.points[a.count - 1] - p, v = b.points[b.count - 1] - q;
+  const auto footOn = [](const KyGePoint2d& start, const KyGeVector2d& way, const KyGePoint2d& point) {
+    const double lengthSqrd = way.lengthSqrd();
+    return lengthSqrd > 0 ? std::clamp(way.dotProduct(point - start) / lengthSqrd, 0.0, 1.0) : 0;
+  };
+  std::pair<double, double> best;
+  double least = DBL_MAX;
+  const auto offer = [&](double x, double y) {
+    const double distance = ((p + u * x) - (q + v * y)).lengthSqrd();
+    if (!(distance < least)) return;
+    least = distance;
+    best = {x, y};
+  };
+  if (const double area = u.crossProduct(v); area != 0) {
+    const double x = std::clamp((q - p).crossProduct(v) / area, 0.0, 1.0);
+    offer(x, footOn(q, v, p + u * x));
+  }
+  for (const double end : {0.0, 1.0}) {
+    offer(end, footOn(q, v, p + u * end));
+    offer(footOn(p, u, q + v * end), end);
+  }
+  return best;
+}
+
+class MeetingSearch {
+ public:
+  MeetingSearch(const QvBaseCurve& first, const QvBaseCurve& second, const QvCurvePieces& a,
+                const QvCurvePieces& b, double tol)
+      : first_(first),
+        second_(second),
+        a_(a),
+        b_(b),
+        tol_(tol),
+        margin_(tol + a.margin + b.margin),
+        rounding_(std::max(qvBaseRoundingOf(first), qvBaseRoundingOf(second))),
+        size_(std::min(a.box.longestSide(), b.box.longestSide())),
+        flat_(std::max(margin_, QvBase::kTiny * size_)),
+        reach_(0.01 * size_) {}
+
+  int crossCurves(std::vector<QvMeeting>& meetings) {
+    // One look into the larger tree for each piece of the other curve.
+    const bool isFirstLarger = a_.pieces.size() > b_.pieces.size();
+    const QvCurvePieces &larger = isFirstLarger ? a_ : b_, &smaller = isFirstLarger ? b_ : a_;
+    for (const QvCurvePiece& piece : smaller.pieces) {
+      larger.boxes.visitOverlapping(grownBy(KgeBox2d(piece.hull()), margin_), [&](int32_t i) {
+        isFirstLarger ? meet(larger.pieces[i], piece) : meet(piece, larger.pieces[i]);
+      });
+    }
+    return finish(meetings);
+  }
+
+  int crossItself(double loopTol, std::vector<QvMeeting>& meetings) {
+    loopTol_ = loopTol;
+    for (size_t i = 0; i < a_.pieces.size(); ++i) {
+      meetItself(a_.pieces[i]);
+      a_.boxes.visitOverlapping(grownBy(KgeBox2d(a_.pieces[i].hull()), margin_), [&](int32_t k) {
+        if (k > static_cast<int32_t>(i)) meet(a_.pieces[i], a_.pieces[k]);
+      });
+    }
+    return finish(meetings);
+  }
+
+ private:
+  struct Found : QvMeeting {
+    KyGePoint3d point;
+  };
+
+  bool isSelf() const { return &first_ == &second_; }
+  // With very uneven weights rounding may keep a piece from getting any smaller.
+  bool isPoint(const QvCurvePiece& piece) const {
+    return piece.size <= margin_ || piece.halvings >= kMostHalvings;
+  }
+  bool isStraight(const QvCurvePiece& piece) const {
+    return isPoint(piece) || (piece.isForward && piece.width <= flat_);
+  }
+
+  void meet(const QvCurvePiece& a, const QvCurvePiece& b) {
+    if (!work_.spend() || areParted(a, b, margin_)) return;
+    if (isSelf() && a.to == b.from && goOnForward(a, b)) return;
+    if (canCrossOnlyOnce(a, b, tol_)) {
+      if (findCrossing(a, b)) return;
+      if (isPoint(a) && isPoint(b)) return findTouch(a, b);
+    } else if (isStraight(a) && isStraight(b)) {
+      return findTouch(a, b);
+    } else if (runAlong(a, b, second_) || runAlong(b, a, first_)) {
+      return;
+    }
+    QvCurvePiece left, right;
+    const bool isFirstLarger = isStraight(a) == isStraight(b) ? a.size >= b.size : isStraight(b);
+    if (isPoint(b) || (isFirstLarger && !isPoint(a))) {
+      a.halve(left, right);
+      meet(left, b);
+      meet(right, b);
+    } else {
+      b.halve(left, right);
+      meet(a, left);
+      meet(a, right);
+    }
+  }
+
+  void meetItself(const QvCurvePiece& piece) {
+    if (!work_.spend() || piece.isForward || isPoint(piece)) return;
+    QvCurvePiece left, right;
+    piece.halve(left, right);
+    meetItself(left);
+    meetItself(right);
+    meet(left, right);
+  }
+
+  // Whether neighbours, taken together, never turn back.
+  static bool goOnForward(const QvCurvePiece& a, const QvCurvePiece& b) {
+    const KyGeVector2d along = b.points[b.count - 1] - a.points[0];
+    const auto goesForward = [&along](const QvCurvePiece& piece) {
+      for (int i = 1; i < piece.count; ++i) {
+        if (!(along.dotProduct(piece.points[i] - piece.points[i - 1]) >= 0)) return false;
+      }
+      return true;
+    };
+    return goesForward(a) && goesForward(b);
+  }
+
+  // From where the chords cross. False unless it leads to a crossing in both pieces.
+  bool findCrossing(const QvCurvePiece& a, const QvCurvePiece& b) {
+    const KyGeVector2d u = a.points[a.count - 1] - a.points[0], v = b.points[b.count - 1] - b.points[0],
+                       between = b.points[0] - a.points[0];
+    const double chords = u.crossProduct(v);
+    if (chords == 0) return false;
+    const auto within = [](double part) { return std::clamp(part, 0.0, 1.0); };
+    double s = std::lerp(a.from, a.to, within(between.crossProduct(v) / chords));
+    double t = std::lerp(b.from, b.to, within(between.crossProduct(u) / chords));
+    const auto isLost = [](const QvCurvePiece& piece, double param) {
+      const double half = (piece.to - piece.from) / 2;
+      return !(param >= piece.from - half && param <= piece.to + half);
+    };
+    constexpr int kMostSteps = 12;
+    double last = DBL_MAX;
+    for (int i = 0; i < kMostSteps; ++i) {
+      KyGePoint3d p, q;
+      KyGeVector3d onFirst, onSecond;
+      if (first_.evalPointAndDeriv(s, &p, &onFirst) || second_.evalPointAndDeriv(t, &q, &onSecond))
+        return false;
+      const KyGeVector3d gap = q - p;
+      const double area = qvBaseVecTriple(onFirst, onSecond);
+      const double stepFirst = qvBaseVecTriple(gap, onSecond) / area,
+                   stepSecond = qvBaseVecTriple(gap, onFirst) / area;
+      s += stepFirst;
+      t += stepSecond;
+      if (isLost(a, s) || isLost(b, t)) return false;
+      const double speedFirst = onFirst.length(), speedSecond = onSecond.length();
+      const double length = std::max(std::abs(stepFirst) * speedFirst, std::abs(stepSecond) * speedSecond);
+      // Where a curve is fast, even the next parameter can be a long way off.
+      const double resolution = 4 * DBL_EPSILON * (std::abs(s) * speedFirst + std::abs(t) * speedSecond);
+      const double near = std::max(tol_, resolution);
+      // Far from the origin the steps end in noise.
+      if (length > std::max(rounding_, resolution) && !(length > last / 2 && length <= near)) {
+        last = length;
+        continue;
+      }
+      return moveInto(a, near / speedFirst, s) && moveInto(b, near / speedSecond, t) && add(s, t, near);
+    }
+    return false;
+  }
+
+  // Whether a parameter lies in a piece; one that misses its end by no more than `slack` becomes that end.
+  static bool moveInto(const QvCurvePiece& piece, double slack, double& param) {
+    const double inside = std::clamp(param, piece.from, piece.to);
+    if (!(std::abs(param - inside) <= slack)) return false;
+    param = inside;
+    return true;
+  }
+
+  void findTouch(const QvCurvePiece& a, const QvCurvePiece& b) {
+    const auto [onA, onB] = nearestOfChords(a, b);
+    QvBase2dCurveComputeDist search(&first_, &second_, std::max(std::min(tol_, QvBase::kTiny), rounding_));
+    if (search.run(std::lerp(a.from, a.to, onA), std::lerp(b.from, b.to, onB))) return;
+    if (search.distSq <= tol_ * tol_ && !runOn(search.t)) add(search.s, search.t, tol_);
+  }
+
+  // Whether a piece lies on the other curve all along.
+  bool runAlong(const QvCurvePiece& piece, const QvCurvePiece& near, const QvBaseCurve& other) const {
+    if (isSelf() || piece.size <= reach_ || piece.width > piece.size / 8 || near.width > near.size / 8)
+      return false;
+    const QvBaseCurve& own = &other == &second_ ? first_ : second_;
+    for (const double part : {0.5, 0.03, 0.29, 0.76, 0.98}) {
+      KyGePoint3d p, foot;
+      double t, distanceSqrd;
+      if (own.evalPoint(std::lerp(piece.from, piece.to, part), &p)) return false;
+      const double onChord = near.along.dotProduct(seen(p) - near.points[0]) /
+                             near.points[0].distanceTo(near.points[near.count - 1]);
+      if (other.closestParamFrom(p, std::lerp(near.from, near.to, onChord), &foot, &t, &distanceSqrd) ||
+          !(distanceSqrd <= tol_ * tol_))
+        return false;
+    }
+    return true;
+  }
+
+  // Whether the curves stay together on their way from a place of the second one.
+  bool runOn(double t) const {
+    if (isSelf()) return false;
+    KyGePoint3d p, foot;
+    KyGeVector3d deriv;
+    if (second_.evalPointAndDeriv(t, &p, &deriv)) return false;
+    const double step = reach_ / std::max(deriv.length(), rounding_);
+    for (const double beyond : {t - step, t + step}) {
+      double onFirst, distance;
+      if (beyond >= second_.startParam() && beyond <= second_.endParam() && !second_.evalPoint(beyond, &p) &&
+          !first_.closestPointTo(p, &foot, &onFirst, &distance) && distance <= tol_)
+        return true;
+    }
+    return false;
+  }
+
+  bool add(double s, double t, double near) {
+    KyGePoint3d p, q;
+    if (first_.evalPoint(s, &p) || second_.evalPoint(t, &q) || !(p.distanceTo(q) <= 2 * near)) return false;
+    if (isSelf() && s > t) std::swap(s, t);
+    if (!isSelf() || isLoop(s, t)) found_.push_back({{s, t}, p});
+    return true;
+  }
+
+  // Whether the curve gets away from the crossing on its way from one parameter to the other; a closed one
+  // the other way round too.
+  bool isLoop(double s, double t) const {
+    KyGePoint3d crossing, start, end;
+    first_.evalPoint(s, &crossing);
+    const auto isAway = [&](double param) {
+      KyGePoint3d p;
+      return !first_.evalPoint(param, &p) && p.distanceTo(crossing) > loopTol_;
+    };
+    const double middle = (s + t) / 2, half = (first_.endParam() - first_.startParam()) / 2;
+    const bool isClosed =
+        !first_.startPoint(&start) && !first_.endPoint(&end) && start.distanceTo(end) <= loopTol_;
+    return isAway(middle) &&
+           (!isClosed || isAway(middle + half <= first_.endParam() ? middle + half : middle - half));
+  }
+
+  int finish(std::vector<QvMeeting>& meetings) {
+    meetings.clear();
+    if (!work_.isSpent()) takeEachOnce(meetings);
+    if (work_.isSpent()) {
+      meetings.clear();
+      Qv::writeLog("curves are too tangled to be intersected", Qv::kLogError);
+      return kQvFailed;
+    }
+    const bool goesBySecond = first_.curveType() < second_.curveType();
+    std::sort(meetings.begin(), meetings.end(), [&](const QvMeeting& a, const QvMeeting& b) {
+      return goesBySecond ? a.second < b.second : a.first < b.first;
+    });
+    return kQvOk;
+  }
+
+  // Neighbouring pieces find what lies at their common end twice, and so do those along a touch.
+  void takeEachOnce(std::vector<QvMeeting>& meetings) {
+    std::sort(found_.begin(), found_.end(),
+              [](const Found& a, const Found& b) { return a.point.x < b.point.x; });
+    for (auto found = found_.begin(), window = found; found != found_.end(); ++found) {
+      while (found->point.x - window->point.x > reach_) ++window;
+      const auto isSame = [&](const Found& other) {
+        return std::abs(other.point.y - found->point.y) <= reach_ && work_.spend() &&
+               isSameMeeting(first_, second_, other, *found, tol_);
+      };
+      if (std::none_of(window, found, isSame)) meetings.push_back(*found);
+    }
+  }
+
+  const QvBaseCurve &first_, &second_;
+  const QvCurvePieces &a_, &b_;
+  const double tol_, margin_, rounding_, size_, flat_;
+  // No touch is as long as this.
+  const double reach_;
+  double loopTol_ = 0;
+  QvAllowance work_{kMostWork};
+  std::vector<Found> found_;
+};
+
+// The pieces of a spline are kept with it.
+const QvCurvePieces& piecesOf(const QvBaseCurve& curve, const KgeBox2d* window,
+                              std::optional<QvCurvePieces>& own) {
+  const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(&curve);
+  return nurbs ? nurbs->pieces() : own.emplace(curve, window);
+}
+
+}  // namespace
+
+int findMeetings(const QvBaseCurve& first, const QvBaseCurve& second, double tol,
+                 std::vector<QvMeeting>& meetings) {
+  std::optional<QvCurvePieces> ownFirst, ownSecond;
+  // The one with ends says how much of the other one matters.
+  const bool beginsWithFirst = first.isBounded();
+  const QvCurvePieces& a = piecesOf(beginsWithFirst ? first : second, nullptr, ownFirst);
+  const QvCurvePieces& b = piecesOf(beginsWithFirst ? second : first, &a.box, ownSecond);
+  return MeetingSearch(first, second, beginsWithFirst ? a : b, beginsWithFirst ? b : a, tol)
+      .crossCurves(meetings);
+}
+
+int findSelfMeetings(const QvBaseCurve& curve, double tol, double loopTol, std::vector<QvMeeting>& meetings) {
+  std::optional<QvCurvePieces> own;
+  const QvCurvePieces& pieces = piecesOf(curve, nullptr, own);
+  return MeetingSearch(curve, curve, pieces, pieces, tol).crossItself(loopTol, meetings);
+}
+
+bool isSameMeeting(const QvBaseCurve& first, const QvBaseCurve& second, const QvMeeting& a,
+                   const QvMeeting& b, double tol) {
+  // No simple fraction: in the middle of two crossings there is often a third.
+  constexpr double kBetween = 0.382;
+  KyGePoint3d p, q;
+  if (!first.evalPoint(a.first, &p) && !first.evalPoint(b.first, &q) && p.distanceTo(q) <= 4 * tol)
+    return true;
+  return !first.evalPoint(std::lerp(a.first, b.first, kBetween), &p) &&
+         !second.evalPoint(std::lerp(a.second, b.second, kBetween), &q) && p.distanceTo(q) <= 4 * tol;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <vector>
+
+#include "curvekernel/curves/base_curve.h"
+
+// Where two curves meet: a parameter of each.
+struct QvMeeting {
+  double first, second;
+};
+
+// Finds every crossing and touch of two curves, each once, in the order of the curve with the higher type.
+// Where the curves run together there are none. Points within `tol` of each other meet; `tol` isn't below the
+// rounding of the curves. `kQvFailed`, with a line in the log, when the curves are too tangled.
+int findMeetings(const QvBaseCurve& first, const QvBaseCurve& second, double tol,
+                 std::vector<QvMeeting>& meetings);
+// Of a curve with itself, the lower parameter first. A loop no larger than `loopTol` is none.
+int findSelfMeetings(const QvBaseCurve& curve, double tol, double loopTol, std::vector<QvMeeting>& meetings);
+
+// Whether two meetings are the same one, found twice: the curves don't part between them.
+bool isSameMeeting(const QvBaseCurve& first, const QvBaseCurve& second, const QvMeeting& a,
+                   const QvMeeting& b, double tol);

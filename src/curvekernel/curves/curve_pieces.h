@@ -1,0 +1,65 @@
+#pragma once
+
+#include <array>
+
+#include "curvekernel/curves/base_curve.h"
+#include "geometry/figures/curve_boxes.h"
+#include "geometry/nurbs/bezier.h"
+
+class QvBaseEllipArc;
+
+// A stretch of a curve, seen from above, with the control points that hold it between them. They close in on
+// it when it is halved.
+struct QvCurvePiece {
+  static constexpr int kMostPoints = 10;
+
+  // Of the whole curve.
+  double from, to;
+  int count;
+  // How often the curve was halved for it.
+  int halvings = 0;
+  // The parameters are angles.
+  bool isArc = false;
+  std::array<KgeWeightedPoint, kMostPoints> weighted;
+
+  // These are made by `measure`.
+  std::array<KyGePoint2d, kMostPoints> points;
+  // From the first to the last point, of length 1 or 0.
+  KyGeVector2d along;
+  // How far any point lies from the first one, and from the line through the first and the last.
+  double size, width;
+  // It never turns back.
+  bool isForward;
+
+  void measure();
+  // At the middle of its parameters.
+  void halve(QvCurvePiece& left, QvCurvePiece& right) const;
+  std::span<const KyGePoint2d> hull() const { return {points.data(), static_cast<size_t>(count)}; }
+
+ private:
+  void evenWeights();
+};
+
+// All pieces of a curve, with a tree of their boxes.
+struct QvCurvePieces {
+  // Of a straight curve without ends only what can reach into `window`. No pieces for one that can't be
+  // evaluated.
+  explicit QvCurvePieces(const QvBaseCurve& curve, const KgeBox2d* window = nullptr);
+
+  // False when the curve is farther away than `distance`, seen from above.
+  bool comesNear(const KyGePoint2d& point, double distance) const;
+
+  std::vector<QvCurvePiece> pieces;
+  QvCurveBoxes boxes;
+  KgeBox2d box;
+  // How far the curve may leave its pieces: not at all unless it had to be sampled.
+  double margin = 0;
+
+ private:
+  QvCurvePiece& add(double from, double to, int count);
+  void addStraight(double from, double to, const KyGePoint3d& start, const KyGePoint3d& end);
+  void addLine(const QvBaseGeoLine& line, const KgeBox2d* window);
+  void addArc(const QvBaseEllipArc& arc);
+  void addNurbs(const KgeNurbsView& curve, double from, double to);
+  void addSamples(const QvBaseCurve& curve);
+};

@@ -1,0 +1,30 @@
+#include <gtest/gtest.h>
+
+#include "foundation/code_page.h"
+#include "text/font_folder.h"
+#include "text/shx_registry.h"
+
+namespace {
+
+// A text is measured up to its last letter's start plus the width of that letter's strokes.
+TEST(MadeFonts, HaveNoEmptyGlyphsAndNoneThatLeavesItsText) {
+  QvShxFile text, big;
+  ASSERT_TRUE(text.Load(findFontFile("txt.shx")) && big.Load(findFontFile("hztxt.shx")));
+  for (const char16_t character : std::u16string_view(u"A℃℉ⅤⅩǚ")) {
+    ASSERT_TRUE(text.hasCharacter(character)) << wideToUtf8({&character, 1});
+    EXPECT_TRUE(text.glyph(character)->strokes);
+  }
+  EXPECT_TRUE(big.hasCharacter(0xA1E6)) << "and so it has ℃";
+  std::u16string leaving;
+  for (int code = 0x8140; code <= 0xFEFE; ++code) {
+    const QvShxFile::stuShxData* glyph = big.glyph(static_cast<uint16_t>(code));
+    if (!glyph || code == QvShxFilesManage::kWideSpace) continue;
+    ASSERT_TRUE(glyph->strokes) << std::hex << code;
+    if (glyph->left <= 1e-9) continue;
+    leaving +=
+        QvIconv::getInstance().charToUnicode(static_cast<uint16_t>(code), CodePage::kSimplifiedChinese);
+  }
+  EXPECT_EQ(wideToUtf8(leaving), "‘“〔〈《「『〖【（［｛〝") << "only what opens something";
+}
+
+}  // namespace

@@ -1,0 +1,191 @@
+#include "entities/polylines.h"
+
+// Offsets of outlines as real drawings have them: with fillets, turned, with rounded coordinates and nearly
+// doubled vertices. Nothing may be missing, too near or too far.
+
+namespace {
+
+struct Outline {
+  Corners corners;
+  bool isClosed;
+  double radius;  // of a fillet, or another distance at which much vanishes
+};
+
+// Chains of lines in a grid, with fillets of one radius or none.
+Outline plate(Dice& dice) {
+  const Corners shapes[] = {{{0, 0}, {3, 0}, {3, 3}, {0, 3}},
+                            {{0, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 3}, {0, 3}},
+                            {{0, 0}, {3, 0}, {3, 3}, {2, 3}, {2, 1}, {1, 1}, {1, 3}, {0, 3}},
+                            {{0, 0}, {3, 0}, {3, 1}, {2, 1}, {2, 3}, {1, 3}, {1, 1}, {0, 1}}};
+  const Corners& shape = shapes[dice.whole(0, 3)];
+  const double width = dice.whole(2, 15), height = dice.whole(2, 15);
+  const double radius = std::min(width, height) * dice.whole(1, 10) / 20, bulge = std::tan(kgeTurn / 16);
+  const double sharp = dice.between(0, 1);
+  const auto at = [&](size_t i) {
+    const Corner& corner = shape[i % shape.size()];
+    return KyGePoint2d(corner.x * width, corner.y * height);
+  };
+  Outline outline{{}, true, radius};
+  for (size_t i = 0; i < shape.size(); ++i) {
+    const KyGePoint2d corner = at(i);
+    const KyGeVector2d in = (corner - at(i + shape.size() - 1)).normal(), out = (at(i + 1) - corner).normal();
+    if (dice.between(0, 1) < sharp) {
+      outline.corners.push_back({corner.x, corner.y});
+      continue;
+    }
+    const KyGePoint2d from = corner - in * radius, to = corner + out * radius;
+    outline.corners.push_back({from.x, from.y, in.crossProduct(out) > 0 ? bulge : -bulge});
+    outline.corners.push_back({to.x, to.y});
+  }
+  return outline;
+}
+
+// Lines and arcs that go on smoothly.
+Outline road(Dice& dice) {
+  Outline outline{{{0, 0}}, false, 5};
+  double heading = 0;
+  for (int count = dice.whole(2, 7); count > 0; --count) {
+    const double length = dice.between(5, 60), most = dice.whole(0, 2) * 0.5;
+    const double turn = heading > 0 ? -dice.between(0, most) : dice.between(0, most);
+    const double chord = turn == 0 ? length : length / turn * 2 * std::sin(turn / 2);
+    if (turn != 0) outline.radius = std::min(std::abs(length / turn), 200.0);
+    Corner& last = outline.corners.back();
+    last.bulge = std::tan(turn / 4);
+    outline.corners.push_back(
+        {last.x + chord * std::cos(heading + turn / 2), last.y + chord * std::sin(heading + turn / 2)});
+    heading += turn;
+  }
+  return outline;
+}
+
+Outline polygon(Dice& dice) {
+  const int sides = dice.whole(4, 12) * dice.whole(1, 10);
+  const double radius = dice.whole(1, 20);
+  Outline outline{{}, true, radius};
+  for (int i = 0; i < sides; ++i)
+    outline.corners.push_back(
+        {radius * std::cos(kgeTurn * i / sides), radius * std::sin(kgeTurn * i / sides)});
+  return outline;
+}
+
+// An arc that touches the sides where it ends.
+Outline horns(Dice& dice) {
+  const double size = dice.whole(5, 20);
+  return {{{0, 0}, {size, 0, -std::tan(kgeTurn / 16)}, {0, size}}, true, size};
+}
+
+// Turned, mirrored and moved, to 3 decimals or more.
+void place(Corners& corners, Dice& dice) {
+  const double angle = dice.whole(0, 1) * dice.between(0, kgeTurn), unit = std::pow(10, -dice.whole(3, 7));
+  const double mirror = dice.whole(0, 1) ? 1 : -1;
+  const KyGeVector2d shift = KyGeVector2d(5e5, 4e6) * (dice.whole(0, 3) == 0) + KyGeVector2d(3.3, 7.7);
+  for (Corner& corner : corners) {
+    const KyGeVector2d moved = KyGeVector2d(corner.x, corner.y * mirror).rotateBy(angle) + shift;
+    corner = {std::round(moved.x / unit) * unit, std::round(moved.y / unit) * unit, corner.bulge * mirror};
+  }
+}
+
+// A few vertices get one or two more beside them, before or behind.
+void doubleVertices(Outline& outline, Dice& dice, double farthest) {
+  Corners doubled;
+  for (const Corner& corner : outline.corners) {
+    for (int copies = dice.whole(0, 5) / 4 * dice.whole(1, 2); copies > 0; --copies) {
+      const KyGeVector2d aside =
+          KyGeVector2d(farthest * std::pow(10, dice.between(-3, 0)), 0).rotateBy(dice.between(0, kgeTurn));
+      doubled.push_back({corner.x + aside.x, corner.y + aside.y});
+    }
+    doubled.push_back(corner);
+  }
+  if (outline.isClosed)
+    std::rotate(doubled.begin(), doubled.begin() + dice.whole(0, doubled.size() - 1), doubled.end());
+  outline.corners = doubled;
+}
+
+// The sharp corners that stick out on the side of the offset. Where they cover it, nothing is to be seen.
+class Spikes {
+ public:
+  Spikes(const std::vector<TrueSegment>& source, bool isClosed, double side, double distance)
+      : side_(side), distance_(distance) {
+    for (size_t i = 0; i + !isClosed < source.size(); ++i) {
+      const TrueSegment &a = source[i], &b = source[(i + 1) % source.size()];
+      const KyGeVector2d in = (a.end - a.start).normal().rotateBy(a.sweep() / 2);
+      const KyGeVector2d out = (b.end - b.start).normal().rotateBy(-b.sweep() / 2);
+      if (side * in.crossProduct(out) < 0) corners_.push_back({a.end, in, out});
+    }
+  }
+  bool hold(const KyGePoint2d& point) const {
+    const double tolerance = 0.002 * distance_ + 0.001, most = distance_ + tolerance;
+    return std::any_of(corners_.begin(), corners_.end(), [&](const SharpCorner& corner) {
+      const KyGeVector2d seen = point - corner.at;
+      return side_ * corner.in.crossProduct(seen) <= most && side_ * corner.out.crossProduct(seen) <= most &&
+             seen.dotProduct(corner.in) >= -tolerance && seen.dotProduct(corner.out) <= tolerance;
+    });
+  }
+
+ private:
+  struct SharpCorner {
+    KyGePoint2d at;
+    KyGeVector2d in, out;
+  };
+  const double side_, distance_;
+  std::vector<SharpCorner> corners_;
+};
+
+KyGeVector2d leftOf(const TrueSegment& segment, double part) {
+  return (segment.end - segment.start).normal().perpVector().rotateBy((part - 0.5) * segment.sweep());
+}
+
+std::vector<TrueSegment> longSegments(const Outline& outline) {
+  std::vector<TrueSegment> segments = trueSegments(*polylineOf(outline.corners, outline.isClosed));
+  std::erase_if(segments,
+                [](const TrueSegment& segment) { return segment.start.distanceTo(segment.end) < 0.02; });
+  return segments;
+}
+
+TEST(PolylineOffset, RealOutlinesLoseNothing) {
+  Dice dice(5);
+  for (int round = 0; round < 3000; ++round) {
+    constexpr Outline (*kMakers[])(Dice&) = {plate, road, plate, polygon, road, horns};
+    Outline outline = kMakers[round % 6](dice);
+    place(outline.corners, dice);
+    const double distance = dice.whole(0, 1) ? outline.radius : std::pow(10, dice.between(-1, 1));
+    const double side = dice.whole(0, 1) ? 1 : -1;
+    const Spikes spikes(longSegments(outline), outline.isClosed, side, distance);
+    if (dice.whole(0, 1)) doubleVertices(outline, dice, 0.4 * std::min(0.01, 5e-4 * distance));
+    SCOPED_TRACE(testing::Message() << "round " << round << ", distance " << distance * side);
+
+    const auto source = polylineOf(outline.corners, outline.isClosed);
+    const std::vector<TrueSegment> all = trueSegments(*source), clean = longSegments(outline);
+    const TrueSegment& first = clean.front();
+    MadeCurves made;
+    source->getOffsetCurvesEx(distance, made.curves, first.at(0.5) + leftOf(first, 0.5) * (0.001 * side));
+    std::vector<TrueSegment> found;
+    for (int32_t i = 0; i < made.curves.length(); ++i) {
+      for (const TrueSegment& segment : trueSegments(made.at<KyDbPolyline>(i))) found.push_back(segment);
+    }
+
+    // Wherever there is still room behind it.
+    const double behind = 1.002 * distance + 0.002;
+    for (const TrueSegment& segment : clean) {
+      for (const double part : {0.01, 0.2, 0.5, 0.8, 0.99}) {
+        const KyGePoint2d from = segment.at(part), point = from + leftOf(segment, part) * (side * distance);
+        if (trueDistance(all, from + leftOf(segment, part) * (side * behind)) < behind * (1 - 1e-7)) continue;
+        if (!spikes.hold(point)) {
+          EXPECT_LE(trueDistance(found, point), 0.002 * distance + 0.001);
+        }
+      }
+    }
+    for (const TrueSegment& segment : found) {
+      for (const double part : {0.0, 0.1, 0.5, 0.9}) {
+        const KyGePoint2d point = segment.at(part);
+        EXPECT_GE(trueDistance(all, point), 0.999 * distance);
+        if (!spikes.hold(point)) {
+          EXPECT_LE(trueDistance(all, point), behind);
+        }
+      }
+    }
+    if (HasFailure()) break;
+  }
+}
+
+}  // namespace
