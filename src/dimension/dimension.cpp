@@ -239,6 +239,11 @@ ErrorStatus KyDbDimension::getGeomExtents(KyDbExtents& extents, bool) const {
   return dimBlockId().isNull() ? Kyad::eInvalidInput : QvPlacedBlock(*this).getGeomExtents(extents, true);
 }
 
+KgeBox2d KyDbDimension::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  updatePicture();
+  return dimBlockId().isNull() ? KgeBox2d() : QvPlacedBlock(*this).wholeBox(toPlane);
+}
+
 // Copies and files.
 
 KyDbObject* KyDbDimension::clone() const {

@@ -195,6 +195,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
  protected:
   explicit KyDbDimension(std::unique_ptr<KyDbDimensionImp> imp) : QvWithFields(std::move(imp)) {}
   void fields(QvFields& f) override;
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 
   // The last step of the kinds' constructors.
   void setTextAndStyle(const char* text, KyDbObjectId style);

@@ -64,6 +64,23 @@ TEST(RasterImage, HasABoxOnlyWithItsFile) {
   EXPECT_EQ(Points({box.minPoint(), box.maxPoint()}), Points({{0, 1, 0}, {3, 4, 0}}));
 }
 
+TEST(RasterImage, TheBoxOfItsBlockFollowsItsDefinition) {
+  const TemporaryFolder folder;
+  folder.file("a.png", "");
+  KyDbDatabase drawing;
+  const KyDbObjectId definition = setAt(qvImageDictionary(drawing, true), "a", new KyDbRasterImageDef);
+  auto* image = new KyDbRasterImage;
+  image->setOrientation({1, 1, 0}, {2, 0, 0}, {0, 1, 0});
+  image->setImageDefId(definition);
+  addEntity(drawing, image);
+  const auto* space = peekAs<KyDbBlockTableRecord>(drawing.modelSpace());
+  KyDbExtents box;
+  EXPECT_EQ(space->getGeomExtents(box), Kyad::eUnsupported);
+  QvWritable<KyDbRasterImageDef>(definition)->setSourceFileName(utf8ToAnsi(folder / "a.png").c_str());
+  ASSERT_EQ(space->getGeomExtents(box), Kyad::eOk);
+  EXPECT_EQ(box.maxPoint(), KyGePoint3d(3, 2, 0));
+}
+
 TEST(Wipeout, HasGripsForUpToFiftyVertices) {
   KyDbWipeout wipeout;
   KyDbExtents box;

@@ -205,4 +205,42 @@ TEST(Spline, FilingLosesNothingThatCannotBeFittedOrCounted) {
   EXPECT_EQ(curve.numControlPoints(), 0);
 }
 
+std::unique_ptr<KyDbSpline> anySpline(Dice& dice, const Setting& setting) {
+  const int32_t degree = static_cast<int32_t>(dice.between(1, 6)),
+                count = degree + 1 + static_cast<int32_t>(dice.between(0, 9));
+  KyDbPointArray points;
+  KyArray<double> knots, weights;
+  for (int32_t i = 0; i < count; ++i) {
+    points.append(setting.at(dice.between(-1, 1), dice.between(-1, 1)));
+    weights.append(dice.between(0.3, 3));
+  }
+  for (int32_t i = 0; i <= count + degree; ++i) knots.append(std::clamp(i, degree, count));
+  auto spline = std::make_unique<KyDbSpline>();
+  spline->setNurbsData(degree, true, false, false, points, knots, weights);
+  return spline;
+}
+
+TEST(Spline, ItsBoxHoldsItAndIsTight) {
+  Dice dice(11);
+  for (const Setting& setting : kSettings) {
+    for (int round = 0; round < 100; ++round) {
+      SCOPED_TRACE(testing::Message() << setting << ", round " << round);
+      const auto spline =
+          round % 2 ? splineThrough(dice.tangle(3 + round % 20), setting) : anySpline(dice, setting);
+      const std::vector<KyGePoint2d> along = pointsAlong(*spline, 20'000);
+      const KgeBox2d seen(along);
+      KyDbExtents box;
+      ASSERT_EQ(spline->getGeomExtents(box), Kyad::eOk);
+      const double rounding = 1e-14 * (setting.size + setting.place.distanceTo({}));
+      for (int axis = 0; axis < 2; ++axis) {
+        const double size = seen.longestSide();
+        EXPECT_LE(box.minPoint()[axis], seen.min[axis] + rounding);
+        EXPECT_GE(box.maxPoint()[axis], seen.max[axis] - rounding);
+        EXPECT_NEAR(box.minPoint()[axis], seen.min[axis], size / 1000);
+        EXPECT_NEAR(box.maxPoint()[axis], seen.max[axis], size / 1000);
+      }
+    }
+  }
+}
+
 }  // namespace

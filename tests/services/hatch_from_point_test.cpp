@@ -156,6 +156,16 @@ TEST_F(HatchFromPoint, KeepsClockwiseArcsBesideASpline) {
   EXPECT_NEAR(faceArea(pick(0, 6)), 32.0 / 3, 1e-5);
 }
 
+TEST_F(HatchFromPoint, FindsAnIslandInTheFarEndOfASpline) {
+  auto* drop = new KyDbSpline;
+  drop->setFitData(
+      {{4, -1, 0}, {8, 0, 0}, {30, 4, 0}, {8, 8, 0}, {4, 9, 0}, {0, 8, 0}, {-1, 4, 0}, {0, 0, 0}, {4, -1, 0}},
+      3, 0, {}, {});
+  add(drop);
+  addCircle(24, 4, 0.3);
+  EXPECT_EQ(loopTypes(pick(2, 6)).size(), 2);
+}
+
 TEST_F(HatchFromPoint, TakesOnlyTheCurvesItIsToldTo) {
   const KyDbObjectId outer = addBox(0, 0, 10, 10);
   edit(outer)->setLayer(addLayer("walls"));

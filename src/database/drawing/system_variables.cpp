@@ -107,6 +107,8 @@ bool QvDabebaseSystemVariable::SetSysVar(const QvStringA& name, const resbuf& va
   const bool fits = Qv::CopyResBufNode(&source, &variable);
   if (fire) FireHeaderSysVarChanged(name.c_str(), fits);
   if (name == kUCS00) ucsIsStale_ = true;
+  // How far points reach.
+  if (name == kPDMODE || name == kPDSIZE) database_.GetInteriorData()->noteEdit();
   return fits;
 }
 

@@ -211,6 +211,22 @@ Kyad::ErrorStatus KyDbEntity::moveGripPointsAt(const KyDbIntArray&, const KyGeVe
 }
 
 Kyad::ErrorStatus KyDbEntity::getGeomExtents(KyDbExtents&, bool) const { return Kyad::eInvalidInput; }
+
+KgeBox2d KyDbEntity::wholeBox(const KyGeMatrix2d& toPlane) const {
+  KgeBox2d box = boxOfShape(toPlane);
+  if (const QvTessellatedData* data = entityImp()->tessellatedData()) box.add(data->box(toPlane));
+  return box;
+}
+
+KgeBox2d KyDbEntity::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  KyDbExtents extents;
+  if (getGeomExtents(extents, true) != Kyad::eOk) return KgeBox2d::everywhere();
+  KgeBox2d box;
+  box.add(extents.minPoint().convertXYPlanar2d());
+  box.add(extents.maxPoint().convertXYPlanar2d());
+  return kgeMapped(box, toPlane);
+}
+
 Kyad::ErrorStatus KyDbEntity::getArea(double&) const { return Kyad::eUnsupported; }
 
 Kyad::ErrorStatus KyDbEntity::transformBy(const KyGeMatrix3d&) {

@@ -8,6 +8,7 @@
 #include "database/values/color.h"
 #include "database/values/extents.h"
 #include "geometry/basics/array.h"
+#include "geometry/basics/kernel_box.h"
 #include "geometry/basics/values.h"
 
 class KyDbEntity;
@@ -75,6 +76,10 @@ class KyDbEntity : public KyDbObject {
   virtual Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const;
   virtual Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset);
   virtual Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const;
+  // Whoever leaves out what lies elsewhere goes by this box, in the plane that the matrix leads to: it holds
+  // all that the entity draws, where `getGeomExtents` may tell less. Empty when nothing is drawn, and without
+  // end when nobody can tell.
+  KgeBox2d wholeBox(const KyGeMatrix2d& toPlane = {}) const;
   virtual Kyad::ErrorStatus getArea(double& area) const;
   virtual Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
   // Carries the entity to where a block reference with this matrix would show it, mirrored and stretched as
@@ -152,6 +157,8 @@ class KyDbEntity : public KyDbObject {
  protected:
   explicit KyDbEntity(std::unique_ptr<KyDbEntityImp> imp);
   void familyFields(QvFields& f) override;
+  // For `wholeBox`, without ready-made drawing data. For kinds whose quick box holds all that they draw.
+  virtual KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const;
 };
 
 // The link from an entity to what its last drawing left in the display.

@@ -35,6 +35,11 @@ bool KyDbRasterImageDef::carriesPicture() const {
   return false;
 }
 
+// Whether its images have a box depends on the file.
+void KyDbRasterImageDef::OnObjectCloseEvent() {
+  if (database()) database()->GetInteriorData()->noteEdit();
+}
+
 KyDbObjectId qvImageDictionary(const KyDbDatabase& drawing, bool create) {
   if (create) return qvFindOrAddEntry<KyDbDictionary>(drawing.namedObjectsDictionaryId(), kImageDictionary);
   const KyDbObjectId found = qvFindEntry(drawing.namedObjectsDictionaryId(), kImageDictionary);

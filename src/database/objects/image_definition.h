@@ -25,6 +25,8 @@ class KyDbRasterImageDef : public QvWithFields<KyDbObject> {
   bool setBase64String(const QvStringA& text);
   bool carriesPicture() const;
 
+  void OnObjectCloseEvent() override;
+
  protected:
   void fields(QvFields& f) override { f.String(data().sourceFileName); }
 

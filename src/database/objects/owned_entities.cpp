@@ -103,6 +103,13 @@ Kyad::ErrorStatus QvOwnedEntities::getGeomExtents(KyDbExtents& extents) const {
   return all ? Kyad::eOk : Kyad::eUnsupported;
 }
 
+KgeBox2d QvOwnedEntities::wholeBox(const KyGeMatrix2d& toPlane) const {
+  KgeBox2d all;
+  const bool isWhole = each([&](const KyDbEntity& entity) { all.add(entity.wholeBox(toPlane)); });
+  if (!isWhole) QvBoxMeasurement::cutShort();
+  return all;
+}
+
 void QvOwnedEntities::fields(QvFields& f) {
   if (f.filer().filerType() != KyDb::kUndoFiler || !owner_.record()) return;
   if (ids().empty()) clear();

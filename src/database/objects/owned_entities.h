@@ -49,6 +49,8 @@ class QvOwnedEntities {
 
   // Around all that have a box; eUnsupported when none has.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents) const;
+  // Around all that they draw; see `KyDbEntity`.
+  KgeBox2d wholeBox(const KyGeMatrix2d& toPlane) const;
 
   // Only undo files the list, and so only in a drawing.
   void fields(QvFields& f);

@@ -152,3 +152,21 @@ Kyad::ErrorStatus QvTessellatedData::write(KyDbDwgFiler& filer, QvTessellatedDat
   fileData(f, full ? *full : noPieces, simple ? *simple : noSimplePieces);
   return f.status();
 }
+
+static KyGePoint2d placeOf(const QvTessellation&, const KyGePoint3d& point) {
+  return point.convertXYPlanar2d();
+}
+static KyGePoint2d placeOf(const QvSimpleTessellation& piece, const QvSimpleTessellation::Point& point) {
+  return piece.origin + KyGeVector2d(point[0], point[1]);
+}
+
+KgeBox2d QvTessellatedData::box(const KyGeMatrix2d& toPlane) const {
+  KgeBox2d box;
+  const auto addPiece = [&](const auto& piece) {
+    for (const auto* points : {&piece.corners, &piece.linePoints}) {
+      for (const auto& point : *points) box.add(toPlane * placeOf(piece, point));
+    }
+  };
+  std::visit([&](const auto& pieces) { std::for_each(pieces.begin(), pieces.end(), addPiece); }, pieces);
+  return box;
+}

@@ -53,6 +53,9 @@ struct QvTessellatedData {
   // what is beyond is left out and logged.
   static std::unique_ptr<QvTessellatedData> read(KyDbDwgFiler& filer);
   static Kyad::ErrorStatus write(KyDbDwgFiler& filer, QvTessellatedData* data);
+
+  // Of all points, in the plane that the matrix leads to.
+  KgeBox2d box(const KyGeMatrix2d& toPlane) const;
 };
 
 // The data of entities that can carry such drawing data.

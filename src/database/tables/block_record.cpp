@@ -17,9 +17,13 @@ namespace {
 
 constexpr uint32_t kMostWholeDrawOrders = 10240;
 
-bool isShown(const KyDbEntity& entity, const KyDbDatabase& drawing) {
+bool isDrawn(const KyDbEntity& entity) {
   static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
-  if (entity.visibility() != KyDb::kVisible || attributeDefinition.includes(entity)) return false;
+  return entity.visibility() == KyDb::kVisible && !attributeDefinition.includes(entity);
+}
+
+bool isShown(const KyDbEntity& entity, const KyDbDatabase& drawing) {
+  if (!isDrawn(entity)) return false;
   const KyDbObjectId layer = entity.layerId();
   if (layer.isNull() || layer == drawing.zeroLayerId()) return true;
   const auto* record = peekAs<KyDbLayerTableRecord>(layer);
@@ -161,26 +165,44 @@ std::vector<KyDbObjectId> KyDbBlockTableRecordImp::entityIds() const {
   return ids;
 }
 
-Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, bool useCache) const {
+template <class Box, class Measure>
+const Box* KyDbBlockTableRecordImp::bringUpToDate(Kept<Box>& kept, bool useCache,
+                                                  const Measure& measure) const {
   const QvBoxMeasurement measurement;
-  if (isMeasuring_ || measurement.isTooDeep()) {
+  if (kept.isBeingMeasured || measurement.isTooDeep()) {
     QvBoxMeasurement::cutShort();
-    return Kyad::eUnsupported;
+    return nullptr;
   }
-  std::optional<KyDbExtents> found = box_.extents;
-  const bool isFromThisMeasurement = box_.measurement == measurement.number();
-  const bool isStillRight = useCache && box_.keptAt == blockEdits();
+  const bool isFromThisMeasurement = kept.measurement == measurement.number();
+  const bool isStillRight = useCache && kept.keptAt == blockEdits();
   if (!isFromThisMeasurement && !isStillRight) {
-    const Scoped measuring(isMeasuring_, true);
-    found = measure(useCache);
-    box_ = {found ? std::optional(found->atHeightZero()) : std::nullopt, blockEdits(), measurement.number()};
-    if (measurement.isCutShort()) box_.keptAt.reset();
-  } else if (!box_.keptAt) {
+    const Scoped measuring(kept.isBeingMeasured, true);
+    kept.box = measure();
+    kept.measurement = measurement.number();
+    kept.keptAt = blockEdits();
+    if (measurement.isCutShort()) kept.keptAt.reset();
+  } else if (!kept.keptAt) {
     QvBoxMeasurement::cutShort();
   }
-  if (!found) return Kyad::eUnsupported;
-  extents = *found;
+  return &kept.box;
+}
+
+Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, bool useCache) const {
+  std::optional<KyDbExtents> withHeights;
+  const std::optional<KyDbExtents>* flat = bringUpToDate(box_, useCache, [&] {
+    withHeights = measure(useCache);
+    return withHeights ? std::optional(withHeights->atHeightZero()) : std::nullopt;
+  });
+  if (!flat || !*flat) return Kyad::eUnsupported;
+  extents = withHeights ? *withHeights : **flat;
   return Kyad::eOk;
+}
+
+KgeBox2d KyDbBlockTableRecordImp::wholeBox() const {
+  // What it shows stands in another drawing.
+  if (isFromExternalReference()) return KgeBox2d::everywhere();
+  const KgeBox2d* box = bringUpToDate(wholeBox_, true, [this] { return measureWhole(); });
+  return box ? *box : KgeBox2d();
 }
 
 std::optional<KyDbExtents> KyDbBlockTableRecordImp::measure(bool useCache) const {
@@ -194,13 +216,24 @@ std::optional<KyDbExtents> KyDbBlockTableRecordImp::measure(bool useCache) const
   return all;
 }
 
+KgeBox2d KyDbBlockTableRecordImp::measureWhole() const {
+  KgeBox2d all;
+  for (const KyDbEntity& entity : QvLiveEntities(this)) {
+    if (isDrawn(entity)) all.add(entity.wholeBox());
+  }
+  return all;
+}
+
 uint32_t KyDbBlockTableRecordImp::blockEdits() const {
   return database() ? database()->GetInteriorData()->editsSeenBy(objectId()) : 0;
 }
 
 void KyDbBlockTableRecordImp::setExtents(const KyDbExtents* extents) const {
-  box_ = {};
-  if (extents) box_ = {extents->atHeightZero(), blockEdits()};
+  box_.forget();
+  wholeBox_.forget();
+  if (!extents) return;
+  box_.box = extents->atHeightZero();
+  box_.keptAt = blockEdits();
 }
 
 std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {

@@ -9,6 +9,7 @@
 #include "database/objects/object_pointer.h"
 #include "database/tables/symbol_table.h"
 #include "database/values/extents.h"
+#include "geometry/basics/kernel_box.h"
 
 class KyDbBlockTableRecordIterator;
 class KyDbEntity;
@@ -34,6 +35,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
                                                  bool skipErased, const char* blockName,
                                                  KyDbDatabase* database) const;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache) const;
+  KgeBox2d wholeBox() const;
   const KyGePoint3d& origin() const { return origin_; }
   void setOrigin(const KyGePoint3d& origin);
   const QvStringA& pathName() const { return pathName_; }
@@ -102,19 +104,30 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   }
   void numberDrawOrder(KyDbEntityImp& entity);
 
-  struct Box {
-    std::optional<KyDbExtents> extents;  // none when nothing is shown
-    std::optional<uint32_t> keptAt;      // see `editsSeenBy`; none for a box cut short
-    uint64_t measurement = 0;            // the one that found it
+  template <class Box>
+  struct Kept {
+    Box box;
+    std::optional<uint32_t> keptAt;  // see `editsSeenBy`; none for a box cut short
+    uint64_t measurement = 0;        // the one that found it
+    bool isBeingMeasured = false;
+
+    void forget() {
+      keptAt.reset();
+      measurement = 0;
+    }
   };
+  // Null while it is being measured already.
+  template <class Box, class Measure>
+  const Box* bringUpToDate(Kept<Box>& kept, bool useCache, const Measure& measure) const;
   std::optional<KyDbExtents> measure(bool useCache) const;
+  KgeBox2d measureWhole() const;
   uint32_t blockEdits() const;
 
   std::unique_ptr<QvIdList> entities_;  // from the first entity on
   KyGePoint3d origin_;
   QvStringA comments_, pathName_;
-  mutable Box box_;
-  mutable bool isMeasuring_ = false;
+  mutable Kept<std::optional<KyDbExtents>> box_;  // none when nothing is shown
+  mutable Kept<KgeBox2d> wholeBox_;
   uint8_t properties_ = kExplodable;
   uint32_t drawOrders_ = 0;  // the largest one so far
   int32_t iterators_ = 0;
@@ -148,6 +161,8 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
   // Of all that is shown: neither invisible entities nor those on layers that are frozen or off count, nor
   // attribute definitions. eUnsupported when there is nothing. A box from the cache lies at height 0.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const;
+  // Around all that its entities may draw, whatever their layers; see `KyDbEntity`.
+  KgeBox2d wholeBox() const { return blockImp()->wholeBox(); }
   // Of the entities and of 0.
   Kyad::ErrorStatus getMinMaxDrawOrder(double& min, double& max) const;
 

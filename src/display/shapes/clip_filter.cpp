@@ -1,35 +1,14 @@
 #include "display/shapes/clip_filter.h"
 
-#include <memory>
-
 #include "database/objects/entity.h"
 #include "display/frames/extents.h"
+#include "geometry/figures/curve_boxes.h"
 
 namespace {
 
 bool isLineOrPolyline(const KyDbEntity& entity) {
   static QvLaterClass line("KyDbLine"), polyline("KyDbPolyline");
   return line.includes(entity) || polyline.includes(entity);
-}
-
-// Invalid when the entity has none.
-QvExtents boxOfCorners(const KyDbEntity& entity, const KyGeMatrix3d& matrix) {
-  QvExtents box;
-  KyDbExtents own;
-  if (entity.getGeomExtents(own, true) != Kyad::eOk) return box;
-  const KyGePoint3d min = own.minPoint(), max = own.maxPoint();
-  for (const KyGePoint3d& corner :
-       {min, max, KyGePoint3d(min.x, max.y, min.z), KyGePoint3d(max.x, min.y, max.z)}) {
-    box.addPoint(matrix * corner);
-  }
-  return box;
-}
-
-// Tighter where the matrix turns.
-QvExtents boxOfCopy(const KyDbEntity& entity, const KyGeMatrix3d& matrix) {
-  const std::unique_ptr<KyDbEntity> copy(KyDbEntity::cast(entity.clone()));
-  if (!copy || copy->transformBy(matrix) != Kyad::eOk) return boxOfCorners(entity, matrix);
-  return boxOfCorners(*copy, KyGeMatrix3d::kIdentity);
 }
 
 }  // namespace
@@ -49,7 +28,11 @@ void QvFilter::Reset(const KyGePoint2d& min, const KyGePoint2d& max, const KyGeM
   QvExtents box;
   for (const KyGePoint2d& point : boundary_) box.addPoint(point);
   const KyGePoint2d center = box.minPoint() + (box.maxPoint() - box.minPoint()) / 2;
-  for (KyGePoint2d& point : boundary_) point = center + (point - center) * kEnlargement;
+  shownBox_ = {};
+  for (KyGePoint2d& point : boundary_) {
+    point = center + (point - center) * kEnlargement;
+    shownBox_.add(point);
+  }
 }
 
 bool QvFilter::GetClipBoundary(KyArray<KyGePoint2d>& points, bool withBox) const {
@@ -71,16 +54,12 @@ bool QvFilter::GetClipBoundary(KyArray<KyGePoint2d>& points, bool withBox) const
 
 bool QvFilter::TestEntity(const KyDbEntity* entity, const KyGeMatrix3d& placement, bool isWithin) const {
   if (isInverted_) return true;
-  const KyGeMatrix3d matrix = kgeMatrixProduct3d(toClip_, placement);
-  const bool isStraight = isLineOrPolyline(*entity);
-  const QvExtents box = isStraight ? boxOfCopy(*entity, matrix) : boxOfCorners(*entity, matrix);
-  if (!box.isValid()) return false;
-  const KyGePoint2d min = box.minPoint(), max = box.maxPoint();
-  if (isWithin && !isStraight)
-    return min.x >= min_.x && max.x <= max_.x && min.y >= min_.y && max.y <= max_.y;
-  constexpr double kNear = 1e-6;
-  return min.x - kNear <= max_.x && min_.x <= max.x + kNear && min.y - kNear <= max_.y &&
-         min_.y <= max.y + kNear;
+  const KgeBox2d box = entity->wholeBox(kgeMatrixProduct3d(toClip_, placement).convertToLocalXYPlane());
+  if (isWithin && !isLineOrPolyline(*entity)) {
+    return !box.isEmpty() && box.min.x >= min_.x && box.max.x <= max_.x && box.min.y >= min_.y &&
+           box.max.y <= max_.y;
+  }
+  return boxesOverlap(box, shownBox_);
 }
 
 void QvFilter::SetFrontBackClip(bool front, bool back, double frontDistance, double backDistance) {

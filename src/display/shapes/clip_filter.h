@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "geometry/basics/array.h"
+#include "geometry/basics/kernel_box.h"
 #include "geometry/basics/values.h"
 
 class KyDbEntity;
@@ -29,8 +30,8 @@ class QvFilter {
   // request the two corners of its box follow. False when there is no polygon.
   bool GetClipBoundary(KyArray<KyGePoint2d>& points, bool withBox) const;
 
-  // By boxes alone: whether the entity, placed by the matrix, meets the boundary, or on request lies within
-  // it, which isn't asked of lines and polylines. Everything passes an inverted clip.
+  // By boxes alone: whether the entity, placed by the matrix, may show through the boundary, or on request
+  // lies within it, which isn't asked of lines and polylines. Everything passes an inverted clip.
   bool TestEntity(const KyDbEntity* entity, const KyGeMatrix3d& placement, bool isWithin) const;
 
   void SetFrontBackClip(bool front, bool back, double frontDistance, double backDistance);
@@ -40,6 +41,7 @@ class QvFilter {
   KyGePoint2d min_, max_;
   KyGeMatrix3d toClip_;
   std::vector<KyGePoint2d> boundary_;
+  KgeBox2d shownBox_;  // of the boundary
   const KyDbObjectImp* source_ = nullptr;
   double frontDistance_ = 0.001, backDistance_ = -0.001;
   bool isInverted_ = false, clipsFront_ = false, clipsBack_ = false;

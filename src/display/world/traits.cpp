@@ -275,13 +275,17 @@ bool KyGiSubEntityTraitsImp::clipTestEntityExtents(const QvClipPoints* clip, con
   needsClip = true;
   if (!clip) return true;
   if (clip->isEmpty) return false;
-  KyDbExtents extents;
-  if (!clip->hasRectangle || entity->getGeomExtents(extents, true) != Kyad::eOk) return true;
-  const KyGePoint3d min = extents.minPoint(), max = extents.maxPoint();
-  if (clip->isFrontClipOn && min.z > clip->frontDistance) return false;
-  if (clip->isBackClipOn && max.z < clip->backDistance) return false;
-  const QvRect box{min.x, min.y, max.x, max.y};
-  if (!clip->isInverted) return box.overlaps(clip->extents);
-  needsClip = box.touches(clip->extents);
+  if (!clip->hasRectangle) return true;
+  KyDbExtents quick;
+  const bool hasQuickBox = entity->getGeomExtents(quick, true) == Kyad::eOk;
+  const KyGePoint3d min = quick.minPoint(), max = quick.maxPoint();
+  if (hasQuickBox && clip->isFrontClipOn && min.z > clip->frontDistance) return false;
+  if (hasQuickBox && clip->isBackClipOn && max.z < clip->backDistance) return false;
+  // The whole box of a text has to be measured.
+  if (!clip->isInverted && hasQuickBox && clip->extents.overlaps({min.x, min.y, max.x, max.y})) return true;
+  const KgeBox2d whole = entity->wholeBox();
+  const QvRect box{whole.min.x, whole.min.y, whole.max.x, whole.max.y};
+  if (!clip->isInverted) return clip->extents.overlaps(box);
+  needsClip = clip->extents.touches(box);
   return true;
 }

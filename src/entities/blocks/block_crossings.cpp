@@ -1,27 +1,60 @@
-#include <optional>
+#include <cmath>
 #include <utility>
+#include <vector>
 
 #include "database/tables/block_record.h"
 #include "database/tables/box_measurement.h"
 #include "database/tables/live_entities.h"
 #include "entities/blocks/block_pieces.h"
-#include "entities/curves/ray.h"
-#include "entities/curves/xline.h"
+#include "entities/curves/arc.h"
+#include "entities/curves/circle.h"
+#include "entities/curves/ellipse.h"
+#include "entities/curves/line.h"
+#include "entities/polylines/polyline_intersection.h"
 #include "foundation/log.h"
+#include "geometry/figures/curve_boxes.h"
+#include "geometry/figures/point_runs.h"
 
-// Where another entity meets a block reference.
+// Where another entity meets what a block reference shows.
 
 using Kyad::ErrorStatus;
 
 namespace {
 
-// Rays and construction lines in a block meet nothing.
-bool canCross(const KyDbEntity& entity) { return !KyDbRay::cast(&entity) && !KyDbXline::cast(&entity); }
+using Curve = std::unique_ptr<KyDbEntity>;
 
-// In x and y, by more than `margin`.
-bool overlap(const KyDbExtents& a, const KyDbExtents& b, double margin = 0) {
-  const KyGeVector3d aPastB = a.maxPoint() - b.minPoint(), bPastA = b.maxPoint() - a.minPoint();
-  return aPastB.x > margin && aPastB.y > margin && bPastA.x > margin && bPastA.y > margin;
+bool isFlat(const KgeBox2d& box) { return box.min.x == box.max.x || box.min.y == box.max.y; }
+bool onlyTouch(const KgeBox2d& a, const KgeBox2d& b) {
+  return !(a.min.x < b.max.x && b.min.x < a.max.x && a.min.y < b.max.y && b.min.y < a.max.y);
+}
+
+// As far as rounding and the tolerances of the crossings go.
+KgeBox2d withMargin(const KgeBox2d& box) {
+  const double farthest = std::max(box.min.asVector().length(), box.max.asVector().length());
+  return grownBy(box, 1e-6 + (std::isfinite(farthest) ? 1e-9 * farthest : 0));
+}
+
+// Whether circles stay circles.
+bool isEven(const KyGeMatrix2d& matrix) {
+  const KyGeVector2d x = matrix * KyGeVector2d::kXAxis, y = matrix * KyGeVector2d::kYAxis;
+  return std::min((x.perpVector() - y).length(), (x.perpVector() + y).length()) <= 1e-9 * x.length();
+}
+
+Curve arcLike(const KyGeCircArc2d& arc) {
+  double start = 0, end = 0;
+  arc.getAbsoluteAngles(start, end);
+  return std::make_unique<KyDbArc>(arc.center(), arc.radius(), start, end);
+}
+
+Curve ellipseLike(const KyGeCircArc2d& arc) {
+  double start = 0, end = 0;
+  arc.getAbsoluteAngles(start, end);
+  return std::make_unique<KyDbEllipse>(arc.center(), KyGeVector3d::kZAxis, KyGeVector3d(arc.radius(), 0, 0),
+                                       1, start, end);
+}
+
+Curve placed(Curve curve, const KyGeMatrix3d& placement) {
+  return curve && curve->placeBy(placement) == Kyad::eOk ? std::move(curve) : nullptr;
 }
 
 }  // namespace
@@ -31,58 +64,100 @@ class KyDbBlockReference::Crossings {
  public:
   using Meet = std::function<ErrorStatus(const KyDbEntity& piece, KyDbPointArray& points)>;
 
-  // Without a box the other entity may be anywhere.
-  Crossings(std::optional<KyDbExtents> otherBox, Meet meet) : otherBox_(otherBox), meet_(std::move(meet)) {}
+  Crossings(const KgeBox2d& otherBox, Meet meet)
+      : otherBox_(otherBox), near_(withMargin(otherBox)), meet_(std::move(meet)) {}
 
   const KyDbPointArray& points() const { return points_; }
   bool gaveUp() const { return gaveUp_; }
 
-  void search(const KyDbBlockReference& reference, bool isNested = false) {
-    KyDbExtents box;
-    if (reference.getGeomExtents(box) != Kyad::eOk || (otherBox_ && !overlap(box, *otherBox_))) return;
-    const QvDescent descent(*reference.block());
+  // The placement leads from the reference's block into the world.
+  void search(const KyDbBlockReference& reference, const KyGeMatrix3d& placement, bool isNested = false) {
+    const KyDbBlockTableRecord* block = reference.block();
+    if (!block || isFarOff(block->wholeBox(), placement)) return;
+    const QvDescent descent(*block);
     gaveUp_ |= descent.isTooDeep();
     if (!descent) return;
-    const Pieces pieces(reference);
+    const std::unique_ptr<QvFilter> clip = reference.InitFilter(placement);
+    KyArray<KyGePoint2d> boundary;
+    const bool isClipped = clip && clip->GetClipBoundary(boundary, false);
+    if (isClipped) clips_.push_back({{boundary.begin(), boundary.end()}, clip->isInverted()});
+
     int32_t met = 0;
-    for (const KyDbEntity& source : QvLiveEntities(reference.block())) {
-      gaveUp_ |= isNested && ++lookedAt_ > kMostNestedEntities;
-      if (!gaveUp_ && meets(pieces, source)) ++met;
-      if (gaveUp_ || met == kMostPieces) return;
-    }
+    Pieces::eachShown(reference, placement, clip.get(), Pieces::isCurveOrReference,
+                      [&](const KyDbEntity& source) {
+                        gaveUp_ |= isNested && ++lookedAt_ > kMostNestedEntities;
+                        if (!gaveUp_ && meets(source, placement)) ++met;
+                        return !gaveUp_ && met < kMostPieces;
+                      });
+    if (isClipped) clips_.pop_back();
   }
 
  private:
+  struct Clip {
+    std::vector<KyGePoint2d> boundary;
+    bool isInverted;
+  };
   static constexpr int32_t kMostPieces = 100, kMostNestedEntities = 1'000'000;
 
-  bool meets(const Pieces& pieces, const KyDbEntity& source) {
-    if (!Pieces::isCurveOrReference(source) || !canCross(source) || !Pieces::becomesPiece(source) ||
-        isFarOff(source, pieces.transform()))
-      return false;
-    const Pieces::Piece piece = pieces.place(Pieces::Piece(static_cast<KyDbEntity*>(source.clone())), source);
-    if (!piece) return false;
+  bool isFarOff(const KgeBox2d& box, const KyGeMatrix3d& placement) const {
+    return !boxesOverlap(kgeMapped(box, placement.convertToLocalXYPlane()), near_);
+  }
+
+  bool meets(const KyDbEntity& source, const KyGeMatrix3d& placement) {
     const int32_t before = points_.length();
-    KyDbExtents box;
-    if (const auto* nested = KyDbBlockReference::cast(piece.get())) {
-      search(*nested, true);
-    } else if (!otherBox_ || (piece->getGeomExtents(box) == Kyad::eOk && overlap(box, *otherBox_))) {
-      if (meet_(*piece, points_) != Kyad::eOk) points_.setLogicalLength(before);
+    if (const auto* nested = KyDbBlockReference::cast(&source)) {
+      search(*nested, kgeMatrixProduct3d(placement, nested->blockTransform(false)), true);
+    } else if (!isFarOff(source.wholeBox(), placement)) {
+      meetCurve(source, placement);
     }
     return points_.length() > before;
   }
 
-  // Spares most of the copies. What rounding could decide is left to the piece itself.
-  bool isFarOff(const KyDbEntity& source, const KyGeMatrix3d& transform) const {
-    KyDbExtents box;
-    if (!otherBox_) return false;
-    if (source.getGeomExtents(box) != Kyad::eOk || !box.transformBy(transform)) return true;
-    return !overlap(box, *otherBox_, -1e-6 * box.minPoint().distanceTo(box.maxPoint()));
+  void meetCurve(const KyDbEntity& source, const KyGeMatrix3d& placement) {
+    if (const auto* polyline = KyDbPolyline::cast(&source)) return meetSegments(*polyline, placement);
+    const auto* arc = KyDbArc::cast(&source);
+    const auto* circle = KyDbCircle::cast(&source);
+    if ((arc || circle) && !isEven(placement.convertToLocalXYPlane()))
+      return meet(placed(ellipseLike(arc ? arc->planeCurve() : circle->planeCurve()), placement));
+    meet(placed(Curve(static_cast<KyDbEntity*>(source.clone())), placement));
+  }
+
+  // One by one, so that arcs can become ellipses, and few of a long polyline are looked at closely.
+  void meetSegments(const KyDbPolyline& polyline, const KyGeMatrix3d& placement) {
+    const KyGeMatrix3d ofPlane = kgeMatrixProduct3d(placement, KyGeMatrix3d::planeToWorld(polyline.normal()));
+    const bool staysRound = isEven(ofPlane.convertToLocalXYPlane());
+    polyline.getKyDbPolylineImp()->forEachSegment([&](const QvPolylineSegment& segment) {
+      if (isFarOff(segment.box(), ofPlane) || (segment.from.hasBulge() && !segment.isArc())) return;
+      if (!segment.isArc())
+        return meet(placed(std::make_unique<KyDbLine>(segment.start, segment.end), ofPlane));
+      const KyGeCircArc2d arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
+      meet(placed(staysRound ? arcLike(arc) : ellipseLike(arc), ofPlane));
+    });
+  }
+
+  void meet(const Curve& curve) {
+    if (!curve) return;
+    // Round shapes side by side: rounding would decide whether they touch.
+    if (KyDbCircle::cast(curve.get()) && !isFlat(otherBox_) && onlyTouch(curve->wholeBox(), otherBox_))
+      return;
+    KyDbPointArray found;
+    if (meet_(*curve, found) != Kyad::eOk) return;
+    for (const KyGePoint3d& point : found) {
+      if (isShown(point)) points_.append(point);
+    }
+  }
+
+  bool isShown(const KyGePoint3d& point) const {
+    return std::all_of(clips_.begin(), clips_.end(), [&point](const Clip& clip) {
+      return isPointInPolygon(clip.boundary, point.x, point.y) != clip.isInverted;
+    });
   }
 
   // Boxes of blocks that contain each other are kept only for as long as one of these lives.
   const QvBoxMeasurement measurement_;
-  const std::optional<KyDbExtents> otherBox_;
+  const KgeBox2d otherBox_, near_;
   const Meet meet_;
+  std::vector<Clip> clips_;  // in the world, of the references that lead to the one being searched
   KyDbPointArray points_;
   int32_t lookedAt_ = 0;
   bool gaveUp_ = false;
@@ -91,15 +166,13 @@ class KyDbBlockReference::Crossings {
 ErrorStatus KyDbBlockReference::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
                                               KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
                                               int32_t extendFlags) const {
-  if (!other || KyDbBlockReference::cast(other)) return Kyad::eInvalidInput;
+  if (!other || KyDbBlockReference::cast(other) || !block()) return Kyad::eInvalidInput;
   const auto ofPieces = static_cast<KyDb::Intersect>(type & ~KyDb::kExtendThis);
-  KyDbExtents box;
-  const bool isBounded = !(type & KyDb::kExtendArg) && other->getGeomExtents(box) == Kyad::eOk;
-  Crossings crossings(
-      isBounded ? std::optional(box) : std::nullopt, [&](const KyDbEntity& piece, KyDbPointArray& found) {
-        return piece.intersectWith(other, ofPieces, found, thisMarker, otherMarker, extendFlags);
-      });
-  crossings.search(*this);
+  const KgeBox2d otherBox = type & KyDb::kExtendArg ? KgeBox2d::everywhere() : other->wholeBox();
+  Crossings crossings(otherBox, [&](const KyDbEntity& piece, KyDbPointArray& found) {
+    return piece.intersectWith(other, ofPieces, found, thisMarker, otherMarker, extendFlags);
+  });
+  crossings.search(*this, blockTransform(false));
   if (crossings.gaveUp()) {
     Qv::writeLog("intersectWith: the block \"" + ansiToUtf8(block()->name()) + "\" has too much nested in it",
                  Qv::kLogError);

@@ -13,6 +13,7 @@
 #include "display/world/world_geometry.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/blocks/spatial_filter.h"
+#include "entities/figures/point.h"
 #include "entities/sheets/viewport.h"
 #include "entities/texts/attribute.h"
 #include "entities/texts/mtext.h"
@@ -168,9 +169,11 @@ class KyDbBlockReference::Drawing {
   }
 
   // The box of a reference leaves out its attributes and layers that are off, so its entities answer for it.
-  // That of a dimension is out of date until it is drawn.
+  // That of a dimension is out of date until it is drawn. How large the symbol of a point is can depend on
+  // the view.
   bool passesClip(const KyDbEntity& entity, bool& needsClip) {
     if (!blockClip_ || KyDbBlockReference::cast(&entity) || KyDbDimension::cast(&entity)) return true;
+    if (traits_.getPdmode() != 0 && !(traits_.getPdsize() > 0) && KyDbPoint::cast(&entity)) return true;
     traits_.noteRead(entity.textStyle());
     traits_.noteRead(entity.GetInnerId());
     return KyGiSubEntityTraitsImp::clipTestEntityExtents(blockClip_.get(), &entity, needsClip);
@@ -289,14 +292,21 @@ bool KyDbBlockReference::worldDrawForDragDisplay(KyGiWorldDraw* draw) {
 }
 
 bool KyDbBlockReference::worldDrawSelectInstance(KyGiWorldDraw* draw) {
-  KyDbExtents box;
-  if (getGeomExtents(box, true) != Kyad::eOk) box = KyDbExtents(position_, position_);
   auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
-  // Inside a turned block two corners would not hold it.
-  if (!geometry || !box.transformBy(geometry->getTransformMatrix())) return true;
+  if (!geometry) return true;
+  const KyGeMatrix3d placement = geometry->getTransformMatrix();
+  const KyGeMatrix2d ofBlock = kgeMatrixProduct3d(placement, blockTransform(false)).convertToLocalXYPlane();
+  KgeBox2d box = kgeMapped(block()->wholeBox(), ofBlock);
+  if (box.isEmpty()) box.add((placement * position_).convertXYPlanar2d());
+  // The index takes no box without end.
+  constexpr double kFarthest = 1e15;
+  for (KyGePoint2d* corner : {&box.min, &box.max}) {
+    corner->x = std::clamp(corner->x, -kFarthest, kFarthest);
+    corner->y = std::clamp(corner->y, -kFarthest, kFarthest);
+  }
   GraphUnitOpt& options = *geometry->GetGraphUnitOpt();
   options.displayParam = draw->getSubEntityTraitsImp()->getDisplayParam();
-  options.AddSelectLine(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
+  options.AddSelectLine(box.min, box.max);
   return true;
 }
 

@@ -46,17 +46,25 @@ bool KyDbBlockReference::Pieces::isCurveOrReference(const KyDbEntity& entity) {
   return entity.isA() == KyDbBlockReference::desc() || KyDbCurve::cast(&entity);
 }
 
-void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttributes, const Take& take) const {
-  for (KyDbEntity& source : QvLiveEntities(reference_.block())) {
+void KyDbBlockReference::Pieces::eachShown(const KyDbBlockReference& reference, const KyGeMatrix3d& placement,
+                                           const QvFilter* clip, const Wanted& isWanted,
+                                           const Wanted& visit) {
+  for (const KyDbEntity& source : QvLiveEntities(reference.block())) {
     if (!becomesPiece(source) || !isWanted(source)) continue;
-    if (clip_ && !clip_->TestEntity(&source, transform_, false)) continue;
-    // The copy would measure what it shows anew, at its own place.
-    if (auto* dimension = KyDbDimension::cast(&source))
-      dimension->getKyDbDimensionImp()->updateDimBlock(dimension->database(), dimension, false);
-    Piece piece = place(qvCloneWithOwned(source), source);
-    if (piece && !take(std::move(piece), &source)) return;
+    if (clip && !clip->TestEntity(&source, placement, false)) continue;
+    if (!visit(source)) return;
   }
-  bool goesOn = withAttributes;
+}
+
+void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttributes, const Take& take) const {
+  bool goesOn = true;
+  eachShown(reference_, transform_, clip_.get(), isWanted, [&](const KyDbEntity& source) {
+    // The copy would measure what it shows anew, at its own place.
+    if (const auto* dimension = KyDbDimension::cast(&source)) dimension->updatePicture();
+    Piece piece = place(qvCloneWithOwned(source), source);
+    return goesOn = !piece || take(std::move(piece), &source);
+  });
+  goesOn &= withAttributes;
   reference_.attributes_.each([&](const KyDbEntity& entity) {
     const auto& attribute = static_cast<const KyDbAttribute&>(entity);
     if (goesOn && !attribute.isInvisible()) goesOn = take(textOf(attribute), nullptr);

@@ -23,6 +23,10 @@ class KyDbBlockReference::Pieces {
   static bool becomesPiece(const KyDbEntity& source);
   static bool isCurveOrReference(const KyDbEntity& entity);
 
+  // What of a reference's block shows in pieces, until `visit` answers false. The placement leads from the
+  // block to where the clip is, which may be null.
+  static void eachShown(const KyDbBlockReference& reference, const KyGeMatrix3d& placement,
+                        const QvFilter* clip, const Wanted& isWanted, const Wanted& visit);
   void walk(const Wanted& isWanted, bool withAttributes, const Take& take) const;
 
   // Carries a copy of an entity of the block into the world. Null when it can't go there.

@@ -151,6 +151,18 @@ ErrorStatus KyDbBlockReference::getGeomExtents(KyDbExtents& extents, bool useCac
   return status == Kyad::eOk ? transformBox(box, blockTransform(false), extents) : status;
 }
 
+KgeBox2d KyDbBlockReference::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  KgeBox2d box;
+  if (const KyDbBlockTableRecord* shown = block())
+    box = kgeMapped(shown->wholeBox(), toPlane * blockTransform(false).convertToLocalXYPlane());
+  attributes_.each([&](const KyDbEntity& entity) {
+    const auto& attribute = static_cast<const KyDbAttribute&>(entity);
+    if (!attribute.isInvisible() && attribute.visibility() == KyDb::kVisible)
+      box.add(attribute.wholeBox(toPlane));
+  });
+  return box;
+}
+
 ErrorStatus KyDbBlockReference::geomExtentsBestFit(KyDbExtents& extents, const KyGeMatrix3d& transform,
                                                    bool useCache) const {
   KyDbExtents box;

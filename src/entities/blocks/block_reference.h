@@ -136,6 +136,8 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
+  // With the attributes that show.
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 
   bool worldDrawForDragDisplay(KyGiWorldDraw* draw);
   // A diagonal of its box, by which a reference is found whose block is drawn elsewhere.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "display/world/world_draw.h"
+#include "entities/blocks/block_reference.h"
 #include "entities/curves/spline.h"
 #include "entities/polylines/polyline_intersection.h"
 #include "geometry/curves/ellipse_intersection.h"
@@ -199,7 +200,7 @@ ErrorStatus KyDbEllipse::Mirror(const KyGePoint3d& first, const KyGePoint3d& sec
 ErrorStatus KyDbEllipse::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                        int64_t thisMarker, int64_t otherMarker, int32_t extendFlags) const {
   if (!other || other == this) return Kyad::eInvalidInput;
-  if (KyDbSpline::cast(other))
+  if (KyDbSpline::cast(other) || KyDbBlockReference::cast(other))
     return other->intersectWith(this, Qv::ReverseIntersectType(type), points, thisMarker, otherMarker,
                                 Qv::ReverseExtendDirection(extendFlags));
 

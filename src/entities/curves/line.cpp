@@ -17,6 +17,12 @@ bool KyDbLine::worldDraw(KyGiWorldDraw* draw) {
 
 ErrorStatus KyDbLine::getGeomExtents(KyDbExtents& extents, bool) const { return extents.set(start_, end_); }
 
+KgeBox2d KyDbLine::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  KgeBox2d box;
+  for (const KyGePoint3d& end : {start_, end_}) box.add(toPlane * end.convertXYPlanar2d());
+  return box;
+}
+
 ErrorStatus KyDbLine::transformBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
   start_.transformBy(transform);

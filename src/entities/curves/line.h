@@ -33,6 +33,7 @@ class KyDbLine : public QvStraightCurve {
 
  protected:
   void fields(QvFields& f) override;
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 
  private:
   KyGePoint3d middle() const { return start_ + (end_ - start_) / 2; }

@@ -124,9 +124,8 @@ bool KyDbSplineImp::drawSpline(KyGiWorldDraw*, GraphUnitOpt* options, const KyGe
 ErrorStatus KyDbSpline::getGeomExtents(KyDbExtents& extents, bool useCache) const {
   return getKyDbSplineImp()->ExtentsCache_getGeomExtents(extents, useCache, [this](KyDbExtents& box, bool) {
     if (planeCurve().numControlPoints() == 0) return Kyad::eInvalidInput;
-    KyGePoint2d min, max;
-    planeCurve().orthoBoundBlock().getMinMaxPoints(min, max);
-    return box.set(min, max);
+    const KgeBox2d tight = planeCurve().kernelCurve().tightBox();
+    return box.set(tight.min, tight.max);
   });
 }
 

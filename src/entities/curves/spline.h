@@ -39,7 +39,7 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
   // False with any geometry but the engine's own.
   bool worldDraw(KyGiWorldDraw* draw) override;
-  // Of five points at even steps of the parameter. eInvalidInput when the spline is empty.
+  // eInvalidInput when the spline is empty.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // eInvalidInput unless it is closed.
   Kyad::ErrorStatus getArea(double& area) const override;

@@ -1,4 +1,5 @@
 #include "curvekernel/bridge/bridge.h"
+#include "entities/blocks/block_reference.h"
 #include "entities/curves/line.h"
 #include "entities/curves/spline.h"
 #include "entities/polylines/polyline_intersection.h"
@@ -44,6 +45,9 @@ KyDbSpline* newSpline(KyGeNurbCurve2d* curve) {
 
 ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                       int64_t, int64_t, int32_t extendFlags) const {
+  if (KyDbBlockReference::cast(other))
+    return other->intersectWith(this, Qv::ReverseIntersectType(type), points, 0, 0,
+                                Qv::ReverseExtendDirection(extendFlags));
   KyArray<double> params, otherParams;
   if (other == this)
     return Bridge::KyGeNurbCurve2dSelfIntersect(&planeCurve(), points, params) ? Kyad::eOk

@@ -7,6 +7,20 @@
 
 using Kyad::ErrorStatus;
 
+KgeBox2d QvUnboundedLine::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  const KyGePoint2d base = toPlane * base_.convertXYPlanar2d();
+  const KyGeVector2d direction = toPlane * KyGeVector2d(direction_.x, direction_.y);
+  const KgeBox2d endless = KgeBox2d::everywhere();
+  KgeBox2d box;
+  for (int axis = 0; axis < 2; ++axis) {
+    const bool goesUp = direction[axis] > 0 || (direction[axis] < 0 && !startsAtBase());
+    const bool goesDown = direction[axis] < 0 || (direction[axis] > 0 && !startsAtBase());
+    box.min[axis] = goesDown ? endless.min[axis] : base[axis];
+    box.max[axis] = goesUp ? endless.max[axis] : base[axis];
+  }
+  return box;
+}
+
 ErrorStatus QvUnboundedLine::transformBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
   base_.transformBy(transform);

@@ -44,6 +44,7 @@ class QvUnboundedLine : public QvStraightCurve {
   explicit QvUnboundedLine(const KyGeVector3d& direction) : direction_(direction) {}
 
   void fields(QvFields& f) override;
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
   // The line between its ends.
   std::unique_ptr<KyDbLine> getTmpLine() const;
   KyGePoint3d pointAt(double lengths) const { return base_ + direction_ * lengths; }

@@ -66,6 +66,7 @@ class KyDbCustomEntity : public KyDbEntity {
 
  protected:
   void clearOsnapEntity() { snapEntities_.clear(); }
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override { return preview_.wholeBox(toPlane); }
 
   // For derived classes to fill: entities in no drawing that answer for its snap points.
   std::vector<std::unique_ptr<KyDbEntity>> snapEntities_;

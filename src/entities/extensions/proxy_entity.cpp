@@ -32,6 +32,10 @@ ErrorStatus KyDbProxyEntity::getGeomExtents(KyDbExtents& extents, bool useCache)
   return getProxyEntityImp()->getGeomExtents(extents, useCache);
 }
 
+KgeBox2d KyDbProxyEntity::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  return getProxyEntityImp()->wholeBox(toPlane);
+}
+
 ErrorStatus KyDbProxyEntity::transformBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
   return getProxyEntityImp()->transformBy(transform);

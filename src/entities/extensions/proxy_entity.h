@@ -33,6 +33,9 @@ class KyDbProxyEntity : public KyDbEntity {
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
 
   KyDbProxyEntityImp* getProxyEntityImp() const;
+
+ protected:
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 };
 
 class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
@@ -61,6 +64,7 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   // write.
   bool worldDraw(KyGiWorldDraw* draw) const;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache);
+  KgeBox2d wholeBox(const KyGeMatrix2d& toPlane) const { return entities_.wholeBox(toPlane); }
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
   Kyad::ErrorStatus setSubEntityColor(const KyCmColor& color);

@@ -75,6 +75,7 @@ class KyDbMline : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override { return data().proxy.wholeBox(toPlane); }
 
  private:
   KyDbMlineImp& data() const { return *static_cast<KyDbMlineImp*>(imp()); }

@@ -1,11 +1,15 @@
 #include "entities/figures/point.h"
 
+#include <array>
 #include <cmath>
 #include <numbers>
 
+#include "database/drawing/database.h"
+#include "database/drawing/system_variables.h"
 #include "display/builders/unit_options.h"
 #include "display/frames/view_data.h"
 #include "display/world/traits.h"
+#include "geometry/figures/curve_boxes.h"
 
 using Kyad::ErrorStatus;
 
@@ -59,6 +63,18 @@ bool KyDbPointImp::drawPointSymbol(KyGiWorldDraw* draw, GraphUnitOpt* options, c
 
 ErrorStatus KyDbPoint::getGeomExtents(KyDbExtents& extents, bool) const {
   return extents.set(position(), position());
+}
+
+KgeBox2d KyDbPoint::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  int32_t mode = kDot;
+  double size = 0;
+  if (database()) {
+    const QvDabebaseSystemVariable& variables = *database()->GetInteriorData()->SysVar();
+    variables.GetSysVar(variables.kPDMODE, mode);
+    variables.GetSysVar(variables.kPDSIZE, size);
+  }
+  const KgeBox2d place(std::array{position().convertXYPlanar2d()});
+  return kgeMapped(mode == kDot || !(size > 0) ? place : grownBy(place, size), toPlane);
 }
 
 ErrorStatus KyDbPoint::transformBy(const KyGeMatrix3d& transform) {

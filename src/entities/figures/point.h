@@ -43,4 +43,6 @@ class KyDbPoint : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
+  // A symbol whose size is counted in pixels has none here.
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 };

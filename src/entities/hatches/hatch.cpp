@@ -47,9 +47,7 @@ struct BoxOfPieces {
   KgeBox2d box;
 
   void operator()(const QvBulgeSegment& span) { box.add(span.box()); }
-  void operator()(const KyGeNurbCurve2d& spline) {
-    if (spline.numControlPoints() > 0) (*this)(static_cast<const KyGeCurve2d&>(spline));
-  }
+  void operator()(const KyGeNurbCurve2d& spline) { box.add(spline.kernelCurve().tightBox()); }
   void operator()(const KyGeCurve2d& curve) {
     KyGePoint2d min, max;
     curve.orthoBoundBlock().getMinMaxPoints(min, max);

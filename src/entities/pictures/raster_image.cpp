@@ -91,6 +91,12 @@ ErrorStatus KyDbRasterImage::getGeomExtents(KyDbExtents& extents, bool) const {
   return Kyad::eOk;
 }
 
+KgeBox2d KyDbRasterImage::boxOfShape(const KyGeMatrix2d& toPlane) const {
+  KgeBox2d box;
+  for (const KyGePoint3d& corner : data().corners()) box.add(toPlane * corner.convertXYPlanar2d());
+  return box;
+}
+
 // The clip is in pixels, and follows by itself.
 ErrorStatus KyDbRasterImage::transformBy(const KyGeMatrix3d& transform) {
   setOrientation(transform * data().origin_, transform * data().u_, transform * data().v_);

@@ -65,6 +65,8 @@ class KyDbRasterImage : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
+  // It is drawn without its file too.
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
   KyDbRasterImageImp& data() const { return *getKyDbRasterImageImp(); }
 };
 

@@ -15,6 +15,9 @@ class KyDbWipeout : public KyDbRasterImage {
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
 
+ protected:
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override { return KyDbEntity::boxOfShape(toPlane); }
+
  private:
   int32_t gripCount() const;
 };

@@ -115,6 +115,7 @@ class KyDbPolyline : public QvParametricCurve {
 
  protected:
   void fields(QvFields& f) override;
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 };
 
 // The data of a polyline. Nothing here checks that it may be written; every change drops what is cached.

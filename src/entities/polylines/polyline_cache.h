@@ -24,4 +24,6 @@ struct PolylineCurveCache {
   std::vector<uint32_t> records;
   // Of its segments, as far as they reach in an intersection. Only a finite polyline has them.
   std::optional<QvCurveBoxes> segmentBoxes;
+  // Of all that it draws, with its widths.
+  std::optional<KgeBox2d> wholeBox;
 };

@@ -108,6 +108,9 @@ class KyDbMText : public KyDbEntity {
 
   KyDbMTextImp* getKyDbMTextImp() const;
 
+ protected:
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
+
  private:
   template <class T, class Value>
   Kyad::ErrorStatus change(T KyDbMTextImp::*field, const Value& value);

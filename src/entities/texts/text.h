@@ -82,6 +82,7 @@ class KyDbText : public KyDbEntity {
   explicit KyDbText(std::unique_ptr<KyDbTextImp> imp);
   // Draws other words in the place and the style of this text.
   bool worldDrawString(KyGiWorldDraw* draw, const QvStringA& words) const;
+  KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 
  private:
   KyDbTextImp& changeAndRealign();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 #include <span>
 
 #include "geometry/basics/values.h"
@@ -21,6 +22,15 @@ struct KgeBox {
   }
   constexpr explicit KgeBox(std::span<const Point> points) : KgeBox() {
     for (const Point& point : points) add(point);
+  }
+
+  static constexpr KgeBox everywhere() {
+    KgeBox box;
+    for (int axis = 0; axis < kAxes; ++axis) {
+      box.min[axis] = -std::numeric_limits<double>::infinity();
+      box.max[axis] = std::numeric_limits<double>::infinity();
+    }
+    return box;
   }
 
   constexpr bool isEmpty() const {
@@ -49,6 +59,24 @@ struct KgeBox {
 };
 using KgeBox2d = KgeBox<KyGePoint2d>;
 using KgeBox3d = KgeBox<KyGePoint3d>;
+
+// The box around a box that went through the matrix. One without an end somewhere still has none.
+constexpr KgeBox2d kgeMapped(const KgeBox2d& box, const KyGeMatrix2d& matrix) {
+  if (box.isEmpty()) return box;
+  KgeBox2d mapped;
+  for (int row = 0; row < 2; ++row) {
+    mapped.min[row] = mapped.max[row] = matrix(row, 2);
+    for (int column = 0; column < 2; ++column) {
+      const double factor = matrix(row, column);
+      if (factor == 0) continue;
+      const auto [low, high] = std::minmax({factor * box.min[column], factor * box.max[column]});
+      mapped.min[row] += low;
+      mapped.max[row] += high;
+    }
+    if (!(mapped.min[row] <= mapped.max[row])) return KgeBox2d::everywhere();
+  }
+  return mapped;
+}
 
 // 0 inside the box.
 inline double kgeDistancePointBox3d(const KgeBox3d& box, const KyGePoint3d& point) {

@@ -48,6 +48,67 @@ SweptArea sweptArea(const KgeNurbCurve3d& curve, double from, double to, const K
   return {area <= least ? 0 : area, inPlane(start) + KyGeVector2d(sums.y, sums.z) * (size / sums.x)};
 }
 
+// Grows a box until it holds a curve. The control points of a piece hold the piece, and close in on it when
+// it is cut, so pieces are cut until theirs reach hardly farther than the curve is known to.
+class BoxOfCurve {
+ public:
+  explicit BoxOfCurve(const KgeNurbsView& curve) : curve_(curve) {}
+
+  KgeBox2d find() {
+    const KgeBox3d around = controlBox(curve_.points);
+    const double farthest = std::max(around.min.asVector().length(), around.max.asVector().length());
+    const auto isUsual = [](double weight) { return weight > 1e-100 && weight < 1e100; };
+    if (!(farthest < 1e100) || !std::all_of(curve_.weights.begin(), curve_.weights.end(), isUsual)) {
+      box_.add(inPlane(around.min));
+      box_.add(inPlane(around.max));
+      return box_;
+    }
+    slack_ = 1e-9 * around.longestSide() + 0x1p-46 * farthest;
+    // The ends of all pieces first: they spare most of the cuts.
+    forEachPiece([this](Piece piece) {
+      reached_.add(inPlane(piece.front().point()));
+      reached_.add(inPlane(piece.back().point()));
+    });
+    box_ = reached_;
+    forEachPiece([this](Piece piece) { hold(piece, 0); });
+    return box_;
+  }
+
+ private:
+  using Piece = std::span<const KgeWeightedPoint>;
+
+  template <class Visit>
+  void forEachPiece(const Visit& visit) const {
+    KgePiecePoints points;
+    const std::span<KgeWeightedPoint> piece = std::span(points).first(curve_.degree() + 1);
+    for (size_t span = curve_.degree(); span < curve_.points.size(); ++span) {
+      const double start = curve_.knots[span], end = curve_.knots[span + 1];
+      if (!(start < end)) continue;
+      bezierOfSpan(curve_, static_cast<int32_t>(span), start, end, KyGePoint3d::kOrigin, piece);
+      visit(piece);
+    }
+  }
+
+  void hold(Piece piece, int depth) {
+    constexpr int kMostCuts = 24;
+    KgeBox2d around;
+    for (const KgeWeightedPoint& point : piece) around.add(inPlane(point.point()));
+    const bool isNear = around.min.x >= reached_.min.x - slack_ && around.min.y >= reached_.min.y - slack_ &&
+                        around.max.x <= reached_.max.x + slack_ && around.max.y <= reached_.max.y + slack_;
+    if (isNear || depth == kMostCuts) return box_.add(around);
+    KgePiecePoints left, right;
+    cutBezier(piece, 0.5, left, right);
+    reached_.add(inPlane(right.front().point()));
+    hold(std::span(left).first(piece.size()), depth + 1);
+    hold(std::span(right).first(piece.size()), depth + 1);
+  }
+
+  const KgeNurbsView curve_;
+  double slack_ = 0;
+  KgeBox2d reached_;  // by points of the curve
+  KgeBox2d box_;
+};
+
 }  // namespace
 
 void KgeNurbCurve::getDefinitionData(int32_t& degree, bool& isRational, bool& isPeriodic,
@@ -151,4 +212,8 @@ KgeBox2d KgeNurbCurve::boundBlockInRange(const KyGeInterval& range, const KyGeMa
   box.min = inPlane(found.min);
   box.max = inPlane(found.max);
   return box;
+}
+
+KgeBox2d KgeNurbCurve::tightBox() const {
+  return curve_.isDefined() ? BoxOfCurve(curve_.definition()).find() : KgeBox2d();
 }

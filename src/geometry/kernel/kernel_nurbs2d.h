@@ -90,7 +90,7 @@ class KgeNurbCurve final : public KgeCurve {
 
   KgeType typeCode() const override { return KgeType::nurbCurve; }
   void transformBy(const KyGeMatrix2d& matrix) override;
-  // Always empty; `boundBlockInRange` has one.
+  // Always empty; see `tightBox` and `boundBlockInRange`.
   KgeBox2d boundBlock() const override { return {}; }
   KyGePoint2d evalPoint(double param) const override { return curve_.pointAt(param).convertXYPlanar2d(); }
   void evalPointAndDerivatives(double param, std::span<KyGeVector2d> out) const override;
@@ -113,6 +113,8 @@ class KgeNurbCurve final : public KgeCurve {
                        KyArray<double>* params) const override;
 
   KgeBox2d boundBlockInRange(const KyGeInterval& range, const KyGeMatrix2d* frame = nullptr) const;
+  // Holds the whole curve, and is larger by no more than a billionth of its size.
+  KgeBox2d tightBox() const;
 
   // Between the piece and its chord; both parameters 0 stand for the whole curve. False when a parameter lies
   // outside the curve.
