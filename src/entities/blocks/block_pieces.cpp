@@ -47,12 +47,11 @@ bool KyDbBlockReference::Pieces::isCurveOrReference(const KyDbEntity& entity) {
 }
 
 void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttributes, const Take& take) const {
-  for (KyDbEntity& source : QvLiveEntities(reference_.block())) {
+  for (const KyDbEntity& source : QvLiveEntities(reference_.block())) {
     if (!becomesPiece(source) || !isWanted(source)) continue;
     if (clip_ && !clip_->TestEntity(&source, transform_, false)) continue;
-    // The copy would measure what it shows anew, at its own place.
-    if (auto* dimension = KyDbDimension::cast(&source))
-      dimension->getKyDbDimensionImp()->updateDimBlock(dimension->database(), dimension, false);
+    // Later it would measure something else.
+    if (const auto* dimension = KyDbDimension::cast(&source)) dimension->updatePicture();
     Piece piece = place(qvCloneWithOwned(source), source);
     if (piece && !take(std::move(piece), &source)) return;
   }
@@ -64,7 +63,7 @@ void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttribute
 }
 
 Piece KyDbBlockReference::Pieces::place(Piece copy, const KyDbEntity& source) const {
-  if (!copy || qvTransformWithPreview(*copy, transform_) != Kyad::eOk) return nullptr;
+  if (!copy || qvPlaceCopy(*copy, transform_) != Kyad::eOk) return nullptr;
   // Its own setter would make a dimension measure anew.
   if (takesColorOfReference(source)) copy->entityImp()->setColor(reference_.color());
   return copy;
