@@ -472,18 +472,22 @@ TEST_F(Placing, AProxyKeepsTheOnlyPictureItHas) {
 }
 
 TEST_F(Placing, WhatAClipHidStaysHidden) {
-  for (const bool clipsNested : {false, true}) {
+  const KyArray<KyGePoint2d> wide{{0, 0}, {30, 0}, {30, 10}, {15, 2}, {0, 10}}, narrow{{10, 10}, {-10, -10}};
+  for (int clipped = 1; clipped < 4; ++clipped) {
     ShownDrawing shown;
     const KyDbObjectId inner = shown.addBlock("inner"), outer = shown.addBlock("outer");
-    for (const double x : {1.0, 20.0}) shown.addLine({x, 0}, {x, 5}, inner);
+    for (const double x : {1.0, 20.0, 50.0}) shown.addLine({x, 0}, {x, 5}, inner);
     const KyDbObjectId nested = shown.addReference(inner, {}, outer), reference = shown.addReference(outer);
-    shown.clip(clipsNested ? nested : reference, {{0, 0}, {10, 10}});
+    shown.edit<KyDbBlockReference>(nested)->setRotation(kgeTurn / 2);
+    if (clipped & 1) shown.clip(nested, clipped == 3 ? wide : narrow);
+    if (clipped & 2) shown.clip(reference, narrow);
     KyArray<KyDbObjectId> pieces;
     const KyDbObjectId space = shown.drawing.modelSpace();
     ASSERT_EQ(peekAs<KyDbBlockReference>(reference)->explodeInto(space, true, pieces), Kyad::eOk);
     shown.edit(reference)->erase();
-    EXPECT_EQ(shown.at({1, 3}), Ids{pieces[0]});
-    EXPECT_EQ(shown.at({20, 3}), Ids{});
+    EXPECT_EQ(shown.at({-1, -3}), Ids{pieces[0]}) << clipped;
+    EXPECT_EQ(shown.at({-20, -3}), Ids{}) << clipped;
+    EXPECT_EQ(shown.at({-50, -3}), Ids{}) << clipped;
   }
 }
 
