@@ -240,6 +240,6 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   void overridingRecordFields(QvFields& f);
   KyDbObjectId overridingRecord(const QvStringA& handle) const;
   void movePlacement(const KyGeMatrix3d& transform);
-  bool turnPlacement(const KyGeMatrix3d& wanted);
+  void turnAndScaleBlock(const KyGeMatrix2d& wanted);
   Kyad::ErrorStatus takeCopyOfBlock();
 };
