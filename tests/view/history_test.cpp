@@ -122,8 +122,8 @@ class History : public ShownDrawing {
       for (void* each : made) {
         const std::unique_ptr<KyDbEntity> piece(static_cast<KyDbEntity*>(each));
         const auto* text = KyDbMText::cast(piece.get());
-        answers.push_back(nameOf(id) + " has " + piece->isA()->name() + ' ' + boxOf(*piece) +
-                          (text ? text->contents() : ""));
+        answers.push_back(nameOf(id) + " has " + piece->isA()->name() + ' ' +
+                          (text ? text->contents() : boxOf(*piece)));
       }
     }
     return answers;
@@ -275,7 +275,7 @@ struct Looking : testing::Test {
 };
 
 TEST_F(Looking, ChangesNothing) {
-  for (uint32_t seed = 1; seed <= 8; ++seed) {
+  for (uint32_t seed = 1; seed <= (getenv("SEEDS") ? atoi(getenv("SEEDS")) + 0u : 8u); ++seed) {
     History asked(seed);
     for (uint32_t steps = 1; steps <= 120; ++steps) {
       asked.step();
@@ -283,8 +283,12 @@ TEST_F(Looking, ChangesNothing) {
       if (steps % 20 != 0) continue;
       History undisturbed(seed);
       for (uint32_t step = 0; step < steps; ++step) undisturbed.step();
-      ASSERT_EQ(asked.survey(), undisturbed.survey()) << "seed " << seed << " after " << steps;
+      const std::vector<std::string> answers = asked.survey(), expected = undisturbed.survey();
+      ASSERT_EQ(answers.size(), expected.size()) << "seed " << seed << " after " << steps;
+      for (size_t i = 0; i < answers.size(); ++i)
+        if (answers[i] != expected[i]) { ADD_FAILURE() << "\n    " << answers[i] << "\nbut " << expected[i] << "\n" << i << ", seed " << seed << " after " << steps; goto next; }
     }
+ next:;
   }
 }
 

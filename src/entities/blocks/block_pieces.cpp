@@ -54,6 +54,7 @@ void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttribute
   for (const KyDbEntity& source : QvLiveEntities(reference_.block())) {
     if (!becomesPiece(source) || !isWanted(source)) continue;
     if (clip_ && !clip_->TestEntity(&source, transform_, false)) continue;
+    if (const auto* dimension = KyDbDimension::cast(&source)) dimension->updatePicture();
     Piece piece = place(qvCloneWithOwned(source), source);
     if (piece && !take(std::move(piece), &source)) return;
   }
