@@ -93,6 +93,9 @@ class KyDbObject : public KyRxObject {
   virtual std::vector<kds_binary> GetInnerAryBinData() const { return {}; }
   virtual void SetInnerAryBinData(std::vector<kds_binary>) {}
 
+  // What the object holds beyond its own few hundred bytes, where that can be much. Roughly, in bytes.
+  virtual size_t heldMemory() const { return 0; }
+
   // What the object is told of itself.
   virtual void OnCoordinateEvent(void*) {}
   virtual void OnObjectCloseEvent() {}
