@@ -72,6 +72,8 @@ class KyDbObject : public KyRxObject {
 
   Kyad::ErrorStatus upgradeOpen();
   Kyad::ErrorStatus close();
+  // For destructors. Where memory for the announcements is missing, the object is closed without them.
+  void closeSurely() noexcept;
 
   // The whole object, with the filer told which one it is.
   Kyad::ErrorStatus dwgIn(KyDbDwgFiler* filer);
