@@ -209,6 +209,11 @@ void KyDbMText::objectClose(const KyDbObject* object) {
 
 void KyDbMText::modified(const KyDbObject*) { getKyDbMTextImp()->SetIsUpTextFragment(true); }
 
+size_t KyDbMText::heldMemory() const {
+  const KyDbMTextImp& data = *getKyDbMTextImp();
+  return data.contents.length() + data.fragments.size() * sizeof(KyDbMTextFragment);
+}
+
 // Files give fragments before the style that they were made with.
 ErrorStatus KyDbMTextImp::setTextStyle(KyDbObjectId id) {
   style = id;

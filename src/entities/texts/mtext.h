@@ -105,6 +105,7 @@ class KyDbMText : public KyDbEntity {
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
   void objectClose(const KyDbObject* object) override;
   void modified(const KyDbObject* object) override;
+  size_t heldMemory() const override;
 
   KyDbMTextImp* getKyDbMTextImp() const;
 
