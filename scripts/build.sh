@@ -34,7 +34,7 @@ build() {
   local preset=$1 target=$2 folder="$root/build/$1" wanted=
   local packages=(g++ cmake ninja-build rapidjson-dev liblzma-dev libsnappy-dev libfreetype-dev
     hershey-fonts-data fonts-wqy-microhei)
-  [ "$preset" = sanitize ] && packages+=(clang libclang-rt-14-dev)
+  [ "$preset" = sanitize ] && packages+=(clang libclang-rt-dev)
   case $target in
     all | fuzzers) wanted=QV_TESTS packages+=(libgtest-dev) ;;
     bench) wanted=QV_BENCH packages+=(libbenchmark-dev) ;;

@@ -3,6 +3,8 @@
 
 #include <cmath>
 
+#include "bindings/v8_versions.h"
+
 // What the bindings are measured against: a point with the same members, written by hand on the class that
 // Node.js offers for it, without a single check.
 namespace {
@@ -27,20 +29,19 @@ class PlainPoint : public node::ObjectWrap {
   }
   template <double PlainPoint::*Coordinate>
   static void get(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info) {
-    info.GetReturnValue().Set(Unwrap<PlainPoint>(info.This())->*Coordinate);
+    info.GetReturnValue().Set(Unwrap<PlainPoint>(js::askedObject(info))->*Coordinate);
   }
   template <double PlainPoint::*Coordinate>
   static void set(v8::Local<v8::Name>, v8::Local<v8::Value> value,
                   const v8::PropertyCallbackInfo<void>& info) {
-    Unwrap<PlainPoint>(info.This())->*Coordinate = value.As<v8::Number>()->Value();
+    Unwrap<PlainPoint>(js::askedObject(info))->*Coordinate = value.As<v8::Number>()->Value();
   }
 };
 
 template <double PlainPoint::*Coordinate>
 void addCoordinate(v8::Isolate* isolate, v8::Local<v8::FunctionTemplate> type, const char* name) {
-  type->InstanceTemplate()->SetAccessor(
-      v8::String::NewFromUtf8(isolate, name).ToLocalChecked().As<v8::Name>(), PlainPoint::get<Coordinate>,
-      PlainPoint::set<Coordinate>);
+  js::setAccessor(type->InstanceTemplate(), v8::String::NewFromUtf8(isolate, name).ToLocalChecked(),
+                  PlainPoint::get<Coordinate>, PlainPoint::set<Coordinate>);
 }
 
 void registerModule(v8::Local<v8::Object> exports, v8::Local<v8::Value>, void*) {

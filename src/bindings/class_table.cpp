@@ -74,7 +74,7 @@ void jsConstructor(const Call& call) {
 // "objtype", which all classes have that take over everything.
 void classNameGetter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info) {
   Script script(info.GetIsolate());
-  const QvJSObjectBase* native = nativeOf(info.This());
+  const QvJSObjectBase* native = nativeOf(askedObject(info));
   if (native) info.GetReturnValue().Set(toJs(script, std::string(native->className())));
 }
 
@@ -88,7 +88,7 @@ void registerMethods(v8::Local<v8::FunctionTemplate> type, JsClass jsClass) {
 
 void addAccessor(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, const AccessorRow& row) {
   auto name = v8::String::NewFromUtf8(isolate, row.name, v8::NewStringType::kInternalized);
-  instances->SetAccessor(name.ToLocalChecked().As<v8::Name>(), row.get, row.set);
+  setAccessor(instances, name.ToLocalChecked(), row.get, row.set);
 }
 
 void registerAccessors(v8::Isolate* isolate, v8::Local<v8::ObjectTemplate> instances, JsClass jsClass) {

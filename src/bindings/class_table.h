@@ -186,7 +186,7 @@ void getter(v8::Local<v8::Name>, const v8::PropertyCallbackInfo<v8::Value>& info
   using Result = typename S::Result;
   Script script(info.GetIsolate());
   answer<Result, Otherwise>(info, script, [&]() -> std::optional<Result> {
-    const QvJSOpenObject<typename S::Object> object(nativeOf(info.This()), How);
+    const QvJSOpenObject<typename S::Object> object(nativeOf(askedObject(info)), How);
     if (!object) return {};
     return std::invoke(Get, *object);
   });
@@ -200,7 +200,7 @@ void setter(v8::Local<v8::Name>, v8::Local<v8::Value> assigned, const v8::Proper
   guarded([&] {
     typename S::Arguments value{};
     if (!fromJs(script, assigned, std::get<0>(value))) return;
-    const QvJSOpenObject<typename S::Object> object(nativeOf(info.This()), How);
+    const QvJSOpenObject<typename S::Object> object(nativeOf(askedObject(info)), How);
     if (object) perform<Set, typename S::Result>(value, *object);
   });
 }

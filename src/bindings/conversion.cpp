@@ -13,8 +13,6 @@ namespace js {
 
 namespace {
 
-constexpr int kWriteOptions = v8::String::NO_NULL_TERMINATION | v8::String::REPLACE_INVALID_UTF8;
-
 template <class Text>
 void cutAtZero(Text& text) {
   text.resize(std::min(text.find(typename Text::value_type{}), text.size()));
@@ -151,17 +149,15 @@ bool jsToBool(Script&, v8::Local<v8::Value> value, bool& flag) {
 bool jsToLocalString(Script& script, v8::Local<v8::Value> value, QvStringA& text) {
   if (!value->IsString()) return false;
   const auto string = value.As<v8::String>();
-  const int length = string->Length();
   if (string->IsOneByte()) {
     // ASCII is the same in drawings.
     std::string& bytes = text.bytes();
-    bytes.resize(length);
-    string->WriteOneByte(script.isolate, reinterpret_cast<uint8_t*>(bytes.data()), 0, length, kWriteOptions);
+    copyLatin1(script.isolate, string, bytes);
     cutAtZero(bytes);
     if (isAscii(bytes)) return true;
   }
-  std::u16string wide(length, u'\0');
-  string->Write(script.isolate, reinterpret_cast<uint16_t*>(wide.data()), 0, length, kWriteOptions);
+  std::u16string wide;
+  copyWide(script.isolate, string, wide);
   cutAtZero(wide);
   text = wideToAnsi(wide);
   return true;
@@ -187,10 +183,7 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, QvPathArgument& path) {
 
 bool fromJs(Script& script, v8::Local<v8::Value> value, WholeText& text) {
   if (!value->IsString()) return false;
-  const auto string = value.As<v8::String>();
-  text.utf8.resize(string->Utf8Length(script.isolate));
-  string->WriteUtf8(script.isolate, text.utf8.data(), static_cast<int>(text.utf8.size()), nullptr,
-                    kWriteOptions);
+  copyUtf8(script.isolate, value.As<v8::String>(), text.utf8);
   return true;
 }
 

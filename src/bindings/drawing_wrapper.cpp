@@ -21,13 +21,10 @@ auto& abandonedDrawings = *new std::vector<uint64_t>;
 
 const RendererObject stopping(RendererObject::kEngineStopping, [](const QvDocBase*) { ownDrawings.clear(); });
 
-// V8 knows only the few bytes of a script's object. Told what the engine takes, it collects drawings that
-// nobody needs before they pile up.
-void tellMemory() {
+void noteMemoryOfDrawings() {
   constexpr size_t kEmptyDrawing = 20'000;  // beyond its objects
-  static int64_t told = 0;
-  const auto taken = static_cast<int64_t>(platform::objectMemoryTaken() + ownDrawings.size() * kEmptyDrawing);
-  v8::Isolate::GetCurrent()->AdjustAmountOfExternalAllocatedMemory(taken - std::exchange(told, taken));
+  static auto& held = *new HeldMemory;
+  held.set(platform::objectMemoryTaken() + ownDrawings.size() * kEmptyDrawing);
 }
 
 }  // namespace
@@ -47,7 +44,7 @@ DrawingLease leaseOf(const KyDbDatabase* database) {
 KyDbDatabase* ScriptDrawing::database() {
   if (!engineRunning()) return nullptr;
   if (KyDbDatabase* database = KyDbDatabaseImp::living(birthNumber_)) return database;
-  tellMemory();
+  noteMemoryOfDrawings();
   auto made = std::make_unique<KyDbDatabase>();
   KyDbDatabase* database = made.get();
   birthNumber_ = database->GetInteriorData()->birthNumber();

@@ -49,6 +49,16 @@ KyDbObject* QvJSObject::getObject() {
   return own_.get();
 }
 
+std::unique_ptr<KyDbObject> QvJSObject::releaseObject() {
+  held_.set(0);
+  return own_.release();
+}
+
+void QvJSObject::noteMemory() {
+  const KyDbObject* object = own_.get();
+  held_.set(object ? object->heldMemory() : 0);
+}
+
 std::unique_ptr<KyDbObject> QvJSObject::createObject() const {
   const KyRxClass* engineClass = engineClassOf(GetRuntimeClass());
   return std::unique_ptr<KyDbObject>(engineClass ? KyDbObject::cast(engineClass->create()) : nullptr);
@@ -71,6 +81,7 @@ void OpenObject::openForWrite(QvJSObjectBase* native, bool isErasedWelcome) {
   if (!wrapper || !engineRunning()) return;
   if (!wrapper->isInDrawing()) {
     object_ = wrapper->getObject();
+    changed_ = wrapper;
     return;
   }
   writing_ = KyDbObjectPointer<KyDbObject>(wrapper->id(), KyDb::kForWrite, isErasedWelcome);

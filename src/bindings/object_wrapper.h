@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bindings/class_table.h"
+#include "bindings/held_memory.h"
 #include "database/objects/kept_object.h"
 #include "database/objects/object_pointer.h"
 
@@ -30,7 +31,7 @@ class QvJSObject final : public QvJSObjectBase {
  public:
   QvJSObject() = default;
   explicit QvJSObject(KyDbObjectId id);
-  explicit QvJSObject(std::unique_ptr<KyDbObject> own) : own_(std::move(own)) {}
+  explicit QvJSObject(std::unique_ptr<KyDbObject> own) : own_(std::move(own)) { noteMemory(); }
 
   bool isInDrawing() const { return id_ != QvKeptId(); }
   // Null once the object is gone.
@@ -39,7 +40,9 @@ class QvJSObject final : public QvJSObjectBase {
   // The object in no drawing. Made when there is none yet; null for classes that make none.
   KyDbObject* getObject();
   // The caller owns it then, and the next `getObject` makes another.
-  std::unique_ptr<KyDbObject> releaseObject() { return own_.release(); }
+  std::unique_ptr<KyDbObject> releaseObject();
+  // Comes after each change of the object in no drawing.
+  void noteMemory();
 
  private:
   std::unique_ptr<KyDbObject> createObject() const;
@@ -47,6 +50,7 @@ class QvJSObject final : public QvJSObjectBase {
   QvKeptId id_;
   DrawingLease lease_;
   QvKeptObject own_;
+  HeldMemory held_;  // by the object in no drawing
 };
 
 // The object behind a script's, open for as long as this lives. None when it is gone, erased without being
@@ -61,6 +65,11 @@ class OpenObject {
       openForWrite(native, how == Open::writeErased);
     }
   }
+  ~OpenObject() {
+    if (changed_) changed_->noteMemory();
+  }
+  OpenObject(const OpenObject&) = delete;
+  OpenObject& operator=(const OpenObject&) = delete;
   KyDbObject* get() const { return object_; }
 
  private:
@@ -69,6 +78,7 @@ class OpenObject {
 
   KyDbObjectPointer<KyDbObject> writing_;
   KyDbObject* object_ = nullptr;
+  QvJSObject* changed_ = nullptr;  // whose object is in no drawing
 };
 
 template <std::derived_from<KyDbObject> Object>

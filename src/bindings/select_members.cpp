@@ -6,6 +6,28 @@
 
 // "Select": a selection of entities of the current drawing.
 namespace js {
+
+struct ScriptSelection {
+  KrxDbgSelSet set;
+  HeldMemory held;
+};
+
+template <>
+class QvJSOpenObject<KrxDbgSelSet> {
+ public:
+  QvJSOpenObject(QvJSObjectBase* native, Open) : native_(nativeAs<QvJSValue<ScriptSelection>>(native)) {}
+  ~QvJSOpenObject() {
+    if (native_) native_->value.held.set(native_->value.set.length() * sizeof(QvKeptId));
+  }
+  QvJSOpenObject(const QvJSOpenObject&) = delete;
+  QvJSOpenObject& operator=(const QvJSOpenObject&) = delete;
+  explicit operator bool() const { return native_; }
+  KrxDbgSelSet& operator*() const { return native_->value.set; }
+
+ private:
+  QvJSValue<ScriptSelection>* native_;
+};
+
 namespace {
 
 using Set = KrxDbgSelSet;
@@ -202,8 +224,10 @@ constexpr MethodRow selectMethods[] = {
 };
 constexpr AccessorRow selectAccessors[] = {readOnly<&Set::length>("count")};
 
-const Definition selection{
-    "Select", {.methods = selectMethods, .accessors = selectAccessors, .empty = makeNative<QvJSValue<Set>>}};
+const Definition selection{"Select",
+                           {.methods = selectMethods,
+                            .accessors = selectAccessors,
+                            .empty = makeNative<QvJSValue<ScriptSelection>>}};
 
 }  // namespace
 }  // namespace js

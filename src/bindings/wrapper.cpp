@@ -8,8 +8,8 @@ void QvJSObjectBase::attach(v8::Isolate* isolate, v8::Local<v8::Object> object, 
                             std::unique_ptr<QvJSObjectBase> native) {
   QvJSObjectBase* self = native.release();
   self->class_ = jsClass;
-  object->SetAlignedPointerInInternalField(0, self);
-  object->SetAlignedPointerInInternalField(1, const_cast<Tag*>(&kTag));
+  setPointerIn(object, 0, self);
+  setPointerIn(object, 1, const_cast<Tag*>(&kTag));
   self->object_.Reset(isolate, object);
   self->object_.SetWeak(
       self, [](const v8::WeakCallbackInfo<QvJSObjectBase>& collected) { delete collected.GetParameter(); },

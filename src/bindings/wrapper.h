@@ -1,12 +1,11 @@
 #pragma once
 
-#include <node.h>
-
 #include <memory>
 #include <typeinfo>
 #include <utility>
 
 #include "bindings/classes.h"
+#include "bindings/v8_versions.h"
 
 namespace js {
 
@@ -60,8 +59,8 @@ extern const Tag kTag;
 
 // The native side of an object that was made from one of our templates; null while it is being constructed.
 inline QvJSObjectBase* nativeOfOurs(v8::Local<v8::Object> object) {
-  if (object->GetAlignedPointerFromInternalField(1) != &kTag) return nullptr;
-  return static_cast<QvJSObjectBase*>(object->GetAlignedPointerFromInternalField(0));
+  if (pointerIn(object, 1) != &kTag) return nullptr;
+  return static_cast<QvJSObjectBase*>(pointerIn(object, 0));
 }
 
 // The native side of any value; null when it is none of our objects.

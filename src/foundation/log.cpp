@@ -1,6 +1,8 @@
 #include "foundation/log.h"
 
+#include <atomic>
 #include <condition_variable>
+#include <cstdio>
 #include <cstdlib>
 #include <mutex>
 #include <system_error>
@@ -157,12 +159,10 @@ void QvNewLog::writeLogLine(const QvLogRecord& record) {
   platform::ReadFailure failure = file.open(path, platform::File::Mode::append);
   if (failure == platform::ReadFailure::missing && platform::makeFolders(path.substr(0, path.rfind('/'))))
     failure = file.open(path, platform::File::Mode::append);
-  if (failure != platform::ReadFailure::none) return;
-
   const std::string line = QvStringUtils::Format("\n{%s:time:%-2d.%-2d %-2d:%-2d:%-2d),tid:%-7u}%s",
                                                  levelWord(record.type), now.month, now.day, now.hour,
                                                  now.minute, now.second, record.thread, record.text.c_str());
-  file.write(line.data(), line.size());
+  if (failure != platform::ReadFailure::none || !file.write(line.data(), line.size())) tellMissingLog(path);
 }
 
 }  // namespace
@@ -171,6 +171,11 @@ void Qv::writeLog(const std::string& text, LogType type) { QvNewLog::getInstance
 
 void Qv::directWriteLog(const std::string& text, LogType type) {
   QvNewLog::getInstance().directWrite(text, type);
+}
+
+void tellMissingLog(const std::string& path) {
+  static std::atomic<bool> isTold = false;
+  if (!isTold.exchange(true)) std::fprintf(stderr, "Qv2D: the log \"%s\" can't be written\n", path.c_str());
 }
 
 void startLogWriter() { QvNewLog::getInstance().start(); }

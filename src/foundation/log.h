@@ -20,5 +20,8 @@ void directWriteLog(const std::string& text, LogType type);
 void startLogWriter();
 // Returns when every queued record is in the file. Direct records still reach it afterwards.
 void stopLogWriter();
+// Says once on standard error that there is no log at this path, since no other place could tell why.
+void tellMissingLog(const std::string& path);
+// An empty folder ends the log.
 void setLogPath(const std::string& folder, const std::string& filePrefix);
 void writeLogBanner(const std::string& text);

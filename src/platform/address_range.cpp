@@ -1,6 +1,7 @@
 #include "platform/address_range.h"
 
 #include <sys/mman.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 
@@ -13,9 +14,17 @@ constexpr uint64_t kStep = uint64_t{2} << 20;
 
 uint64_t roundUp(uint64_t value) { return (value + kStep - 1) / kStep * kStep; }
 
+// An eighth of the addresses that the process is limited to: all else needs the others.
+uint64_t fairShare() {
+  rlimit limit;
+  return getrlimit(RLIMIT_AS, &limit) == 0 && limit.rlim_cur != RLIM_INFINITY ? limit.rlim_cur / 8
+                                                                              : UINT64_MAX;
+}
+
 }  // namespace
 
 AddressRange::AddressRange(uint64_t size, uint64_t least) {
+  for (const uint64_t most = fairShare(); size > most;) size /= 2;
   for (; size >= least; size /= 2) {
     void* place = mmap(nullptr, size + kStep, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (place == MAP_FAILED) continue;

@@ -8,7 +8,8 @@ namespace platform {
 // what lies in it keeps its address and can be read for as long as the process lives.
 class AddressRange {
  public:
-  // Halves the size, down to `least`, while the system refuses it.
+  // Halves the size, down to `least`, while the system refuses it or it is more than an eighth of the
+  // addresses that the process is limited to.
   AddressRange(uint64_t size, uint64_t least);
   AddressRange(const AddressRange&) = delete;
   AddressRange& operator=(const AddressRange&) = delete;

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -87,7 +88,24 @@ bool makeFolders(const std::string& path) {
   return pathKind(path) == PathKind::folder;
 }
 
+std::string ownFolder(const std::string& path) {
+  for (const std::string& candidate : {path, path + "-" + std::to_string(geteuid())}) {
+    struct stat status;
+    mkdir(candidate.c_str(), 0777);
+    if (lstat(candidate.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid())
+      return candidate;
+  }
+  return {};
+}
+
 bool removeFile(const std::string& path) { return unlink(systemPath(path).c_str()) == 0; }
+
+bool canOpenFiles() {
+  const int descriptor = ::open("/", O_RDONLY | O_CLOEXEC);
+  if (descriptor < 0) return errno != EMFILE && errno != ENFILE;
+  ::close(descriptor);
+  return true;
+}
 
 File::File(File&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
 
@@ -117,7 +135,11 @@ bool File::openTemporary() {
   if (isOpen()) return true;
   // Some file systems know only files with names.
   const std::string path = folder + randomName();
-  return open(path, Mode::createExclusive) == ReadFailure::none && unlink(path.c_str()) == 0;
+  if (!folder.empty() && open(path, Mode::createExclusive) == ReadFailure::none)
+    return unlink(path.c_str()) == 0;
+  // A service may have no folder that it can write to.
+  descriptor_ = memfd_create("temporary", MFD_CLOEXEC);
+  return isOpen();
 }
 
 bool File::close() {

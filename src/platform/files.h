@@ -29,7 +29,13 @@ bool isSameFile(const std::string& path, const std::string& other);
 bool makeFolder(const std::string& path);
 // Makes the missing parents too.
 bool makeFolders(const std::string& path);
+// Makes a folder in a place where others may write too. When somebody else has taken the name, the user's
+// number is added to it. Empty when there is no real folder of this user's own afterwards.
+std::string ownFolder(const std::string& path);
 bool removeFile(const std::string& path);
+
+// False while the process or the machine has no descriptor left: a file that can't be opened now may be fine.
+bool canOpenFiles();
 
 // Why a file could not be read.
 enum class ReadFailure { none, missing, notRegular, unreadable };
@@ -51,7 +57,7 @@ class File {
   ~File();
 
   ReadFailure open(const std::string& path, Mode mode);
-  // A file without a name in the temporary folder; it is gone once closed.
+  // A file without a name in the temporary folder, or else in memory; it is gone once closed.
   bool openTemporary();
   bool isOpen() const { return descriptor_ >= 0; }
   // False when the system reports a write that failed late.

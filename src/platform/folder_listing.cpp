@@ -42,6 +42,7 @@ const Listing& listingOf(const std::string& folder) {
     const std::string name = entry->path().filename();
     listing.names[lowerCase(name)].insert(name);
   }
+  if (failure) listing.isSettled = false;
   return listing;
 }
 

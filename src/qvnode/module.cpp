@@ -11,7 +11,12 @@ namespace {
 // The add-on has nothing to do when a document comes or goes.
 using IQvDrawImp = IQvDrawImpDefault;
 
-std::string MakeLogFolderPath() { return getTempDirectory() + "QvNode"; }
+// Empty when others have taken its names.
+std::string MakeLogFolderPath() {
+  const std::string wanted = getTempDirectory() + "QvNode", folder = platform::ownFolder(wanted);
+  if (folder.empty()) tellMissingLog(wanted);
+  return folder;
+}
 
 // With one document, on which scripts work. False when that could not be made.
 bool StartEngine() {
@@ -24,10 +29,16 @@ bool StartEngine() {
   return createDrawView(1700, 1200) != nullptr;
 }
 
-// Node.js calls this once, when a script loads the add-on. Without an engine everything answers its zero
-// value.
+// Node.js calls this once, when a script loads the add-on.
 void registerModule(v8::Local<v8::Object> exports, v8::Local<v8::Value>, void*) {
-  js::guarded(StartEngine);
+  bool isStarted = false;
+  js::guarded([&isStarted] { isStarted = StartEngine(); });
+  if (!isStarted) {
+    constexpr const char* kReason = "Qv2D can't start: it gets too little memory, or too few addresses";
+    v8::Isolate* isolate = v8::Isolate::GetCurrent();
+    isolate->ThrowException(v8::Exception::Error(v8::String::NewFromUtf8(isolate, kReason).ToLocalChecked()));
+    return;
+  }
   js::exportClasses(exports);
   js::exportFunctions(exports, moduleFunctions());
 }

@@ -4,6 +4,7 @@
 #include "foundation/kernel_data.h"
 #include "foundation/log.h"
 #include "foundation/text.h"
+#include "platform/files.h"
 #include "platform/folder_listing.h"
 #include "platform/paths.h"
 
@@ -30,6 +31,6 @@ bool loadFontFile(const std::string& key, const std::function<bool(const std::st
   const std::string path = findFontFile(key);
   if (path.empty()) return false;
   if (load(path)) return true;
-  Qv::writeLog("The font file " + path + " can't be used", Qv::kLogError);
+  if (platform::canOpenFiles()) Qv::writeLog("The font file " + path + " can't be used", Qv::kLogError);
   return false;
 }

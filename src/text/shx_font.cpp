@@ -126,8 +126,10 @@ bool QvShxFile::Load(const std::string& path) {
 }
 
 bool QvShxFile::loadByKey(const std::string& key) {
-  isWaiting_ = false;
-  return loadFontFile(key, [this](const std::string& path) { return Load(path); });
+  waitingKey_ = key;
+  const bool isLoaded = loadFontFile(key, [this](const std::string& path) { return Load(path); });
+  isWaiting_ = !isLoaded && !platform::canOpenFiles();
+  return isLoaded || isWaiting_;
 }
 
 void QvShxFile::loadWhenAsked(const std::string& key) {

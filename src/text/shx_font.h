@@ -55,7 +55,8 @@ class QvShxFile final : public QvFontFile {
   bool Load(const std::string& path);
   // Keeps the file when it is a font.
   bool ReadFile(std::unique_ptr<QvFile> file, const std::string& path);
-  // From the font folders, by its `fontKey`: now, or at the first question.
+  // From the font folders, by its `fontKey`: now, or at the first question. While no file can be opened, the
+  // next question tries again.
   bool loadByKey(const std::string& key);
   void loadWhenAsked(const std::string& key);
   // Forgets the file and its glyphs.

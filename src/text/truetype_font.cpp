@@ -155,8 +155,10 @@ QvTrueTypeFont& QvTrueTypeFont::ready() {
 }
 
 bool QvTrueTypeFont::loadByKey(const std::string& key) {
-  isWaiting_ = false;
-  return loadFontFile(key, [this](const std::string& path) { return LoadFile(path) == kOk; });
+  waitingKey_ = key;
+  const bool isLoaded = loadFontFile(key, [this](const std::string& path) { return LoadFile(path) == kOk; });
+  isWaiting_ = !isLoaded && !platform::canOpenFiles();
+  return isLoaded || isWaiting_;
 }
 
 int QvTrueTypeFont::LoadFile(const std::string& path) {

@@ -41,7 +41,8 @@ class QvTrueTypeFont final : public QvFontFile {
   ~QvTrueTypeFont();
 
   int LoadFile(const std::string& path);
-  // From the font folders, by its `fontKey`: now, or at the first question.
+  // From the font folders, by its `fontKey`: now, or at the first question. While no file can be opened, the
+  // next question tries again.
   bool loadByKey(const std::string& key);
   void loadWhenAsked(const std::string& key);
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "platform/paths.h"
 #include "platform/temporary_folder.h"
@@ -96,5 +97,22 @@ TEST(Files, ATemporaryFileHasNoName) {
   EXPECT_STREQ(read, "bc");
   setenv("TMPDIR", (folder / "none").c_str(), 1);
   EXPECT_EQ(temporaryFolder(), "/tmp/");
+  // A folder that takes no files, even from the system's own user.
+  setenv("TMPDIR", "/proc/self", 1);
+  EXPECT_TRUE(file.openTemporary() && file.write("abc", 3) && file.seek(1));
+  EXPECT_EQ(file.read(read, 3), 2);
   setenv("TMPDIR", before.c_str(), 1);
+}
+
+TEST(Files, AnOwnFolderIsNeverSomebodyElses) {
+  const TemporaryFolder folder;
+  const std::string wanted = folder / "log", numbered = wanted + "-" + std::to_string(geteuid());
+  EXPECT_EQ(ownFolder(wanted), wanted);
+  EXPECT_EQ(ownFolder(wanted), wanted);
+  std::filesystem::remove(wanted);
+  std::filesystem::create_symlink(folder.path(), wanted);
+  EXPECT_EQ(ownFolder(wanted), numbered);
+  std::filesystem::remove(numbered);
+  folder.file(numbered.substr(folder.path().size() + 1), "");
+  EXPECT_EQ(ownFolder(wanted), "");
 }

@@ -201,6 +201,16 @@ KyDbDatabase* KyDbDatabaseImp::living(uint64_t birthNumber) {
 }
 
 void KyDbDatabaseImp::InitOpt() {
+  try {
+    build();
+  } catch (...) {
+    // The parts that are there already ask the drawing for the others while they go.
+    ClearOpt();
+    throw;
+  }
+}
+
+void KyDbDatabaseImp::build() {
   const QvInteriorAssert interior;
   const Scoped building(building_, true);
   ids_ = {};
@@ -214,10 +224,10 @@ void KyDbDatabaseImp::InitOpt() {
   {
     const QvNoRecording unrecorded(&database_);
     const CDisableCloseOption unannounced;
-    objects_->add(&database_, nullptr);
-    database_.close();
+    if (objects_->add(&database_, nullptr) != Kyad::eOk) throw std::bad_alloc();
     ids_.self = database_.objectId();
     ids_.self.record()->set(QvIdRecord::kNotOwned, true);
+    database_.close();
     BulidDefaultDatabase();
     BulidDefaultDrawing();
     recorder_->Clear();

@@ -429,6 +429,7 @@ class KyDbDatabaseImp {
 
  private:
   friend class QvDabebaseTempForbiddenReactors;
+  void build();
   // What every drawing has, under the same handles in each; the first handle given out afterwards is 301.
   // First tables, dictionaries and model space with its layout; then layer "0", three linetypes, and the
   // standard text and dimension styles.

@@ -50,7 +50,7 @@ class Slots {
   }
 
  private:
-  Slots() : range_(uint64_t{16} << 30, uint64_t{256} << 20) {
+  Slots() : range_(uint64_t{16} << 30, uint64_t{16} << 20) {
     QvIdRange::begin = range_.begin();
     uint32_t next = 0;
     if (QvIdRecord* none = take(next)) none->flags = QvIdRecord::kErased;

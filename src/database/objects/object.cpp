@@ -1,5 +1,6 @@
 #include "database/objects/object.h"
 
+#include <new>
 #include <stdexcept>
 #include <utility>
 
@@ -231,6 +232,14 @@ Kyad::ErrorStatus KyDbObject::applyPartialUndo(KyDbDwgFiler*, const KyRxClass*) 
 }
 
 bool KyDbObject::worldDraw(KyGiWorldDraw*) { return true; }
+
+void KyDbObject::closeSurely() noexcept {
+  try {
+    close();
+  } catch (const std::bad_alloc&) {
+    if (QvIdRecord* record = objectId().record()) record->openMode = QvIdRecord::kClosed;
+  }
+}
 
 KyDbObjectImp::~KyDbObjectImp() = default;
 

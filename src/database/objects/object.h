@@ -72,6 +72,8 @@ class KyDbObject : public KyRxObject {
 
   Kyad::ErrorStatus upgradeOpen();
   Kyad::ErrorStatus close();
+  // For destructors. Where memory for the announcements is missing, the object is closed without them.
+  void closeSurely() noexcept;
 
   // The whole object, with the filer told which one it is.
   Kyad::ErrorStatus dwgIn(KyDbDwgFiler* filer);
@@ -92,6 +94,9 @@ class KyDbObject : public KyRxObject {
   // Whole documents that an object carries; files keep them apart from its fields.
   virtual std::vector<kds_binary> GetInnerAryBinData() const { return {}; }
   virtual void SetInnerAryBinData(std::vector<kds_binary>) {}
+
+  // What the object holds beyond its own few hundred bytes, where that can be much. Roughly, in bytes.
+  virtual size_t heldMemory() const { return 0; }
 
   // What the object is told of itself.
   virtual void OnCoordinateEvent(void*) {}

@@ -38,7 +38,13 @@ class KyDbObjectPointerBase {
     }
     return *this;
   }
-  ~KyDbObjectPointerBase() { reset(); }
+  ~KyDbObjectPointerBase() {
+    if (object_ && !object_->objectId().isNull()) {
+      object_->closeSurely();
+    } else {
+      delete object_;
+    }
+  }
 
   Kyad::ErrorStatus openStatus() const { return status_; }
   T* object() const { return object_; }

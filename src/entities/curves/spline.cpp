@@ -50,6 +50,11 @@ KyDbSpline::KyDbSpline(KyGeNurbCurve2d curve) : KyDbSpline() {
 
 const KyGeNurbCurve2d& KyDbSpline::planeCurve() const { return getKyDbSplineImp()->curve(); }
 
+size_t KyDbSpline::heldMemory() const {
+  constexpr size_t kEachPoint = 64;  // with its knot, and a point that it was fitted through
+  return planeCurve().numControlPoints() * kEachPoint;
+}
+
 KyGeNurbCurve2d& KyDbSpline::change() {
   assertWriteEnabled();
   return getKyDbSplineImp()->changeCurve();

@@ -16,6 +16,7 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   explicit KyDbSpline(KyGeNurbCurve2d curve);
   KyDbSplineImp* getKyDbSplineImp() const;
   const KyGeNurbCurve2d& planeCurve() const override;
+  size_t heldMemory() const override;
 
   // Appends the points. eKeyNotFound when there are none.
   Kyad::ErrorStatus getFitData(KyDbPointArray& fitPoints, int32_t& degree, double& fitTolerance,

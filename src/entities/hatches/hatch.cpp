@@ -79,6 +79,14 @@ ErrorStatus KyDbHatch::change(Field KyDbHatchImp::*field, Value value) {
 
 void KyDbHatch::modified(const KyDbObject*) { getKyDbHatchImp()->dropExtents(); }
 
+size_t KyDbHatch::heldMemory() const {
+  constexpr size_t kEachEdge = 300;  // with its curve
+  size_t bytes = 0;
+  for (const KyDbHatchLoopRecord& loop : data().loops)
+    bytes += loop.vertices.size() * sizeof(KyDbHatchLoopRecord::Vertex) + loop.edges.size() * kEachEdge;
+  return bytes;
+}
+
 int KyDbHatch::numLoops() const { return static_cast<int>(data().loops.size()); }
 
 int32_t KyDbHatch::loopTypeAt(int index) const {

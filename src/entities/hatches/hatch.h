@@ -128,6 +128,7 @@ class KyDbHatch : public KyDbEntity {
   // takes an active document, and does nothing to an array that isn't empty.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   void modified(const KyDbObject*) override;
+  size_t heldMemory() const override;
 
   KyDbHatchImp* getKyDbHatchImp() const;
 

@@ -34,6 +34,7 @@ class KyDbPolyline : public QvParametricCurve {
   // An index that doesn't exist gives eInvalidIndex, but eInvalidInput for reading bulges and widths. A point
   // of the plane stands for one at height 0.
   uint32_t numVerts() const;
+  size_t heldMemory() const override { return numVerts() * sizeof(QvPolylineVertex); }
   Kyad::ErrorStatus addVertexAt(const KyGePoint3d& point, double bulge = 0, double startWidth = kNoOwnWidth,
                                 double endWidth = kNoOwnWidth);
   // The new vertex gets this index.

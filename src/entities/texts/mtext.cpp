@@ -206,6 +206,11 @@ void KyDbMText::objectClose(const KyDbObject* object) {
 
 void KyDbMText::modified(const KyDbObject*) { getKyDbMTextImp()->SetIsUpTextFragment(true); }
 
+size_t KyDbMText::heldMemory() const {
+  const KyDbMTextImp& data = *getKyDbMTextImp();
+  return data.contents.length() + data.fragments.size() * sizeof(KyDbMTextFragment);
+}
+
 ErrorStatus KyDbMTextImp::setTextStyle(KyDbObjectId id) {
   style = id;
   return Kyad::eOk;

@@ -101,6 +101,7 @@ class KyDbMText : public KyDbEntity {
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
   void objectClose(const KyDbObject* object) override;
   void modified(const KyDbObject* object) override;
+  size_t heldMemory() const override;
 
   KyDbMTextImp* getKyDbMTextImp() const;
 
