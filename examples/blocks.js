@@ -9,7 +9,7 @@ const files = new BackstageConvert();
 const draw = new Draw();
 
 function must(done, what) {
-  if (!done) throw new Error(`${what} failed; the log in ${require('node:os').tmpdir()}/QvNode says why`);
+  if (!done) throw new Error(`${what} failed`);
   return done;
 }
 
