@@ -71,17 +71,16 @@ ErrorStatus KyDbDimension::transformByExplode(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-// When it is laid out again, its text and arrowheads are as large as they are now.
+// It keeps its picture: laid out there, it would measure and read differently. Once that happens all the
+// same, its text and arrowheads are as large as now.
 ErrorStatus KyDbDimension::placeBy(const KyGeMatrix3d& transform) {
-  const double scale = (transform * KyGeVector3d::kXAxis).length();
-  const bool isScaled = !QvT::IsEqual(scale, 1, 1e-9);
-  // A picture that is still to be made would measure something else there.
-  if (data().isPending && (isScaled || kgeMirrorsPlane(transform))) updatePicture();
+  if (database()) updatePicture();
   // No placement of the picture is stretched as the dimension's points are.
   const bool isStretched = !isSimilarity(transform.convertToLocalXYPlane());
   const bool isPending = data().isPending || (isStretched && data().hasLayout());
-  if (isScaled && dimscale() > 1e-9) setDimscale(dimscale() * scale);
+  const double scale = (transform * KyGeVector3d::kXAxis).length();
+  if (dimscale() > 1e-9 && !QvT::IsEqual(scale, 1, 1e-9)) setDimscale(dimscale() * scale);
   transformByExplode(transform);
-  data().isPending = isPending;
+  SetUpDimBlock(isPending);
   return Kyad::eOk;
 }

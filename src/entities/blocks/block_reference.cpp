@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "database/drawing/drawing_copy.h"
-#include "database/drawing/guards.h"
 #include "database/objects/dictionary_entry.h"
 #include "database/runtime/engine_switches.h"
 #include "database/tables/block_record.h"
@@ -119,15 +118,14 @@ ErrorStatus KyDbBlockReference::placeBy(const KyGeMatrix3d& transform) {
   const bool mirrors = kgeMirrorsPlane(transform);
   if (is2d() && std::hypot(wanted(0, 0), wanted(1, 0)) > 0) {
     position_.transformBy(transform);
-    // Mirrored in x and turned round, a block looks as if it were mirrored in y. It turns as little as can
-    // be.
+    // Mirrored in y and turned round, a block looks as if it were mirrored in x: it turns by less than that.
     takeAxes(wanted, mirrors && transform(0, 0) < 0 ? -scale_.x : scale_.x);
     scale_.z *= static_cast<float>((transform * KyGeVector3d::kZAxis).length());
   } else {
     follow(transform);
     if (mirrors) scale_ = scaleFactors() * KyGeScale3d(1, -1, 1);
   }
-  changeAttributes([&](KyDbAttribute& attribute) { attribute.placeBy(transform); });
+  changeAttributes([&](KyDbAttribute& attribute) { qvPlaceCopy(attribute, transform); });
   return Kyad::eOk;
 }
 

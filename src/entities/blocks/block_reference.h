@@ -65,8 +65,8 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   // The block's entities in world coordinates, without those that the clip hides, and a text for each
   // attribute that shows. References among them stay whole.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
-  // The same into a block of the drawing. References among the pieces keep their clip and get this one's, so
-  // it needn't leave anything out. eInvalidInput when there is no such block.
+  // The same into a block of the drawing. References among the pieces keep their clips, and get that of this
+  // one, so that nothing has to be left out. eInvalidInput when there is no such block.
   Kyad::ErrorStatus explodeInto(KyDbObjectId block, bool applyClip, KyArray<KyDbObjectId>& ids) const;
   // Into the one that holds this reference, with nothing left out.
   Kyad::ErrorStatus addExplode(KyArray<KyDbObjectId>& ids);

@@ -215,7 +215,6 @@ bool KyDbHatchLoopRecord::isUsable() const {
   return usable;
 }
 
-// An uneven matrix makes ellipses of arcs, which only edges can hold.
 void KyDbHatchLoopRecord::makeArcsElliptic() {
   std::vector<KyDbHatchEdge> spans;
   if (std::ranges::any_of(vertices, [](const Vertex& vertex) { return vertex.bulge != 0; })) {

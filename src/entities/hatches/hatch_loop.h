@@ -64,6 +64,7 @@ struct KyDbHatchLoopRecord {
   bool has(uint32_t flags) const { return (loopType & flags) != 0; }
   // Not with a number that is none or beyond 1e15. Such a loop is stored, and nothing else.
   bool isUsable() const;
+  // Where the matrix makes ellipses of arcs, the loop gets edges, which can hold them.
   void transformBy(const KyGeMatrix2d& matrix);
   void makeArcsElliptic();
 
