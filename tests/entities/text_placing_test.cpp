@@ -164,9 +164,9 @@ TEST_F(TextPlacing, LinesStayAtTheSideThatAMirroringGaveThem) {
   text->setContents("abcd\\Pe");
   text->setTextStyle(style);
   const KyDbObjectId id = add(text, block);
-  const KyGeMatrix3d matrix = refer(block, {{-2, 1, 1}, 0.5});
+  const KyDbObjectId placed = addPlaced(id, {refer(block, {{-2, 1, 1}, 0.5})});
   const std::vector<ShownUnit> expected = shownUnits(display(), reference),
-                               lines = shownUnits(display(), addPlaced(id, {matrix}));
+                               lines = shownUnits(display(), placed);
   ASSERT_EQ(lines.size(), 2);
   for (const int i : {0, 1}) EXPECT_LT(distance(lines[i].box, expected.at(i).box), 1e-3);
 }

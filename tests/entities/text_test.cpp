@@ -144,6 +144,17 @@ TEST_F(Texts, GlyphsAreDrawnWhereTheBoxIs) {
   }
 }
 
+TEST_F(Texts, TypefacesShowChineseAndVerticalTextRunsDownwards) {
+  KyDbText* line = newText("中a");
+  line->setTextStyle(addStyle("", "", "face"));
+  EXPECT_EQ(strokesOf(add(line)), "[100 50 108 60][110 50 118 60]");
+
+  KyDbMText* columns = newMText("ab\\Pc");
+  columns->setFlowDirection(KyDbMText::kTtoB);
+  EXPECT_EQ(strokesOf(add(columns)), "[0 0 3 -2.4][0 -3 3 -5.4][5 0 8 -2.4]");
+  EXPECT_EQ(boxOf(*columns), "0 -5.4 8 0");
+}
+
 TEST_F(Texts, OldFontsGetTheirOwnCodes) {
   TestFonts::add("old.shx",
                  shapeFile({letter(127, 3), letter(128, 4), letter(258, 5), letter('x'), letter(0xA8A6, 6)}));

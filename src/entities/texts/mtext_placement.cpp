@@ -61,8 +61,10 @@ void KyDbMTextImp::InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* te
     point.set(after.x, after.y, (transform * point).z);
   });
   takeShape(axes);
-  const bool hasOwnParagraphs = contents.bytes().find("\\p") != std::string::npos;
-  if (record && !fragments.empty() && axes.backward && !hasOwnParagraphs) alignAcross(*record, text);
+  // Indentations and tab stops count from the left.
+  const std::string& codes = contents.bytes();
+  const bool countsFromLeft = codes.find("\\p") != codes.npos || codes.find('\t') != codes.npos;
+  if (record && !fragments.empty() && axes.backward && !countsFromLeft) alignAcross(*record, text);
 }
 
 // Lines that began at one side of their box end there.
