@@ -107,9 +107,9 @@ MakeDimensions::MakeDimensions(KyDbDimension& dimension, KyDbObjectId style, KyD
       textStyle_(recordIn<KyDbTextStyleTableRecord>(database_.textStyleTableId(), variables.dimtxsty,
                                                     variables.textStyleName, database_.textstyle())) {}
 
-Kyad::ErrorStatus MakeDimensions::makeDimensionBlock() {
+Kyad::ErrorStatus MakeDimensions::makeDimensionBlock(bool teaches) {
   if (!readDimensionGeometry() || !variables.isUsable()) return Kyad::eInvalidInput;
-  if (layOut() && block_.isComplete()) writeBack();
+  if (layOut() && block_.isComplete() && teaches) writeBack();
   return Kyad::eOk;
 }
 
@@ -193,14 +193,9 @@ bool hasLiveBlockIn(const KyDbDimensionImp& dimension, const KyDbDatabase* datab
 }
 
 // Its own one, or a new one. Null when that can't be written now.
-KyDbBlockTableRecord* takeEmptyBlock(KyDbDimensionImp& dimension, KyDbDatabase& database) {
+KyDbBlockTableRecord* takeBlock(KyDbDimensionImp& dimension, KyDbDatabase& database) {
   KyDbBlockTableRecord* block = QvDim::ownedBlock(dimension);
-  if (block && block->database() == &database) {
-    if (block->isWriteEnabled()) return nullptr;
-    QvDim::emptyBlock(*block);
-    block->blockImp()->setOrigin({});
-    return block;
-  }
+  if (block && block->database() == &database) return block->isWriteEnabled() ? nullptr : block;
   const CDisableAssertWrite unchecked;
   block = QvDim::addBlock(database);
   if (!block) return nullptr;
@@ -218,27 +213,52 @@ void logUnusable(const KyDbDimensionImp& dimension) {
 
 }  // namespace
 
+bool KyDbDimensionImp::isOutdated(const KyDbDatabase* database) const {
+  const bool hasSeenStyles =
+      !stylesSeen || (database && *stylesSeen == database->GetInteriorData()->styleEdits());
+  return isPending || !hasSeenStyles || (database && privateDatabase) ||
+         (hasLayout() && !hasLiveBlockIn(*this, database));
+}
+
 bool KyDbDimensionImp::needsBlock(const KyDbDatabase* database) const {
-  return isPending || (database && privateDatabase) || (hasLayout() && !hasLiveBlockIn(*this, database));
+  return stylesSeen || isOutdated(database);
+}
+
+void KyDbDimensionImp::updateForLook(KyDbDatabase* database, KyDbDimension& dimension) {
+  if (!hasLayout() || QvDim::isSeenUnfinished(dimBlockId.id())) return;
+  if (isOutdated(database)) fillBlock(database, dimension, true);
 }
 
 Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbDimension* dimension,
                                                    bool forceUpdate) {
   if (!forceUpdate && !needsBlock(database)) return Kyad::eOk;
   if (database && dimensionStyle.id().isNull()) dimensionStyle = QvKeptId(database->dimstyle());
-  if (!hasLayout() && hasLiveBlockIn(*this, database)) {
-    isPending = false;
+  // A look has left the chord point as it was.
+  const bool isMade = hasLayout() ? !forceUpdate && database && !isOutdated(database) &&
+                                        !KyDbRadialDimension::cast(dimension)
+                                  : hasLiveBlockIn(*this, database);
+  if (isMade) {
+    dimension->SetUpDimBlock(false);
     return Kyad::eOk;
   }
+  return fillBlock(database, *dimension, false);
+}
+
+Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimension& dimension,
+                                              bool isForLook) {
+  if (QvDim::isBeingFilled(dimBlockId.id())) return Kyad::eUnsupported;
   if (!database && !privateDatabase) privateDatabase = std::make_unique<KyDbDatabase>();
   KyDbDatabase& drawing = database ? *database : *privateDatabase;
   const CNoRecordUndoManager unrecorded(drawing.undoController());
   const CDisableCloseOption unannounced;
-  KyDbBlockTableRecord* block = takeEmptyBlock(*this, drawing);
+  KyDbBlockTableRecord* block = takeBlock(*this, drawing);
   if (!block) return Kyad::eUnsupported;
 
+  const QvDim::Filling filling(*block, dimension);
   if (database) privateDatabase.reset();
   isPending = false;
+  stylesSeen.reset();
+  if (isForLook) stylesSeen = drawing.GetInteriorData()->styleEdits();
   dimBlockPosition = {};
   // It is made in the drawing's coordinates, also for a dimension that is seen from below.
   dimBlockScale = normal().z < 0 ? KyGeScale3d(-1, 1, -1) : KyGeScale3d();
@@ -251,7 +271,8 @@ Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbD
 
   const CDisableAssertWrite unchecked;
   const KyDbObjectId style = dimensionStyle.id().isNull() ? drawing.dimstyle() : dimensionStyle.id();
-  const Kyad::ErrorStatus status = QvDim::MakeDimensions(*dimension, style, *block).makeDimensionBlock();
+  const Kyad::ErrorStatus status =
+      QvDim::MakeDimensions(dimension, style, *block).makeDimensionBlock(!isForLook);
   if (status != Kyad::eOk) logUnusable(*this);
   return status;
 }

@@ -19,13 +19,17 @@ QvDimensionUse* useOf(KyDbObjectId id) {
   return block ? &block->blockImp()->dimensionUse : nullptr;
 }
 
+std::set<KyDbObjectId> spacesOf(const KyDbDatabase& database) {
+  std::set<KyDbObjectId> spaces{database.modelSpace()};
+  collectLayoutBlockRecords(&database, spaces);
+  return spaces;
+}
+
 // Anonymous, and no space.
-bool mayBeDimensionBlock(const Block& block) {
+bool mayBeDimensionBlock(const Block& block, const std::set<KyDbObjectId>& spaces) {
   const std::string name = foldDrawingText(block.name()).bytes();
-  if (!name.starts_with('*') || name.starts_with("*MODEL") || name.starts_with("*PAPER")) return false;
-  std::set<KyDbObjectId> spaces{block.database()->modelSpace()};
-  collectLayoutBlockRecords(block.database(), spaces);
-  return !spaces.contains(block.objectId());
+  return name.starts_with('*') && !name.starts_with("*MODEL") && !name.starts_with("*PAPER") &&
+         !spaces.contains(block.objectId());
 }
 
 template <class Entity, class Use>
@@ -43,6 +47,40 @@ std::vector<Block*> liveBlocks(const KyDbDatabase& database) {
     if (Block* block = peekLive<Block>(id)) blocks.push_back(block);
   }
   return blocks;
+}
+
+// What other entities own. It stands in no block, but in the drawing's own list.
+template <class Entity, class Use>
+void eachOwned(const KyDbDatabase& database, Use use) {
+  for (const QvIdRecord* each = database.GetInteriorData()->GetIdList()->first(); each; each = each->next) {
+    Entity* entity = each->has(QvIdRecord::kErased) ? nullptr : Entity::cast(each->object);
+    if (entity && !entity->ownerId().isObjectEraseSataus()) use(*entity);
+  }
+}
+
+// Collaborators have to hear that an entity is erased.
+void emptyBlock(Block& block) {
+  const bool mayDelete =
+      !block.database()->GetInteriorData()->share().enabled() && block.blockImp()->GetIteratorCount() == 0;
+  // A class that hears of it may delete others.
+  std::vector<QvKeptId> entities;
+  for (const QvIdRecord* each = block.blockImp()->firstEntity(); each; each = each->next)
+    entities.emplace_back(KyDbObjectId(each));
+  for (const QvKeptId kept : entities) {
+    KyDbObject* object = kept.id().peek();
+    if (!object) continue;
+    if (!object->isClose()) {
+      object->imp()->erase(true);
+      continue;
+    }
+    KyDbObjectPointer<KyDbEntity> entity(object->objectId(), KyDb::kForWrite, true);
+    if (mayDelete) {
+      entity.release()->clear();
+    } else {
+      entity->erase();
+    }
+  }
+  block.blockImp()->setExtents(nullptr);
 }
 
 void markAsUsed(KyDbObjectId block) {
@@ -69,7 +107,7 @@ KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension) {
   const QvDimensionUse& use = block->blockImp()->dimensionUse;
   // One that holds dimensions may hold this one, or one that is being drawn.
   const bool isFree = !use.isShared && !use.wasReferenced && !use.holdsDimensions;
-  return isFree && mayBeDimensionBlock(*block) ? block : nullptr;
+  return isFree && mayBeDimensionBlock(*block, spacesOf(*block->database())) ? block : nullptr;
 }
 
 KyDbBlockTableRecord* addBlock(KyDbDatabase& database, const QvStringA& name) {
@@ -80,55 +118,61 @@ KyDbBlockTableRecord* addBlock(KyDbDatabase& database, const QvStringA& name) {
   return table->add(block.object()) == Kyad::eOk ? block.object() : nullptr;
 }
 
-void emptyBlock(KyDbBlockTableRecord& block) {
-  // Collaborators have to hear that an entity is erased.
-  const bool mayDelete =
-      !block.database()->GetInteriorData()->share().enabled() && block.blockImp()->GetIteratorCount() == 0;
-  for (const QvIdRecord *each = block.blockImp()->firstEntity(), *next; each; each = next) {
-    next = each->next;
-    KyDbObject* object = each->object;
-    if (!object->isClose()) {
-      object->imp()->erase(true);
-      continue;
-    }
-    KyDbObjectPointer<KyDbEntity> entity(object->objectId(), KyDb::kForWrite, true);
-    if (mayDelete) {
-      entity.release()->clear();
-    } else {
-      entity->erase();
-    }
-  }
-  block.blockImp()->setExtents(nullptr);
+Filling::Filling(KyDbBlockTableRecord& block, KyDbDimension& dimension)
+    : block_(block), dimension_(dimension) {
+  block.blockImp()->dimensionUse.filling = QvDimensionUse::kUnseen;
+  emptyBlock(block);
+  block.blockImp()->setOrigin({});
+}
+
+Filling::~Filling() {
+  const bool wasSeen = block_.blockImp()->dimensionUse.filling == QvDimensionUse::kSeen;
+  block_.blockImp()->dimensionUse.filling = QvDimensionUse::kFinished;
+  DrawingWindow* window = wasSeen ? block_.database()->GetInteriorData()->window() : nullptr;
+  if (window && window->isDrawn()) window->written(dimension_, false);
+}
+
+bool isBeingFilled(KyDbObjectId block) {
+  const QvDimensionUse* use = useOf(block);
+  return use && use->filling != QvDimensionUse::kFinished;
+}
+
+bool isSeenUnfinished(KyDbObjectId block) {
+  if (!isBeingFilled(block)) return false;
+  useOf(block)->filling = QvDimensionUse::kSeen;
+  return true;
 }
 
 ReadyForSaving::ReadyForSaving(KyDbDatabase& database) {
-  std::vector<Block*> blocks = liveBlocks(database);
+  const std::vector<Block*> blocks = liveBlocks(database);
+  const std::set<KyDbObjectId> spaces = spacesOf(database);
   std::vector<KyDbObjectId> shown;
+  const auto finish = [&](KyDbDimension& dimension) {
+    KyDbDimensionImp& imp = *dimension.getKyDbDimensionImp();
+    if (imp.hasLayout()) imp.updateDimBlock(&database, &dimension, false);
+    shown.push_back(dimension.dimBlockId());
+  };
   for (const Block* block : blocks) {
-    if (!block->blockImp()->dimensionUse.holdsDimensions) continue;
-    eachLive<KyDbDimension>(*block, [&](KyDbDimension& dimension) {
-      KyDbDimensionImp& imp = *dimension.getKyDbDimensionImp();
-      if (imp.hasLayout()) imp.updateDimBlock(&database, &dimension, false);
-      shown.push_back(dimension.dimBlockId());
-    });
+    if (block->blockImp()->dimensionUse.holdsDimensions) eachLive<KyDbDimension>(*block, finish);
   }
+  eachOwned<KyDbDimension>(database, finish);
 
-  // Blocks that were made just now are in use.
-  std::erase_if(blocks, [](const Block* block) { return !block->blockImp()->dimensionUse.wasNamed; });
-  for (const Block* block : blocks) block->blockImp()->dimensionUse.isUnused = true;
+  // Blocks that were made just now are in use, and stand in no list here.
+  for (const Block* block : blocks) {
+    QvDimensionUse& use = block->blockImp()->dimensionUse;
+    use.isUnused = use.wasNamed && mayBeDimensionBlock(*block, spaces);
+  }
   std::ranges::for_each(shown, markAsUsed);
   bool asksReferences = false;
   for (const Block* block : blocks) {
-    QvDimensionUse& use = block->blockImp()->dimensionUse;
-    use.isUnused = use.isUnused && mayBeDimensionBlock(*block);
+    const QvDimensionUse& use = block->blockImp()->dimensionUse;
     if (use.isUnused) marked_.push_back(block->objectId());
     asksReferences |= use.isUnused && use.wasReferenced;
   }
   if (!asksReferences) return;
-  for (const Block* block : liveBlocks(database)) {
-    eachLive<KyDbBlockReference>(*block,
-                                 [](const auto& reference) { markAsUsed(reference.blockTableRecord()); });
-  }
+  const auto keep = [](const KyDbBlockReference& reference) { markAsUsed(reference.blockTableRecord()); };
+  for (const Block* block : blocks) eachLive<KyDbBlockReference>(*block, keep);
+  eachOwned<KyDbBlockReference>(database, keep);
 }
 
 ReadyForSaving::~ReadyForSaving() { std::ranges::for_each(marked_, markAsUsed); }

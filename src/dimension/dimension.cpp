@@ -212,8 +212,19 @@ ErrorStatus KyDbDimension::takeCopyOfBlock() {
   return Kyad::eOk;
 }
 
+void KyDbDimension::SetUpDimBlock(bool isPending) {
+  data().isPending = isPending;
+  data().stylesSeen.reset();
+}
+
+// Whoever moves the block along may take the first back, but a picture made for a look has to go.
+void KyDbDimension::modified(const KyDbObject*) {
+  data().isPending = true;
+  if (data().stylesSeen) data().stylesSeen = 0;
+}
+
 void KyDbDimension::updatePicture() const {
-  if (data().hasLayout()) data().updateDimBlock(database(), const_cast<KyDbDimension*>(this), false);
+  data().updateForLook(database(), const_cast<KyDbDimension&>(*this));
 }
 
 bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
@@ -224,9 +235,17 @@ bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
   if (KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp()) {
     if (!database()) unresolved.emplace(traits);
     inPath.emplace(traits, objectId());
+    noteStyles(*traits);
   }
   const KyGeMatrix3d transform = blockTransform();
   return QvPlacedBlock(*this).worldDrawImp(draw, &transform);
+}
+
+void KyDbDimension::noteStyles(KyGiSubEntityTraitsImp& traits) const {
+  if (!data().stylesSeen || !database()) return;
+  const KyDbObjectId own = dimensionStyle();
+  traits.noteRead(own.isNull() ? database()->dimstyle() : own);
+  if (own.isNull()) traits.noteRead(database()->GetInteriorData()->sysVarUndoObjectId());
 }
 
 ErrorStatus KyDbDimension::explode(KyDbVoidPtrArray& entities) const {
@@ -254,7 +273,8 @@ KyDbObject* KyDbDimension::clone() const {
   });
   if (data().privateDatabase || dimBlockId().isNull()) return copy;
   copy->setDimBlockId(dimBlockId());
-  copy->SetUpDimBlock(data().isPending);
+  copy->data().isPending = data().isPending;
+  copy->data().stylesSeen = data().stylesSeen;
   return copy;
 }
 
@@ -263,12 +283,12 @@ ErrorStatus KyDbDimension::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& map
   KyDbDimension* copy = status == Kyad::eOk ? cast(clone) : nullptr;
   if (!copy || copy->dimBlockId().isNull()) return status;
   if (copy->database() == database()) QvDim::shareBlock(dimBlockId());
-  copy->SetUpDimBlock(data().isPending);
+  copy->finishCopy(*this, &mapping);
   return status;
 }
 
 void KyDbDimension::finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping*) {
-  SetUpDimBlock(static_cast<const KyDbDimension&>(source).data().isPending);
+  SetUpDimBlock(static_cast<const KyDbDimension&>(source).data().needsBlock(source.database()));
 }
 
 void KyDbDimension::objectClose(const KyDbObject* object) {
@@ -278,8 +298,10 @@ void KyDbDimension::objectClose(const KyDbObject* object) {
 
 void KyDbDimension::blockField(QvFields& f) {
   const KyDb::FilerType type = f.filer().filerType();
-  const bool isCarried =
-      type == KyDb::kUndoFiler || type == KyDb::kDeepCloneFiler || type == KyDb::kShareFiler;
+  // Another drawing may have other styles.
+  const bool isKept = !data().hasLayout() || (!data().isPending && !data().stylesSeen);
+  const bool isCarried = type == KyDb::kUndoFiler || type == KyDb::kShareFiler ||
+                         (type == KyDb::kDeepCloneFiler && isKept);
   KyDbObjectId block = isCarried && !data().privateDatabase ? dimBlockId() : KyDbObjectId();
   f.ObjectId(block);
   if (!f.reading()) return;
@@ -321,6 +343,10 @@ void KyDbDimension::fields(QvFields& f) {
   const bool hasReferences = f.filer().filerType() != KyDb::kFileFiler;
   int8_t isAtDefault = own.usesDefaultTextPosition;
   KyDbObjectId style = dimensionStyle();
+  // A copy may come into a drawing with another current one.
+  const bool isCopied =
+      f.filer().filerType() == KyDb::kCopyFiler || f.filer().filerType() == KyDb::kDeepCloneFiler;
+  if (isCopied && !f.reading() && style.isNull() && database()) style = database()->dimstyle();
   KyGeScale3d scale = own.dimBlockScale;
 
   f.Point3d(own.textPosition);

@@ -2,6 +2,7 @@
 
 #include <initializer_list>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "database/objects/entity.h"
@@ -10,6 +11,7 @@
 #include "entities/texts/mtext.h"
 
 class KyDbDimension;
+class KyGiSubEntityTraitsImp;
 
 // What all kinds of dimension keep. Most numbers have single precision.
 class KyDbDimensionImp : public KyDbEntityImp {
@@ -38,6 +40,9 @@ class KyDbDimensionImp : public KyDbEntityImp {
   bool usesDefaultTextPosition = true;
   // The block no longer shows what the dimension is. Not filed.
   bool isPending;
+  // Only of a block that was made because someone looked: which edits of styles it has seen. It follows any
+  // further one, and any change of the dimension, as if nobody had looked.
+  std::optional<uint32_t> stylesSeen;
 
   // Whether the kind can make its own picture.
   virtual bool hasLayout() const { return false; }
@@ -61,11 +66,13 @@ class KyDbDimensionImp : public KyDbEntityImp {
 
   // Whether `updateDimBlock` has something to do without being forced. The drawing may be null.
   bool needsBlock(const KyDbDatabase* database) const;
-  // Makes the picture anew, in the dimension's own block or in a new one; others' blocks are left alone, and
-  // so is that of a kind without a layout. Nothing of it is recorded for undo, and no display grows stale.
-  // eUnsupported, with nothing changed, while that block or the block table is open for write. eInvalidInput
-  // leaves an empty block.
+  // Makes a picture that stays until the dimension changes, in the dimension's own block or in a new one;
+  // others' blocks are left alone, and so is that of a kind without a layout. Nothing of it is recorded for
+  // undo, and no display hears of it. eUnsupported, with nothing changed, while that block or the block table
+  // is open for write, or is being filled. eInvalidInput leaves an empty block.
   Kyad::ErrorStatus updateDimBlock(KyDbDatabase* database, KyDbDimension* dimension, bool forceUpdate);
+  // Makes one for someone who looks, where there is none that is right. Nothing else of the dimension changes.
+  void updateForLook(KyDbDatabase* database, KyDbDimension& dimension);
 
  protected:
   // The angle of a direction after the transform; the same number when it still points that way.
@@ -74,6 +81,10 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // Adds the text if it may move by itself, and the point unless the text's grip lies there.
   Points withTextAndLine(Points grips, const KyGePoint3d& linePoint) const;
   friend class KyDbDimension;
+
+ private:
+  bool isOutdated(const KyDbDatabase* database) const;
+  Kyad::ErrorStatus fillBlock(KyDbDatabase* database, KyDbDimension& dimension, bool isForLook);
 };
 
 // A measurement with its lines, arrowheads and text. These stand in an anonymous block, through which the
@@ -126,8 +137,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   void setDimBlockScale(const KyGeScale3d& factors) { store(data().dimBlockScale, factors); }
   KyGeMatrix3d blockTransform(bool = false) const override;
 
-  // Says whether the block is out of date.
-  void SetUpDimBlock(bool isPending) { data().isPending = isPending; }
+  // Says whether the block is out of date. One that isn't stays until the dimension changes.
+  void SetUpDimBlock(bool isPending);
   // Rebuilds the block now, see `updateDimBlock`. With `cloneBlock` the dimension gets a copy of its block
   // instead, or eInvalidInput.
   Kyad::ErrorStatus recomputeDimBlock(bool forceUpdate = true, bool cloneBlock = false);
@@ -188,7 +199,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   std::vector<KyDbObjectId> GetInnerFileListId() const override { return {dimBlockId(), dimensionStyle()}; }
   void SetInnerFileListId(std::vector<KyDbObjectId> ids) override;
   void objectClose(const KyDbObject* object) override;
-  void modified(const KyDbObject*) override { data().isPending = true; }
+  void modified(const KyDbObject*) override;
 
   KyDbDimensionImp* getKyDbDimensionImp() const { return static_cast<KyDbDimensionImp*>(imp()); }
 
@@ -236,10 +247,11 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KyDbObjectId findArrowBlock(QvStringA name, QvStringA QvDimensionVariables::*pending);
   void resolvePendingNames();
 
+  void noteStyles(KyGiSubEntityTraitsImp& traits) const;
   void blockField(QvFields& f);
   void overridingRecordFields(QvFields& f);
   KyDbObjectId overridingRecord(const QvStringA& handle) const;
   void movePlacement(const KyGeMatrix3d& transform);
-  bool turnPlacement(const KyGeMatrix3d& wanted);
+  void turnAndScaleBlock(const KyGeMatrix2d& wanted);
   Kyad::ErrorStatus takeCopyOfBlock();
 };

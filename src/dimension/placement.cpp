@@ -27,10 +27,12 @@ void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
   const KyGeMatrix3d before = blockTransform(), wanted = kgeMatrixProduct3d(transform, before);
   if (data().hasTextPosition()) data().textPosition.transformBy(transform);
   data().dimBlockPosition.transformBy(transform);
-  if (!turnPlacement(kgeMatrixProduct3d(KyGeMatrix3d::worldToPlane(normal()), wanted))) return;
+  const auto stays = [&](const KyGeVector3d& axis) { return transform * axis == axis; };
+  if (stays(KyGeVector3d::kXAxis) && stays(KyGeVector3d::kYAxis)) return;
+  turnAndScaleBlock(kgeMatrixProduct3d(KyGeMatrix3d::worldToPlane(normal()), wanted).convertToLocalXYPlane());
 
-  // In single precision turn and factors miss what lies far from the block's origin. The picture stays at the
-  // dimension's points.
+  // In single precision, turn and factors miss what lies far from the block's origin. The picture stays at
+  // the dimension's points.
   const std::vector<KyGePoint3d*> points = data().points();
   if (points.empty()) return;
   const KyGeVector3d inBlock = (before.inverse() * *points.back()).asVector();
@@ -38,20 +40,16 @@ void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
   if (std::isfinite(missed.x + missed.y + missed.z)) data().dimBlockPosition += missed;
 }
 
-// To what the matrix does in the plane; one that stretches a turned block is only met along X. False when
-// nothing changes.
-bool KyDbDimension::turnPlacement(const KyGeMatrix3d& wanted) {
-  const KyGeMatrix3d now = kgeMatrixProduct3d(KyGeMatrix3d::worldToPlane(normal()), blockTransform());
-  const auto row = [](const KyGeMatrix3d& matrix, int i) { return KyGeVector2d(matrix(i, 0), matrix(i, 1)); };
-  if (row(now, 0) == row(wanted, 0) && row(now, 1) == row(wanted, 1)) return false;
-  const KyGeVector2d x = row(wanted, 0), y = row(wanted, 1);
+// So that the block looks in its plane as the matrix has it. Of one that slants it, only the first row
+// counts.
+void KyDbDimension::turnAndScaleBlock(const KyGeMatrix2d& wanted) {
+  const KyGeVector2d x(wanted(0, 0), wanted(0, 1)), y(wanted(1, 0), wanted(1, 1));
   const KyGeScale3d scale = dimBlockScale();
   const double factor = std::copysign(x.length(), scale.sx);
-  if (!std::isnormal(factor)) return false;
+  if (!std::isnormal(factor)) return;
   data().dimBlockRotation = static_cast<float>(std::atan2(-x.y / factor, x.x / factor));
   data().dimBlockScale =
       KyGeScale3d(factor, x.crossProduct(y) / factor, scale.sz * std::abs(factor / scale.sx));
-  return true;
 }
 
 ErrorStatus KyDbDimension::transformBy(const KyGeMatrix3d& transform) {
@@ -78,8 +76,7 @@ ErrorStatus KyDbDimension::placeBy(const KyGeMatrix3d& transform) {
   const double scale = (transform * KyGeVector3d::kXAxis).length();
   const bool isScaled = !QvT::IsEqual(scale, 1, 1e-9);
   // A picture that is still to be made would measure something else there.
-  if (data().isPending && (isScaled || kgeMirrorsPlane(transform)))
-    data().updateDimBlock(database(), this, false);
+  if (data().isPending && (isScaled || kgeMirrorsPlane(transform))) updatePicture();
   // No placement of the picture is stretched as the dimension's points are.
   const bool isStretched = !isSimilarity(transform.convertToLocalXYPlane());
   const bool isPending = data().isPending || (isStretched && data().hasLayout());

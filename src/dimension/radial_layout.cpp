@@ -65,7 +65,7 @@ class RadialLayouter {
   KyGePoint3d at(double distance) const { return polarPoint(center_, angle_, distance); }
   KyGePoint3d chord() const { return at(radius_); }
   // What rounding does to coordinates of this size.
-  double noise() const { return kNothing * (1 + center_.asVector().length() + radius_); }
+  double noise() const { return roundingAt(center_) + kNothing * radius_; }
   bool isOnLine(const KyGePoint3d& point) const {
     return std::abs((point - center_).crossProduct(directionOf(angle_)).z) <= noise();
   }

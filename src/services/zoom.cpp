@@ -4,13 +4,14 @@
 
 #include "database/tables/block_record.h"
 #include "view/document.h"
+#include "view/regeneration.h"
 #include "view/renderer_objects.h"
 
 namespace {
 
 QvDisplayHandle* displayOf(const KyApDocument* application) {
   QvDocArx* document = documentOrActive(application);
-  return document ? document->DisplayHandle() : nullptr;
+  return document ? displayToZoom(*document) : nullptr;
 }
 
 // A single point can't be shown.

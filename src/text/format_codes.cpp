@@ -70,9 +70,7 @@ bool namesFontFile(const QvString& name) {
   return ending == u".SHX" || ending == u".TTF" || ending == u".TTC" || ending == u".OTF";
 }
 
-// It names the font's file too.
 void selectTypeface(TextProps& current, const QvString& typeface, const QvTtfDescriptor& options) {
-  current.setFileName(typeface);
   current.setFont(typeface, options.isBold(), options.isItalic(), options.charSet(),
                   options.pitchAndFamily());
 }

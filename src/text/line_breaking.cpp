@@ -4,6 +4,9 @@ namespace QvMText {
 
 namespace {
 
+// Rounding breaks no line. Text heights, by which stops may count, come in single precision.
+constexpr double kJustFits = 1 + 1e-6;
+
 class LineBreaker {
  public:
   LineBreaker(MTextParagraph& paragraph, std::vector<MTextWord>& words, const MTextRendererData& data,
@@ -17,7 +20,7 @@ class LineBreaker {
         isVertical_(isVertical),
         isWrapping_((data.isWrapping && !isVertical) || data.hasUsableWidth()),
         hasLimit_(isWrapping_ && (data.width > 0 || (data.isWrapping && !isVertical))),
-        available_(data.width - (isVertical ? 0 : indent_.paragraphRightIndentation())) {}
+        available_(data.width * kJustFits - (isVertical ? 0 : indent_.paragraphRightIndentation())) {}
 
   void run() {
     if (words_.empty()) return;

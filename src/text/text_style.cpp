@@ -26,6 +26,7 @@ void QvTextStyle::setFont(const QvString& typeface, bool bold, bool italic, int3
   descriptor_.setItalic(italic);
   descriptor_.setCharSet(charSet);
   descriptor_.setPitchAndFamily(pitchAndFamily);
+  font_.setFileName(typeface);
   font_.setShxFont(false);
   font_.setFlags(QvFont::kByTypeface);
 }

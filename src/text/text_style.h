@@ -128,7 +128,7 @@ class QvTextStyle {
   const QvString& fileName() const { return fileName_; }
   // Makes the font a shape font.
   void setFileName(const QvString& name);
-  // Makes it a TrueType font; its file name stays.
+  // Makes it a TrueType font, whose file the typeface names. The style keeps its file name.
   void setFont(const QvString& typeface, bool bold, bool italic, int32_t charSet, int32_t pitchAndFamily);
   void font(QvString& typeface, bool& bold, bool& italic, int32_t& charSet, int32_t& pitchAndFamily) const;
   QvTtfDescriptor& ttfdescriptor() { return descriptor_; }

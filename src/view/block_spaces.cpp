@@ -45,6 +45,15 @@ std::vector<KyGePoint2d> mapped(std::vector<KyGePoint2d> points, const KyGeMatri
   return points;
 }
 
+// Dimensions make their pictures for it.
+template <class Measured>
+std::optional<QvRect> boxOf(const Measured& measured) {
+  const Scoped<bool> unheard = QvDrawingPass::unheard();
+  KyDbExtents box;
+  if (measured.getGeomExtents(box, true) != Kyad::eOk) return std::nullopt;
+  return QvRect::between(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
+}
+
 Reference recordOf(const KyDbBlockReference& reference, const QvLayerDisplay* layer, uint32_t colorMode) {
   Reference record;
   record.transform = reference.blockTransform(true);
@@ -58,9 +67,7 @@ Reference recordOf(const KyDbBlockReference& reference, const QvLayerDisplay* la
   KyArray<KyGePoint2d> boundary;
   if (filter && filter->isEnabled()) reference.getKyDbSpatialFilterBoundary(boundary, record.isClipInverted);
   if (boundary.length() >= 3) record.ownClip.assign(boundary.begin(), boundary.end());
-  KyDbExtents box;
-  if (reference.getGeomExtents(box, true) == Kyad::eOk)
-    record.extents = QvRect::between(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
+  record.extents = boxOf(reference);
   return record;
 }
 
@@ -126,9 +133,9 @@ void Space::BuildGeometry(QvDocArx* document, const Cancel& cancel, bool include
   display = &document->DispalyTable().GetOrCreateDisplay(block, document->GetView()->surface());
   QvDisplay::ReSetSpaceData(display);
   areBuffersDirty = true;
-  KyDbExtents box;
-  if (record->getGeomExtents(box) != Kyad::eOk) return;
-  extents = QvRect::between(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
+  const std::optional<QvRect> box = boxOf(*record);
+  if (!box) return;
+  extents = *box;
   bool changed = false;
   display->viewData.ZoomW(extents.min(), extents.max(), changed);
   display->viewData.ReCalcData();
@@ -137,7 +144,7 @@ void Space::BuildGeometry(QvDocArx* document, const Cancel& cancel, bool include
   const QvTempSetRegneBlockInstance coarser(kCoarseness);
   const GraphUnitOptTempSetDisperseCircleMaxRadius fewerChords(kRadiusClasses);
   QvDrawingPass pass(*display, *record->database(),
-                     {-1, &document->GetView()->textures(), document->getDrawOrderPoroc(),
+                     {-1, false, &document->GetView()->textures(), document->getDrawOrderPoroc(),
                       document->getIsBlackWhiteDisplay()},
                      false);
   pass.traits().setBlockInstanceMode(true);

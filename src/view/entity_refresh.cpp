@@ -5,6 +5,8 @@
 #include "database/layouts/view_record.h"
 #include "database/objects/descent.h"
 #include "database/tables/layer_record.h"
+#include "dimension/block_ownership.h"
+#include "dimension/dimension.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/sheets/viewport.h"
 #include "view/app_functions.h"
@@ -44,12 +46,22 @@ void drawAnew(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEn
   }
 }
 
+// What it is drawn as depends on how much the display holds already.
+bool showsOthers(const KyDbEntity* entity) {
+  return KyDbBlockReference::cast(entity) || KyDbDimension::cast(entity) || !entity->GetInnerListId().empty();
+}
+
 void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEntity* const> entities) {
+  if (!display.state.sources->hasSettingsOf(database, display.viewData)) return makeStale(display);
   // Viewports need the model drawn first, and share one limit.
   const auto isViewport = [](const KyDbEntity* entity) { return KyDbViewport::cast(entity); };
   if (display.viewData.isPaperSpace() && std::any_of(entities.begin(), entities.end(), isViewport))
     return makeStale(display);
+  const bool wasFull = display.held.isFull;
+  // What is left out must not depend on the order of the edits.
+  if (wasFull && std::any_of(entities.begin(), entities.end(), showsOthers)) return makeStale(display);
   drawAnew(display, database, entities);
+  if (display.held.isFull && !wasFull) return makeStale(display);
   for (const KyDbEntity* entity : entities) {
     QvViewArx* view = viewWithInstances(&display, *entity);
     if (view && !view->OnReferenceModified(entity)) return makeStale(display);
@@ -91,6 +103,11 @@ bool changesWhatIsPicked(const KyDbObject& object, const KyDbEntity* whole, cons
   if (whole) return whole->ownerId() != sources.space();
   return object.objectId() != sources.space() && !KyDbAbstractViewTableRecord::cast(&object) &&
          object.objectId() != drawing.GetInteriorData()->sysVarUndoObjectId();
+}
+
+// Whoever sees a dimension's picture hears of the dimension.
+bool isNoNews(const KyDbObject& object) {
+  return QvDrawingPass::isRunning() || QvDim::isBeingFilled(object.ownerId());
 }
 
 class Refresh final : public EntityDisplay {
@@ -188,7 +205,7 @@ QvDisplayHandle* drawnDisplayOf(QvDocArx& document, KyDbObjectId space) {
 }
 
 void followWrite(QvDocArx& document, KyDbObject& object, bool withEvents) {
-  if (QvDrawingPass::isRunning()) return;
+  if (isNoNews(object)) return;
   auto* entity = KyDbEntity::cast(&object);
   KyDbEntity* whole = entity ? &wholeOf(*entity) : nullptr;
   makeStaleWhere(document, [&](const QvDisplayHandle& display, const QvDisplaySources& sources) {
@@ -199,7 +216,7 @@ void followWrite(QvDocArx& document, KyDbObject& object, bool withEvents) {
 }
 
 void followDeletion(QvDocArx& document, KyDbObject& object) {
-  if (QvDrawingPass::isRunning()) return;
+  if (isNoNews(object)) return;
   followWrite(document, object, false);
   makeStaleWhere(document, [&](const QvDisplayHandle&, const QvDisplaySources& sources) {
     return sources.has(object.objectId()) || sources.space() == object.objectId();

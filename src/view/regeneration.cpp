@@ -20,9 +20,16 @@ QvDisplayHandle* displayOf(const KyDbLayout& layout) {
   return static_cast<QvDisplayHandle*>(component->DisplayHandle());
 }
 
+double viewScaleOf(const KyDbLayout& layout) { return layout.IsModelSpace() ? -1.0 : layout.getPSLTSCALE(); }
+
 QvBuildSettings settingsOf(QvDocArx& document, const KyDbLayout& layout) {
-  return {layout.IsModelSpace() ? -1.0 : layout.getPSLTSCALE(), &document.GetView()->textures(),
-          document.getDrawOrderPoroc(), document.getIsBlackWhiteDisplay()};
+  return {viewScaleOf(layout), true, &document.GetView()->textures(), document.getDrawOrderPoroc(),
+          document.getIsBlackWhiteDisplay()};
+}
+
+std::array<double, 4> viewOfCoordinates(const QvViewData& view) {
+  const KyGePoint3d origin = view.LToD({});
+  return {origin.x, origin.y, view.DlongToLlong(1), view.VlongToDlong(1)};
 }
 
 bool isCurrent(const KyDbLayout& layout) { return layout.objectId() == layout.database()->currentLayoutId(); }
@@ -51,6 +58,17 @@ void prepare(QvDisplayHandle& display, const KyDbLayout& layout, const QvBuildSe
   display.viewData.SetIsShowWidth(view.isShowWidth());
   display.viewData.setPaperSpace(!layout.IsModelSpace());
   if (recalc) display.viewData.ReCalcData(factor);
+  display.state.viewOfCoordinates = viewOfCoordinates(display.viewData);
+}
+
+// The last regeneration may lie before a zoom or a change of the layout. Dashes go by both.
+void followView(QvDisplayHandle& display, const KyDbLayout& layout) {
+  QvBuildSettings& settings = *display.state.regeneration;
+  if (settings.takesScaleFromLayout) settings.viewScale = viewScaleOf(layout);
+  if (display.state.viewOfCoordinates == viewOfCoordinates(display.viewData)) return;
+  const QvTmpSetSpaceBuildMode mode(layout.getBlockTableRecordId());
+  display.viewData.ReCalcData();
+  display.state.viewOfCoordinates = viewOfCoordinates(display.viewData);
 }
 
 void drawLayout(QvDisplayHandle& display, const KyDbLayout& layout, bool byInstance,
@@ -105,8 +123,10 @@ void bringUpToDate(QvDocArx& document, const KyDbLayout& layout) {
   if (!isRight(*display, layout)) makeStale(*display);
   // What waits may be more than the display can take in.
   drawWaitingEntities(document);
-  if (!display->state.sources && !display->state.regeneration)
-    prepare(*display, layout, settingsOf(document, layout), true, 0);
+  if (!display->state.sources) {
+    if (!display->state.regeneration) prepare(*display, layout, settingsOf(document, layout), true, 0);
+    followView(*display, layout);
+  }
   if (isCurrent(layout) && document.GetViewArx()->layoutOfBackgrounds() != layout.objectId())
     showBackgrounds(layout, display->state.regeneration.value_or(QvBuildSettings()));
   if (!display->state.sources) build(*display, layout);
@@ -133,8 +153,9 @@ void Qv::BulidSpaceData(KyDbObjectId layoutId, double factor, bool recalc, doubl
   const auto* layout = peekAs<KyDbLayout>(layoutId);
   QvDisplayHandle* display = layout && !QvDrawingPass::isRunning() ? displayOf(*layout) : nullptr;
   if (!display || layout->getBlockTableRecordId().isNull()) return;
-  prepare(*display, *layout, {viewScale, textures, drawOrderMode, blackWhite, withBackgrounds}, recalc,
-          factor);
+  prepare(*display, *layout,
+          {viewScale, viewScale == viewScaleOf(*layout), textures, drawOrderMode, blackWhite, withBackgrounds},
+          recalc, factor);
   QvBulidSpaceDataOpt::ReconstructionOrderDraw(layout->database());
   if (colorCallback) build(*display, *layout, colorCallback);
 }
@@ -149,6 +170,13 @@ void Qv::RegenSearchSapce(KyApDocument* application, double factor) {
   view.ReCalcData_SearchSpaceRebuild(factor);
   QvBulidSpaceDataOpt::DoRebuildSearchSpace(
       display, kgeMatrixProduct3d(view.GetMatDToL(), fromOld).convertToLocalXYPlane());
+  display->state.viewOfCoordinates = viewOfCoordinates(view);
+}
+
+QvDisplayHandle* displayToZoom(QvDocArx& document) {
+  const auto* layout = peekAs<KyDbLayout>(document.GetCurLayoutId());
+  if (layout && !document.DisplayHandle()) displayOf(*layout);
+  return document.DisplayHandle();
 }
 
 QvDisplayHandle* upToDateDisplay(QvDocArx& document) {

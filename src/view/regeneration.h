@@ -27,7 +27,9 @@ void RegenSearchSapce(KyApDocument* document = nullptr, double factor = 0);
 // The display of the current layout, as if it had just been regenerated. It is made when there is none;
 // nothing else changes. Null without a layout. While entities are being drawn it is given as it is.
 QvDisplayHandle* upToDateDisplay(QvDocArx& document);
-// Whether that has nothing to do.
+// The same display as it is, for whoever changes what part of the drawing it shows.
+QvDisplayHandle* displayToZoom(QvDocArx& document);
+// Whether the first of these has nothing to do.
 bool isDisplayUpToDate(QvDocArx& document);
 // The first of these for model space, whichever layout is current.
 QvDisplayHandle* upToDateModelDisplay(QvDocArx& document);

@@ -90,7 +90,8 @@ QvTmpSetSpaceBuildMode::QvTmpSetSpaceBuildMode(KyDbObjectId)
 
 QvDrawingPass::QvDrawingPass(QvDisplayHandle& display, KyDbDatabase& database,
                              const QvBuildSettings& settings, bool linksUnits, double linetypeScale)
-    : byInstance_(KyDbBlockReference::drawsBlockInstances, settings.drawsInstances),
+    : counted_(display.held),
+      byInstance_(KyDbBlockReference::drawsBlockInstances, settings.drawsInstances),
       options_(display),
       driver_(&options_, &database, linksUnits, {}, {}, linetypeScale, false, settings.textures) {
   traits().setSources(display.state.sources.get());
@@ -158,7 +159,7 @@ bool QvBulidSpaceDataOpt::Do(QvDisplayHandle* display, KyDbObjectId block, KyDbO
                              int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback,
                              bool unsorted, bool blackWhite) {
   if (const KyDbBlockTableRecord* record = liveBlock(block)) ReconstructionOrderDraw(record->database());
-  const QvBuildSettings settings{viewScale, textures, drawOrderMode, blackWhite};
+  const QvBuildSettings settings{viewScale, false, textures, drawOrderMode, blackWhite};
   return buildSpace(*display,
                     {block, space, settings, linkUnits, !unsorted, context, backgrounds, colorCallback});
 }
@@ -167,7 +168,7 @@ bool QvBulidSpaceDataOpt::SortDo(QvDisplayHandle* display, KyDbObjectId block, K
                                  bool linkUnits, CDisplayParam* context, bool, double viewScale,
                                  QvDrawTextureManager* textures, int32_t drawOrderMode,
                                  const Ids* backgrounds, ColorCallback colorCallback, bool blackWhite) {
-  const QvBuildSettings settings{viewScale, textures, drawOrderMode, blackWhite};
+  const QvBuildSettings settings{viewScale, false, textures, drawOrderMode, blackWhite};
   return buildSpace(*display, {block, space, settings, linkUnits, true, context, backgrounds, colorCallback});
 }
 

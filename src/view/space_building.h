@@ -79,6 +79,8 @@ class QvDrawingPass {
                 bool linksUnits, double linetypeScale = 1);
   ~QvDrawingPass();
   static bool isRunning() { return isRunning_; }
+  // The same for who only measures: nothing that is written meanwhile is news.
+  static Scoped<bool> unheard() { return {isRunning_, true}; }
 
   EntityWorldDrawOption& driver() { return driver_; }
   KyGiSubEntityTraitsImp& traits() { return *driver_.GetEntityTraitsImp(); }

@@ -82,7 +82,7 @@ class ScaledLinetypes {
 void drawRectangle(const KyDbViewportImp& viewport, KyGiWorldDrawImp& draw) {
   if (draw.subEntityTraitsImp()->isFirstOverflow()) {
     Qv::writeLog("the viewports of this layout show too much to be drawn: further ones show their rectangles",
-                 Qv::kLogWarn);
+                 Qv::kLogError);
   }
   const auto [a, b, c, d] = viewport.corners();
   draw.GetGeometry()->lines({a, b, c, d, a});

@@ -34,10 +34,20 @@ TEST_F(DrawnDimensions, TheDisplayFollowsEveryChange) {
   edit(id, [](KyDbDimension& each) { each.transformBy(KyGeMatrix3d::scaling(2)); });
   EXPECT_NEAR(arrowsOf(id).x1, 24, 1e-6);
 
-  // A change of the style shows once the dimension is rebuilt, which leaves the rest of the display alone.
-  edit<KyDbDimStyleTableRecord>(shownDrawing.dimstyle(), [](auto& each) { each.setDimasz(0.6); });
-  EXPECT_NEAR(arrowsOf(id).y1, 4.06, 1e-6);
+  const auto setArrowSize = [this](double size) {
+    edit<KyDbDimStyleTableRecord>(shownDrawing.dimstyle(), [size](auto& each) { each.setDimasz(size); });
+  };
+  setArrowSize(0.6);
+  EXPECT_NEAR(arrowsOf(id).y1, 4.1, 1e-6);
+
+  // A rebuild on demand leaves the rest of the display alone, and what it made stays.
+  const KyDbObjectId other = addEntity(shownDrawing, new KyDbLine({}, {1, 1, 0}));
+  shownUnits();
+  const void* units = peekAs<KyDbEntity>(other)->entityImp()->graphUnits();
   edit(id, [](KyDbDimension& each) { each.recomputeDimBlock(); });
+  EXPECT_EQ(shownDrawing.GetInteriorData()->getEntityUpDisplayManager()->count(), 1u);
+  EXPECT_TRUE(units && peekAs<KyDbEntity>(other)->entityImp()->graphUnits() == units);
+  setArrowSize(0.9);
   EXPECT_NEAR(arrowsOf(id).y1, 4.1, 1e-6);
   EXPECT_EQ(dimension(id).dimBlockId(), block);
 }

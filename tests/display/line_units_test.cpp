@@ -85,7 +85,8 @@ TEST_F(LineUnits, PutTextsIntoTheirGapsWhereThereIsRoom) {
     EXPECT_NEAR(only().box.y1, top, 0.01) << "the box holds them";
     EXPECT_EQ(crossing({4.2, -1, 5.5, 1}), Numbers{});
   };
-  const QvTmpGraphUnitCount counting;
+  GraphUnitCounts held;
+  const QvTmpGraphUnitCount counting(held);
   next().AddLine({0, 0, 0}, {27, 0, 0});
   expectTexts(2, 1);
   Points chords;
@@ -108,7 +109,8 @@ TEST_F(LineUnits, PutTextsIntoTheirGapsWhereThereIsRoom) {
 }
 
 TEST_F(LineUnits, AreSolidOnceABuildHasTooManyDashes) {
-  const QvTmpGraphUnitCount counting;
+  GraphUnitCounts held;
+  const QvTmpGraphUnitCount counting(held);
   setDashes({1, -1});
   addDashCount(GraphUnitCounts::kDashLimit - 2);
   next().AddLine({0, 0, 0}, {5, 0, 0});

@@ -194,14 +194,16 @@ class Placing : public testing::Test, protected TestFonts {
     }
   }
 
-  // Some kinds can't be stretched, and some keep too few digits to be exact far off.
-  enum Where { kAnywhere, kWhereEven, kWhereNear };
+  // Some kinds can't be stretched, some keep too few digits to be exact far off, and some stay readable when
+  // they are mirrored.
+  enum Where { kAnywhere, kWhereEven, kWhereNear, kWhereReadable };
   static void check(const char* name, const Add& add, Where where = kAnywhere) {
     constexpr double near = 0.02;
     for (const double up : {1.0, -1.0}) {
       for (const Placement& placement : kPlacements) {
         if (where == kWhereEven && !placement.isEven()) continue;
         if (where == kWhereNear && placement.position.x > 1e5) continue;
+        if (where == kWhereReadable && (!placement.isEven() || kgeMirrorsPlane(placement.matrix()))) continue;
         SCOPED_TRACE(std::string(name) + (up < 0 ? " facing down, " : ", ") + placement.name);
         ShownDrawing shown;
         const KyDbObjectId block = shown.addBlock("block");
@@ -347,7 +349,7 @@ TEST_F(Placing, Texts) {
             text->setWidth(20);
             return text;
           }),
-          kWhereEven);
+          kWhereReadable);
   }
 }
 
@@ -417,6 +419,76 @@ TEST_F(Placing, ReferencesWithAttributes) {
         reference->appendAttribute(attribute.object());
       },
       kWhereEven);
+}
+
+TEST_F(Placing, ADimensionReadsAsInItsBlockUnlessItIsStretched) {
+  const struct {
+    KyGeScale3d factors;
+    bool looksFirst;
+    const char* number;
+  } rows[] = {
+      {{2, 2, 2}, false, "10"}, {{2, 2, 2}, true, "10"}, {{2, 1, 1}, false, "20"}, {{2, 1, 1}, true, "20"}};
+  for (const auto& row : rows) {
+    ShownDrawing shown;
+    const KyDbObjectId block = shown.addBlock("block"),
+                       dimension =
+                           shown.add(new KyDbAlignedDimension({0, 0, 0}, {9, 0, 0}, {4, 5, 0}), block),
+                       reference = shown.addReference(block);
+    shown.edit<KyDbBlockReference>(reference)->setScaleFactors(row.factors);
+    if (row.looksFirst) shown.display();
+    shown.edit<KyDbAlignedDimension>(dimension)->setXLine2Point({10, 0, 0});
+    if (row.looksFirst) shown.display();
+    KyArray<KyDbObjectId> pieces;
+    shown.edit<KyDbBlockReference>(reference)->addExplode(pieces);
+    shown.display();
+    std::string text;
+    for (const KyDbEntity* each : entitiesOf(shown.drawing, peekAs<KyDbDimension>(pieces[0])->dimBlockId())) {
+      if (const auto* part = KyDbMText::cast(each)) text = part->contents();
+    }
+    EXPECT_NE(text.find(row.number), std::string::npos) << text;
+  }
+}
+
+TEST_F(Placing, TheTurnedPictureOfADimensionStaysAtItsPointsFarOff) {
+  ShownDrawing shown;
+  const KyGePoint3d start(5e5, 5e6, 0), end(5e5 + 9, 5e6 + 2, 0);
+  const KyDbObjectId id = shown.add(new KyDbAlignedDimension(start, end, end));
+  shown.display();
+  for (int turn = 0; turn < 10; ++turn)
+    shown.edit(id)->transformBy(KyGeMatrix3d::rotation(1, KyGeVector3d::kZAxis, start));
+  const KyGePoint3d turned = KyGeMatrix3d::rotation(10, KyGeVector3d::kZAxis, start) * end;
+  EXPECT_LT((peekAs<KyDbDimension>(id)->blockTransform() * end).distanceTo(turned), 1e-4);
+}
+
+TEST_F(Placing, AProxyKeepsTheOnlyPictureItHas) {
+  ShownDrawing shown;
+  auto* proxy = new KyDbProxyEntity;
+  proxy->internalSetOpenGLData(new QvTessellatedData::Pieces{{{}, {}, {{0, 3, 0}, {5, 3, 0}}}});
+  const KyDbObjectId id = shown.add(proxy);
+  shown.edit(id)->setColorIndex(1);
+  EXPECT_EQ(shown.at({4, 3}), Ids{id});
+  shown.edit(id)->Mirror({0, 0, 0}, {1, 0, 0});
+  EXPECT_EQ(shown.at({4, -3}), Ids{id});
+}
+
+TEST_F(Placing, WhatAClipHidStaysHidden) {
+  const KyArray<KyGePoint2d> wide{{0, 0}, {30, 0}, {30, 10}, {15, 2}, {0, 10}}, narrow{{10, 10}, {-10, -10}};
+  for (int clipped = 1; clipped < 4; ++clipped) {
+    ShownDrawing shown;
+    const KyDbObjectId inner = shown.addBlock("inner"), outer = shown.addBlock("outer");
+    for (const double x : {1.0, 20.0, 50.0}) shown.addLine({x, 0}, {x, 5}, inner);
+    const KyDbObjectId nested = shown.addReference(inner, {}, outer), reference = shown.addReference(outer);
+    shown.edit<KyDbBlockReference>(nested)->setRotation(kgeTurn / 2);
+    if (clipped & 1) shown.clip(nested, clipped == 3 ? wide : narrow);
+    if (clipped & 2) shown.clip(reference, narrow);
+    KyArray<KyDbObjectId> pieces;
+    const KyDbObjectId space = shown.drawing.modelSpace();
+    ASSERT_EQ(peekAs<KyDbBlockReference>(reference)->explodeInto(space, true, pieces), Kyad::eOk);
+    shown.edit(reference)->erase();
+    EXPECT_EQ(shown.at({-1, -3}), Ids{pieces[0]}) << clipped;
+    EXPECT_EQ(shown.at({-20, -3}), Ids{}) << clipped;
+    EXPECT_EQ(shown.at({-50, -3}), Ids{}) << clipped;
+  }
 }
 
 }  // namespace

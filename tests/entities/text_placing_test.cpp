@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "database/tables/text_style_record.h"
+#include "entities/texts/format_lengths.h"
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "support/shown_drawing.h"
@@ -47,8 +48,9 @@ class TextPlacing : public testing::Test, protected TestFonts, protected ShownDr
     if (placement.liesOver) opened->setNormal(-KyGeVector3d::kZAxis);
     return opened->blockTransform(false);
   }
-  KyDbObjectId addPlaced(KyDbObjectId text, const std::vector<KyGeMatrix3d>& matrices) {
+  KyDbObjectId addPlaced(KyDbObjectId text, const std::vector<KyGeMatrix3d>& matrices, bool isStale = false) {
     auto* copy = static_cast<KyDbEntity*>(peekAs<KyDbEntity>(text)->clone());
+    if (isStale) KyDbMText::cast(copy)->getKyDbMTextImp()->SetIsUpTextFragment(true);
     for (const KyGeMatrix3d& matrix : matrices) EXPECT_EQ(copy->placeBy(matrix), Kyad::eOk);
     return add(copy);
   }
@@ -94,13 +96,26 @@ TEST_F(TextPlacing, ALineOfTextHasTheStrokesThatItsReferenceShowed) {
   }
 }
 
+TEST_F(TextPlacing, ATextThatLiesOverTurnsAsItIsShown) {
+  auto* text = new KyDbText({20, 10, 0}, kWords, drawing.textstyle());
+  text->setNormal(-KyGeVector3d::kZAxis);
+  const KyDbObjectId id = add(text);
+  const KyGeMatrix3d turn = KyGeMatrix3d::rotation(1, KyGeVector3d::kZAxis);
+  const std::vector<KyGePoint2d> before = strokesOf(id);
+  edit(id)->transformBy(turn);
+  const std::vector<KyGePoint2d> after = strokesOf(id);
+  ASSERT_EQ(before.size(), after.size());
+  for (size_t i = 0; i < after.size(); ++i)
+    EXPECT_LT(after[i].distanceTo(turn.convertToLocalXYPlane() * before[i]), 1e-3);
+}
+
 TEST_F(TextPlacing, AMultilineTextCoversTheBoxThatItsReferenceShowed) {
   const KyDbObjectId style = addStyle(0);
   for (int i = 0; i < 72; ++i) {
     const KyDbObjectId block = addBlock(QvStringA::format("block %d", i));
     auto* text = new KyDbMText;
-    const std::string widths = "a{\\H3;b}\\H1.5x;c ab\\P\\pi2,l1,t9,17;b\\pxi1;\\Pa\\W1.5;b";
-    text->setContents((i % 2 ? widths + "\tc" : widths).c_str());
+    const std::string contents = "a{\\H3;b}\\H1.5x;c ab\\P\\pi2,l1,t9,17;b\\pxi1;\\Pa\\W1.5;b";
+    text->setContents((i % 2 ? contents + "\tc" : contents).c_str());
     text->setTextStyle(style);
     text->setLocation({20, 10, 0});
     text->setTextHeight(2);
@@ -113,10 +128,7 @@ TEST_F(TextPlacing, AMultilineTextCoversTheBoxThatItsReferenceShowed) {
     placement.rotation = std::floor(placement.rotation) * std::numbers::pi / 2;
     const KyGeMatrix3d matrix = refer(block, placement);
 
-    // Whether it has been laid out before or not.
-    const KyDbObjectId early = addPlaced(id, {matrix});
     const QvRect expected = boxOf(reference);
-    const KyDbObjectId late = addPlaced(id, {matrix});
     const auto check = [&](KyDbObjectId placed, const char* when) {
       const QvRect box = boxOf(placed);
       KyDbExtents own;
@@ -127,12 +139,53 @@ TEST_F(TextPlacing, AMultilineTextCoversTheBoxThatItsReferenceShowed) {
                 1e-3)
           << i << when;
     };
-    check(early, " early");
-    check(late, " late");
-    for (const KyDbObjectId placed : {early, late}) {
+    for (const bool isStale : {false, true}) {
+      const KyDbObjectId placed = addPlaced(id, {matrix}, isStale);
+      check(placed, isStale ? " when stale" : " when laid out");
       edit<KyDbMText>(placed)->setTextHeight(peekAs<KyDbMText>(placed)->textHeight());
-      check(placed, " edited");
+      check(placed, " when edited");
+
+      KyDbVoidPtrArray lines;
+      edit(placed)->explode(lines);
+      QvRect box = QvRect::nothing();
+      for (void* line : lines) {
+        const KyDbObjectId piece = add(static_cast<KyDbText*>(line));
+        if (!isBlankText(peekAs<KyDbText>(piece)->textStringConst())) box.add(boxOf(piece));
+      }
+      // They are a little narrower, and a little to the right.
+      EXPECT_LT(distance(box, expected), 4) << i;
     }
+  }
+}
+
+TEST_F(TextPlacing, LinesStayAtTheSideThatAMirroringGaveThem) {
+  const KyDbObjectId block = addBlock("block"), style = addStyle(0);
+  auto* text = new KyDbMText;
+  text->setContents("abcd\\Pe");
+  text->setTextStyle(style);
+  const KyDbObjectId id = add(text, block);
+  const KyGeMatrix3d matrix = refer(block, {{-2, 1, 1}, 0.5});
+  const std::vector<ShownUnit> expected = shownUnits(display(), reference),
+                               lines = shownUnits(display(), addPlaced(id, {matrix}));
+  ASSERT_EQ(lines.size(), 2);
+  for (const int i : {0, 1}) EXPECT_LT(distance(lines[i].box, expected.at(i).box), 1e-3);
+}
+
+TEST(FormatLengths, GrowWithTheirText) {
+  const QvTextGrowth taller{3, 3}, wider{1, 2};
+  const struct {
+    const char *contents, *taller, *wider;
+  } cases[] = {{"a\\H2;b\\h.5x;c\\W2;d", "a\\H6;b\\h.5x;c\\W2;d", "\\W2;a\\H2;b\\h.5x;c\\W4;d"},
+               {"\\W.5;\\pi-3,l3,t4,5.5;x", "\\W0.5;\\pi-9,l9,t12,16.5;x", "\\W1;\\pi-6,l6,t8,11;x"},
+               {"\\pxi1,b2,tc3,D.4;\\P\\pl1,qr;", "\\pxi1,b2,tc3,D.4;\\P\\pl1,qr;",
+                "\\W2;\\pxi2,b2,tc6,D.8;\\P\\pl2,qr;"},
+               // Nothing of this is a height.
+               {"\\\\H2;\\fH2|b0;\\SH2\\;\\H2^1;\xC1\\H2", "\\\\H2;\\fH2|b0;\\SH2\\;\\H2^1;\xC1\\H2",
+                "\\W2;\\\\H2;\\fH2|b0;\\SH2\\;\\H2^1;\xC1\\H2"},
+               {"\\H", "\\H", "\\W2;\\H"}};
+  for (const auto& c : cases) {
+    EXPECT_STREQ(grownContents(c.contents, taller, 1).c_str(), c.taller);
+    EXPECT_STREQ(grownContents(c.contents, wider, 1).c_str(), c.wider);
   }
 }
 

@@ -348,6 +348,74 @@ TEST_F(Texts, TheComparerReadsEscapesAndIgnoresSpacesAroundFragments) {
   EXPECT_EQ(compareEntitiesById(block, add(newMText("a c", 1))), kOtherText);
 }
 
+TEST_F(Texts, AMirroredLineOfTextHasItsBoxWhereItsImageIs) {
+  for (int i = 0; i < 96; ++i) {
+    KyDbText* text = newText("ab", i % 6, i / 6 % 4);
+    text->setAlignmentPoint({130, 50, 0});
+    text->mirrorInX(i / 24 % 2);
+    text->mirrorInY(i / 48);
+    if (i % 5 == 1) text->setNormal(-KyGeVector3d::kZAxis);
+    const KyDbObjectId id = add(text);
+    const QvRect before = shownUnits(display(), id).at(0).box;
+    const double angle = text->rotation();
+    // Across x = 10 or y = 10.
+    const bool isSteep = i % 7 < 4;
+    edit(id)->Mirror({10, 10, 0}, isSteep ? KyGePoint3d(10, 20, 0) : KyGePoint3d(20, 10, 0));
+    const auto image = [isSteep](const KyGePoint2d& p) {
+      return isSteep ? KyGePoint2d(20 - p.x, p.y) : KyGePoint2d(p.x, 20 - p.y);
+    };
+    const QvRect expected = QvRect::between(image(before.min()), image(before.max())),
+                 box = shownUnits(display(), id).at(0).box;
+    EXPECT_LT(box.min().distanceTo(expected.min()) + box.max().distanceTo(expected.max()), 0.01) << i;
+    EXPECT_NEAR(std::cos(text->rotation()), std::cos(angle), 1e-5) << i;
+  }
+  // What shows nothing yet moves all the same.
+  const KyDbObjectId blank = add(new KyDbAttribute({3, 4, 0}, "", "TAG"));
+  edit(blank)->Mirror({10, 10, 0}, {10, 20, 0});
+  EXPECT_EQ(edit<KyDbText>(blank)->alignmentPoint(), KyGePoint3d(17, 4, 0));
+}
+
+TEST_F(Texts, ManySmallTurnsMakeOneTurn) {
+  const KyGeMatrix3d turn = KyGeMatrix3d::rotation(-kQuarter / 900, KyGeVector3d::kZAxis);
+  KyDbMText block;
+  KyDbText line;
+  for (int i = 0; i < 3600; ++i) {
+    block.transformBy(turn);
+    i % 2 ? line.transformBy(turn) : line.placeBy(turn);
+  }
+  EXPECT_NEAR(std::sin(line.rotation()), 0, 1e-3);
+  EXPECT_NEAR(std::sin(block.rotation()), 0, 1e-3);
+}
+
+TEST_F(Texts, AStyleChangesItsTextsWhoeverLookedBefore) {
+  installUndo();
+  const Scoped undoes(getArxData().enableUndo, true);
+  const CSetEnableRecordUndo recorded;
+  KyDbDatabase source, other, opened;
+  const KyDbObjectId id = source.textstyle(), seen = addEntity(source, newMText("ab")),
+                     unseen = addEntity(source, newMText("ab"));
+  const auto boxes = [&] { return boxOf(*edit(seen)) + ", " + boxOf(*edit(unseen)); };
+  const std::string narrow = "0 -3 5.4 0", wide = "0 -3 10.8 0";
+  EXPECT_EQ(boxOf(*edit(seen)), narrow);
+  source.undoController()->UndoMark(0);
+  edit<KyDbTextStyleTableRecord>(id)->setXScale(2);
+  EXPECT_EQ(boxes(), wide + ", " + wide);
+  source.undoController()->UndoCmd();
+  EXPECT_EQ(boxes(), narrow + ", " + narrow);
+
+  // Other drawings have their own style of this name.
+  edit<KyDbTextStyleTableRecord>(other.textstyle())->setXScale(2);
+  KyDbObjectId block;
+  ASSERT_EQ(other.insert(block, "block", &source), Kyad::eOk);
+  EXPECT_EQ(boxOf(*entitiesOf(other, block).at(0)), wide);
+
+  ASSERT_EQ(QvFileOpt::saveAs(source, folder() / "a.qvweb"), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", opened), Kyad::eOk);
+  EXPECT_FALSE(KyDbMText::cast(entitiesOf(opened).at(0))->getKyDbMTextImp()->isUpTextFragment());
+  edit<KyDbTextStyleTableRecord>(opened.textstyle())->setXScale(2);
+  EXPECT_EQ(boxOf(*entitiesOf(opened).at(0)), wide);
+}
+
 TEST(MultilineText, ColourCodesAreTakenOut) {
   const std::tuple<const char*, const char*, bool> cases[] = {{"\\C1;a\\c16711680;\\C-2.5b", "ab", true},
                                                               {"abc\\C", "abc", false},

@@ -155,7 +155,7 @@ TEST(Tokeniser, CodesSetProperties) {
   EXPECT_TRUE(face.isTtfFont() && options.typeface() == u"arial" && options.isBold() && options.isItalic());
   EXPECT_EQ(std::pair(options.charSet(), options.pitchAndFamily()), std::pair(134, 2));
   EXPECT_TRUE(shapes.isShxFont() && shapes.fileName() == u"a.SHX" && shapes.bigFontFileName() == u"big");
-  EXPECT_TRUE(face.fileName() == u"arial" && after(u"\\Fa.shx;\\f|b1;").fileName() == u"a.shx");
+  EXPECT_TRUE(face.getFont()->fileName() == u"arial" && after(u"\\Fa.shx;\\f|b1;").fileName() == u"a.shx");
   EXPECT_EQ(after((u"\\F" + std::u16string(999, 'n') + u";").c_str()).fileName().getLength(), 255);
 
   const ParagraphList paragraphs =
@@ -351,8 +351,8 @@ TEST_F(Layout, NoContentsTakeLong) {
 }
 
 TEST_F(Layout, EveryTabGoesOnToTheNextStop) {
-  data.width = 1e9;
   for (int i = 1; i <= 1000; ++i) {
+    data.width = 1e9;
     data.textHeight = std::pow(10, i % 7 - 2) * (1 + i / 137.0);
     std::string codes = "\\pxt";
     double last = 0;
@@ -365,6 +365,11 @@ TEST_F(Layout, EveryTabGoesOnToTheNextStop) {
     layOut(std::u16string(codes.begin(), codes.end()));
     ASSERT_TRUE(out.back().text == u"X");
     EXPECT_NEAR(out.back().position.x / data.textHeight, last, 0.61) << codes;
+    // What ends at the edge stays in its line.
+    if (i % 3 != 1) continue;
+    data.width = last * data.textHeight;
+    layOut(std::u16string(codes.begin(), codes.end()));
+    EXPECT_EQ(out.back().position.y, out.front().position.y) << codes;
   }
 }
 

@@ -84,6 +84,62 @@ std::pair<double, double> nearestOfChords(const QvCurvePiece& a, const QvCurvePi
   return best;
 }
 
+// With very uneven weights rounding may keep a piece from getting any smaller.
+bool isPoint(const QvCurvePiece& piece, double size) {
+  return piece.size <= size || piece.halvings >= kMostHalvings;
+}
+bool isStraight(const QvCurvePiece& piece, double width) { return piece.isForward && piece.width <= width; }
+
+// Finds where a spline passes a point most closely, by a look at only those spans that come near.
+class PlaceSearch {
+ public:
+  PlaceSearch(const QvBaseNurbsCurve& curve, const KyGePoint3d& point, double tol)
+      : curve_(curve), point_(point), nearest_(tol) {
+    place_.count = 1;
+    place_.weighted[0] = {point, 1};
+    place_.measure();
+  }
+
+  std::optional<double> find() {
+    const QvCurvePieces& all = curve_.pieces();
+    all.boxes.visitOverlapping(grownBy(KgeBox2d(place_.hull()), nearest_),
+                               [&](int32_t i) { search(all.pieces[i]); });
+    return param_;
+  }
+
+ private:
+  void search(const QvCurvePiece& piece) {
+    if (areParted(place_, piece, nearest_)) return;
+    if (!isPoint(piece, 0) && !isStraight(piece, piece.size / 16)) {
+      QvCurvePiece left, right;
+      piece.halve(left, right);
+      search(left);
+      return search(right);
+    }
+    const double length = piece.points[0].distanceTo(piece.points[piece.count - 1]);
+    const double along = piece.along.dotProduct(place_.points[0] - piece.points[0]);
+    double t =
+        length > 0 ? std::lerp(piece.from, piece.to, std::clamp(along / length, 0.0, 1.0)) : piece.from;
+    offer(t);
+    KyGePoint3d foot;
+    double distanceSqrd;
+    if (!curve_.closestParamFrom(point_, t, &foot, &t, &distanceSqrd)) offer(t);
+  }
+
+  void offer(double t) {
+    KyGePoint3d p;
+    if (curve_.evalPoint(t, &p) || !(p.distanceTo(point_) <= nearest_)) return;
+    nearest_ = p.distanceTo(point_);
+    param_ = t;
+  }
+
+  const QvBaseNurbsCurve& curve_;
+  const KyGePoint3d& point_;
+  double nearest_;
+  std::optional<double> param_;
+  QvCurvePiece place_;
+};
+
 class MeetingSearch {
  public:
   MeetingSearch(const QvBaseCurve& first, const QvBaseCurve& second, const QvCurvePieces& a,
@@ -93,18 +149,18 @@ class MeetingSearch {
         a_(a),
         b_(b),
         tol_(tol),
-        margin_(tol + a.margin + b.margin),
         rounding_(std::max(qvBaseRoundingOf(first), qvBaseRoundingOf(second))),
-        size_(std::min(a.box.longestSide(), b.box.longestSide())),
-        flat_(std::max(margin_, QvBase::kTiny * size_)),
-        reach_(0.01 * size_) {}
+        fine_(std::max(std::min(tol, QvBase::kTiny), rounding_)),
+        slack_(a.margin + b.margin),
+        flat_(std::max(fine_, QvBase::kTiny * std::min(a.size, b.size))),
+        reach_(0.01 * std::min(a.size, b.size) + std::sqrt(32 * tol * std::max(a.size, b.size))) {}
 
   int crossCurves(std::vector<QvMeeting>& meetings) {
     // One look into the larger tree for each piece of the other curve.
     const bool isFirstLarger = a_.pieces.size() > b_.pieces.size();
     const QvCurvePieces &larger = isFirstLarger ? a_ : b_, &smaller = isFirstLarger ? b_ : a_;
     for (const QvCurvePiece& piece : smaller.pieces) {
-      larger.boxes.visitOverlapping(grownBy(KgeBox2d(piece.hull()), margin_), [&](int32_t i) {
+      larger.boxes.visitOverlapping(grownBy(KgeBox2d(piece.hull()), tol_ + slack_), [&](int32_t i) {
         isFirstLarger ? meet(larger.pieces[i], piece) : meet(piece, larger.pieces[i]);
       });
     }
@@ -115,7 +171,7 @@ class MeetingSearch {
     loopTol_ = loopTol;
     for (size_t i = 0; i < a_.pieces.size(); ++i) {
       meetItself(a_.pieces[i]);
-      a_.boxes.visitOverlapping(grownBy(KgeBox2d(a_.pieces[i].hull()), margin_), [&](int32_t k) {
+      a_.boxes.visitOverlapping(grownBy(KgeBox2d(a_.pieces[i].hull()), tol_), [&](int32_t k) {
         if (k > static_cast<int32_t>(i)) meet(a_.pieces[i], a_.pieces[k]);
       });
     }
@@ -125,24 +181,20 @@ class MeetingSearch {
  private:
   struct Found : QvMeeting {
     KyGePoint3d point;
+    double near;
   };
 
   bool isSelf() const { return &first_ == &second_; }
-  // With very uneven weights rounding may keep a piece from getting any smaller.
-  bool isPoint(const QvCurvePiece& piece) const {
-    return piece.size <= margin_ || piece.halvings >= kMostHalvings;
-  }
-  bool isStraight(const QvCurvePiece& piece) const {
-    return isPoint(piece) || (piece.isForward && piece.width <= flat_);
-  }
+  bool isPoint(const QvCurvePiece& piece) const { return ::isPoint(piece, fine_ + slack_); }
+  bool isStraight(const QvCurvePiece& piece) const { return isPoint(piece) || ::isStraight(piece, flat_); }
 
   void meet(const QvCurvePiece& a, const QvCurvePiece& b) {
-    if (!work_.spend() || areParted(a, b, margin_)) return;
+    if (!work_.spend() || areParted(a, b, tol_ + slack_)) return;
     if (isSelf() && a.to == b.from && goOnForward(a, b)) return;
-    if (canCrossOnlyOnce(a, b, tol_)) {
+    if (canCrossOnlyOnce(a, b, fine_)) {
       if (findCrossing(a, b)) return;
       if (isPoint(a) && isPoint(b)) return findTouch(a, b);
-    } else if (isStraight(a) && isStraight(b)) {
+    } else if ((isStraight(a) && isStraight(b)) || areParted(a, b, fine_ + slack_)) {
       return findTouch(a, b);
     } else if (runAlong(a, b, second_) || runAlong(b, a, first_)) {
       return;
@@ -212,7 +264,7 @@ class MeetingSearch {
       const double length = std::max(std::abs(stepFirst) * speedFirst, std::abs(stepSecond) * speedSecond);
       // Where a curve is fast, even the next parameter can be a long way off.
       const double resolution = 4 * DBL_EPSILON * (std::abs(s) * speedFirst + std::abs(t) * speedSecond);
-      const double near = std::max(tol_, resolution);
+      const double near = std::max(fine_, resolution);
       // Far from the origin the steps end in noise.
       if (length > std::max(rounding_, resolution) && !(length > last / 2 && length <= near)) {
         last = length;
@@ -233,14 +285,19 @@ class MeetingSearch {
 
   void findTouch(const QvCurvePiece& a, const QvCurvePiece& b) {
     const auto [onA, onB] = nearestOfChords(a, b);
-    QvBase2dCurveComputeDist search(&first_, &second_, std::max(std::min(tol_, QvBase::kTiny), rounding_));
+    QvBase2dCurveComputeDist search(&first_, &second_, fine_);
     if (search.run(std::lerp(a.from, a.to, onA), std::lerp(b.from, b.to, onB))) return;
-    if (search.distSq <= tol_ * tol_ && !runOn(search.t)) add(search.s, search.t, tol_);
+    if (search.distSq <= tol_ * tol_ && !runOn(search.t))
+      add(search.s, search.t, std::max(fine_, std::sqrt(search.distSq)));
   }
 
   // Whether a piece lies on the other curve all along.
   bool runAlong(const QvCurvePiece& piece, const QvCurvePiece& near, const QvBaseCurve& other) const {
-    if (isSelf() || piece.size <= reach_ || piece.width > piece.size / 8 || near.width > near.size / 8)
+    const auto isAside = [&](const KyGePoint2d& p) {
+      return std::abs(near.along.crossProduct(p - near.points[0])) > near.width + tol_ + slack_;
+    };
+    if (isSelf() || piece.size <= reach_ || piece.width > piece.size / 8 || near.width > near.size / 8 ||
+        isAside(piece.points[0]) || isAside(piece.points[piece.count - 1]))
       return false;
     const QvBaseCurve& own = &other == &second_ ? first_ : second_;
     for (const double part : {0.5, 0.03, 0.29, 0.76, 0.98}) {
@@ -259,14 +316,14 @@ class MeetingSearch {
   // Whether the curves stay together on their way from a place of the second one.
   bool runOn(double t) const {
     if (isSelf()) return false;
-    KyGePoint3d p, foot;
+    KyGePoint3d p;
     KyGeVector3d deriv;
     if (second_.evalPointAndDeriv(t, &p, &deriv)) return false;
     const double step = reach_ / std::max(deriv.length(), rounding_);
     for (const double beyond : {t - step, t + step}) {
-      double onFirst, distance;
+      double onFirst;
       if (beyond >= second_.startParam() && beyond <= second_.endParam() && !second_.evalPoint(beyond, &p) &&
-          !first_.closestPointTo(p, &foot, &onFirst, &distance) && distance <= tol_)
+          passesPoint(first_, p, tol_, &onFirst))
         return true;
     }
     return false;
@@ -276,7 +333,7 @@ class MeetingSearch {
     KyGePoint3d p, q;
     if (first_.evalPoint(s, &p) || second_.evalPoint(t, &q) || !(p.distanceTo(q) <= 2 * near)) return false;
     if (isSelf() && s > t) std::swap(s, t);
-    if (!isSelf() || isLoop(s, t)) found_.push_back({{s, t}, p});
+    if (!isSelf() || isLoop(s, t)) found_.push_back({{s, t}, p, near});
     return true;
   }
 
@@ -319,7 +376,7 @@ class MeetingSearch {
       while (found->point.x - window->point.x > reach_) ++window;
       const auto isSame = [&](const Found& other) {
         return std::abs(other.point.y - found->point.y) <= reach_ && work_.spend() &&
-               isSameMeeting(first_, second_, other, *found, tol_);
+               isSameMeeting(first_, second_, other, *found, reach_, std::max(other.near, found->near));
       };
       if (std::none_of(window, found, isSame)) meetings.push_back(*found);
     }
@@ -327,7 +384,11 @@ class MeetingSearch {
 
   const QvBaseCurve &first_, &second_;
   const QvCurvePieces &a_, &b_;
-  const double tol_, margin_, rounding_, size_, flat_;
+  // How near the curves come where they touch, and where they cross.
+  const double tol_, rounding_, fine_;
+  // How far they may leave their pieces.
+  const double slack_;
+  const double flat_;
   // No touch is as long as this.
   const double reach_;
   double loopTol_ = 0;
@@ -361,13 +422,25 @@ int findSelfMeetings(const QvBaseCurve& curve, double tol, double loopTol, std::
   return MeetingSearch(curve, curve, pieces, pieces, tol).crossItself(loopTol, meetings);
 }
 
+bool passesPoint(const QvBaseCurve& curve, const KyGePoint3d& point, double tol, double* t) {
+  if (const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(&curve)) {
+    const std::optional<double> place = PlaceSearch(*nurbs, point, tol).find();
+    if (place) *t = *place;
+    return place.has_value();
+  }
+  KyGePoint3d nearest;
+  double distance;
+  return !curve.closestPointTo(point, &nearest, t, &distance) && distance <= tol;
+}
+
 bool isSameMeeting(const QvBaseCurve& first, const QvBaseCurve& second, const QvMeeting& a,
-                   const QvMeeting& b, double tol) {
+                   const QvMeeting& b, double reach, double tol) {
   // No simple fraction: in the middle of two crossings there is often a third.
   constexpr double kBetween = 0.382;
   KyGePoint3d p, q;
-  if (!first.evalPoint(a.first, &p) && !first.evalPoint(b.first, &q) && p.distanceTo(q) <= 4 * tol)
-    return true;
+  if (first.evalPoint(a.first, &p) || first.evalPoint(b.first, &q)) return false;
+  const double distance = p.distanceTo(q);
+  if (distance <= 4 * tol || distance > reach) return distance <= 4 * tol;
   return !first.evalPoint(std::lerp(a.first, b.first, kBetween), &p) &&
          !second.evalPoint(std::lerp(a.second, b.second, kBetween), &q) && p.distanceTo(q) <= 4 * tol;
 }

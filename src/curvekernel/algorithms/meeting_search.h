@@ -17,6 +17,10 @@ int findMeetings(const QvBaseCurve& first, const QvBaseCurve& second, double tol
 // Of a curve with itself, the lower parameter first. A loop no larger than `loopTol` is none.
 int findSelfMeetings(const QvBaseCurve& curve, double tol, double loopTol, std::vector<QvMeeting>& meetings);
 
-// Whether two meetings are the same one, found twice: the curves don't part between them.
+// Whether two meetings are the same one, found twice: they are no farther apart than `reach`, and the curves
+// don't part between them.
 bool isSameMeeting(const QvBaseCurve& first, const QvBaseCurve& second, const QvMeeting& a,
-                   const QvMeeting& b, double tol);
+                   const QvMeeting& b, double reach, double tol);
+
+// Whether a curve comes within `tol` of a point, and where it comes nearest.
+bool passesPoint(const QvBaseCurve& curve, const KyGePoint3d& point, double tol, double* t);

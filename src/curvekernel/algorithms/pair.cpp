@@ -94,6 +94,8 @@ int QvQxPair::intersectCurves(const QvBaseCurve* a, const QvBaseCurve* b, QvBase
                              QvBaseDoubleArray* onOther) {
       const bool isSegment = curve->curveType() == kQvSegment;
       if (status || (isSegment && qvBaseAsLine(other))) return;
+      // The members of a chain have met with their ends already.
+      if (std::max(curve->curveType(), other->curveType()) == kQvCompositeCurve) return;
       status = addEndPointHits(curve, other, onCurve, onOther, isSegment ? rounding : tol);
     };
     addEnds(a, b, paramsA, paramsB);
@@ -204,15 +206,14 @@ int appendParamPair(double onFirst, double onSecond, bool swapped, QvBaseDoubleA
 
 int addEndPointHits(const QvBaseCurve* curve, const QvBaseCurve* other, QvBaseDoubleArray* paramsCurve,
                     QvBaseDoubleArray* paramsOther, double tol) {
-  const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(other);
   const auto offer = [&](const KyGePoint3d& end, double param) {
-    // To look along a long spline for what is nowhere near it would take most of the time.
-    if (nurbs && !nurbs->pieces().comesNear(end.convertXYPlanar2d(), tol)) return;
-    KyGePoint3d nearest;
-    double t, distance;
-    if (other->closestPointTo(end, &nearest, &t, &distance) || !(end.distanceTo(nearest) <= tol)) return;
-    for (int i = 0; i < paramsCurve->count() && i < paramsOther->count(); ++i) {
-      if (isSameMeeting(*curve, *other, {(*paramsCurve)[i], (*paramsOther)[i]}, {param, t}, tol)) return;
+    double t;
+    if (!passesPoint(*other, end, tol, &t)) return;
+    // A crossing at a small angle is a little way off the end that comes near enough to count too.
+    const double reach = 1000 * tol;
+    for (int i = 0; i < paramsCurve->count(); ++i) {
+      if (isSameMeeting(*curve, *other, {(*paramsCurve)[i], (*paramsOther)[i]}, {param, t}, reach, tol))
+        return;
     }
     appendParamPair(param, t, false, paramsCurve, paramsOther);
   };

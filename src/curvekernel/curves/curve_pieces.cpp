@@ -72,13 +72,9 @@ QvCurvePieces::QvCurvePieces(const QvBaseCurve& curve, const KgeBox2d* window) {
   for (const QvCurvePiece& piece : pieces) {
     all.emplace_back(piece.hull());
     box.add(all.back());
+    size += piece.size / static_cast<double>(pieces.size());
   }
   boxes = QvCurveBoxes(std::move(all), QvCurveBoxes::kChain);
-}
-
-bool QvCurvePieces::comesNear(const KyGePoint2d& point, double distance) const {
-  const auto isNear = [&](const KgeBox2d& box) { return distanceSqrd(box, point) <= distance * distance; };
-  return boxes.any(isNear, [](int32_t) { return true; });
 }
 
 QvCurvePiece& QvCurvePieces::add(double from, double to, int count) {

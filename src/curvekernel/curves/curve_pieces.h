@@ -46,12 +46,11 @@ struct QvCurvePieces {
   // evaluated.
   explicit QvCurvePieces(const QvBaseCurve& curve, const KgeBox2d* window = nullptr);
 
-  // False when the curve is farther away than `distance`, seen from above.
-  bool comesNear(const KyGePoint2d& point, double distance) const;
-
   std::vector<QvCurvePiece> pieces;
   QvCurveBoxes boxes;
   KgeBox2d box;
+  // Of a piece, on average.
+  double size = 0;
   // How far the curve may leave its pieces: not at all unless it had to be sampled.
   double margin = 0;
 

@@ -63,10 +63,13 @@ class Crossings {
   bool unite(const Cut& a, const Cut& b) {
     const bool isOneCurve = b.place.index <= a.place.index + (b.place.fraction == 0);
     if (!isOneCurve || a.point.distanceTo(b.point) > gap_) return false;
+    makeOne(a, b);
+    return true;
+  }
+  void makeOne(const Cut& a, const Cut& b) {
     const int32_t kept = nodeOf(a), other = nodeOf(b);
     sameAs_[other] = kept;
     if (isAtBorder_[other]) isAtBorder_[kept] = true;
-    return true;
   }
   // Where an open outline may begin: at a border, or at the start of the path.
   bool isAtBorder(int32_t node) const { return isAtBorder_[node]; }
@@ -245,14 +248,18 @@ class Surroundings {
   double clearance_ = 0;
 };
 
-bool holdsAnArea(const QvBulgePath& ring, double slack) {
+struct RingSize {
   double area = 0, length = 0;
+};
+
+RingSize sizeOf(const QvBulgePath& ring) {
+  RingSize size;
   for (const QvBulgeSegment& segment : ring) {
-    area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
-            segment.areaOverChord();
-    length += segment.length();
+    size.area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
+                 segment.areaOverChord();
+    size.length += segment.length();
   }
-  return std::abs(area) > slack * length;
+  return size;
 }
 
 // The pieces that keep the distance, and how they follow each other.
@@ -272,37 +279,26 @@ class Pieces {
     }
   }
 
-  // As lists of pieces, each beginning with its earliest. Where two sides have just met, rings are left that
-  // are thinner than the slack. They go, and what led into them finds its way past.
+  // As lists of pieces, each beginning with its earliest. Where one has used a passage without width, what
+  // lies behind it may be another.
   std::vector<std::vector<int32_t>> rings() {
+    std::vector<std::vector<int32_t>> found;
     for (;;) {
       link();
-      std::vector<std::vector<int32_t>> rings = linkedRings();
-      bool isAnyThin = false;
-      for (const std::vector<int32_t>& ring : rings) {
-        if (holdsAnArea(outlineOf(ring), measures_.slack)) continue;
-        isAnyThin = true;
-        for (const int32_t member : ring) pieces_[member].isLeftOut = true;
-      }
-      if (isAnyThin) continue;
-      for (const std::vector<int32_t>& ring : rings) {
-        for (const int32_t member : ring) pieces_[member].isInRing = true;
-      }
-      return rings;
+      const std::vector<std::vector<int32_t>> rings = linkedRings();
+      if (rings.empty()) return found;
+      if (leaveOutThin(rings)) continue;
+      for (const std::vector<int32_t>& ring : rings) take(ring);
+      found.insert(found.end(), rings.begin(), rings.end());
     }
   }
 
-  // After `rings`: those that come from a border, up to a ring at most. Of two that run into one, the other
-  // lies behind it.
+  // Of what `rings` left, those that come from a border. Of two that run into one, the other lies behind it.
   std::vector<std::vector<int32_t>> openChains() {
-    for (Piece& piece : pieces_) {
-      if (piece.next != kNone && pieces_[piece.next].isInRing && !piece.isInRing) piece.next = kNone;
-    }
     std::vector<bool> isReached(pieces_.size());
     std::vector<int32_t> before(pieces_.size(), kNone);
     for (int32_t first = 0; first < count(); ++first) {
-      if (pieces_[first].isLeftOut || !crossings_.isAtBorder(crossings_.nodeOf(*pieces_[first].from)))
-        continue;
+      if (pieces_[first].isTaken || !crossings_.isAtBorder(crossings_.nodeOf(*pieces_[first].from))) continue;
       for (int32_t piece = first; piece != kNone && !isReached[piece]; piece = pieces_[piece].next) {
         isReached[piece] = true;
         const int32_t next = pieces_[piece].next;
@@ -337,7 +333,7 @@ class Pieces {
   struct Piece {
     const Cut *from, *to;
     bool followsKept;  // on the path
-    bool isInRing = false, isLeftOut = false;
+    bool isTaken = false;
     int32_t next = kNone;
   };
 
@@ -356,14 +352,34 @@ class Pieces {
 
   int32_t count() const { return static_cast<int32_t>(pieces_.size()); }
 
+  void take(const std::vector<int32_t>& ring) {
+    for (const int32_t piece : ring) pieces_[piece].isTaken = true;
+  }
+
+  // Where two sides have just met, there are rings thinner than the slack. What led into them must find its
+  // way past, or where they are as small, through.
+  bool leaveOutThin(const std::vector<std::vector<int32_t>>& rings) {
+    bool isAny = false;
+    for (const std::vector<int32_t>& ring : rings) {
+      const RingSize size = sizeOf(outlineOf(ring));
+      if (std::abs(size.area) > measures_.slack * size.length) continue;
+      isAny = true;
+      take(ring);
+      if (size.length > 10 * measures_.slack) continue;
+      for (const int32_t piece : ring) crossings_.makeOne(*pieces_[piece].from, *pieces_[piece].to);
+    }
+    return isAny;
+  }
+
   void link() {
     // For each node a list of the pieces that leave it.
     std::vector<int32_t> firstFrom(crossings_.nodeCount(), kNone), another(pieces_.size());
     for (int32_t piece = count() - 1; piece >= 0; --piece) {
-      if (!pieces_[piece].isLeftOut)
+      if (!pieces_[piece].isTaken)
         another[piece] = std::exchange(firstFrom[crossings_.nodeOf(*pieces_[piece].from)], piece);
     }
     for (int32_t piece = 0; piece < count(); ++piece) {
+      if (pieces_[piece].isTaken) continue;
       int32_t& best = pieces_[piece].next = firstFrom[crossings_.nodeOf(*pieces_[piece].to)];
       for (int32_t other = best; other != kNone && (other = another[other]) != kNone;) {
         if (turn(piece, other) > turn(piece, best)) best = other;
@@ -375,7 +391,7 @@ class Pieces {
     std::vector<std::vector<int32_t>> rings;
     std::vector<int32_t> reachedFrom(pieces_.size(), kNone);
     for (int32_t first = 0; first < count(); ++first) {
-      if (pieces_[first].isLeftOut) continue;
+      if (pieces_[first].isTaken) continue;
       int32_t piece = first;
       for (; piece != kNone && reachedFrom[piece] == kNone; piece = pieces_[piece].next)
         reachedFrom[piece] = first;

@@ -96,7 +96,7 @@ QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {
     const QvBulgeSegment &segment = path[i % count], &before = merged.empty() ? path.back() : merged.back();
     const bool follows = isClosed || !merged.empty(), isFollowed = isClosed || i + 1 < count;
     return segment.length() <= nearest && segment.end.distanceTo(vertex) <= nearest &&
-           (isMerging || (follows && turnsSharply(before, segment)) ||
+           (isMerging || segment.length() <= nearest / 50 || (follows && turnsSharply(before, segment)) ||
             (isFollowed && turnsSharply(segment, path[(i + 1) % count])));
   };
   // It begins behind its first flaws, so that none lies across the seam.

@@ -391,6 +391,12 @@ class KyDbDatabaseImp {
     return blockEdits_ + (block == ids_.modelSpace ? modelSpaceEdits_ : 0);
   }
   void noteEdit(KyDbObjectId owner = {}) { ++(owner == ids_.modelSpace ? modelSpaceEdits_ : blockEdits_); }
+  // The same for text and dimension styles, and which of them are current: dimensions go by these.
+  uint32_t styleEdits() const { return styleEdits_; }
+  void noteStyleEdit() {
+    ++styleEdits_;
+    noteEdit();
+  }
 
   void addReactor(KyDbDatabaseReactor* reactor) { reactors_.RegisterReactor(reactor); }
   void removeReactor(KyDbDatabaseReactor* reactor) { reactors_.RemoveReactor(reactor); }
@@ -455,7 +461,7 @@ class KyDbDatabaseImp {
   std::function<KyDbEntity*()> createBackground_;
   std::string unreadFile_;
   const uint64_t birthNumber_;
-  uint32_t blockEdits_ = 0, modelSpaceEdits_ = 0;
+  uint32_t blockEdits_ = 0, modelSpaceEdits_ = 0, styleEdits_ = 1;
   int32_t index_ = 0;
   uint16_t initialisations_ = 0;
   bool reactorsSuspended_ = false, hasTzEntity_ = false, hasCustomEntity_ = false, autoUpdateGraphics_ = true,

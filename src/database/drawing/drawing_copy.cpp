@@ -155,7 +155,7 @@ class DrawingCopy {
   void transformCopies(KyDbObjectId block, const KyGeMatrix3d& transform) {
     size_t refused = 0;
     for (const auto& copy : copies_) {
-      if (copy->ownerId() == block && qvTransformWithPreview(*copy, transform) != Kyad::eOk) ++refused;
+      if (copy->ownerId() == block && qvPlaceCopy(*copy, transform) != Kyad::eOk) ++refused;
     }
     if (refused == 0) return;
     Qv::writeLog(

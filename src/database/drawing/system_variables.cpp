@@ -159,7 +159,17 @@ bool QvDabebaseSystemVariable::FireHeaderSysVarWillChange(const char* name, bool
   return !firesEvents_ || database_.GetInteriorData()->FireHeaderSysVarWillChange(name);
 }
 
+// Dimensions without a style go by them.
+static void noteCurrentStyle(KyDbDatabaseImp& drawing, std::string_view name) {
+  if (name != QvDabebaseSystemVariable::kDIMSTYLE && name != QvDabebaseSystemVariable::kTEXTSTYLE) return;
+  drawing.noteStyleEdit();
+  KyDbObject* variables = drawing.sysVarUndoObjectId().peek();
+  if (variables && drawing.window() && drawing.window()->isDrawn())
+    drawing.window()->written(*variables, false);
+}
+
 bool QvDabebaseSystemVariable::FireHeaderSysVarChanged(const char* name, bool succeeded) {
+  noteCurrentStyle(*database_.GetInteriorData(), name);
   return !firesEvents_ || database_.GetInteriorData()->FireHeaderSysVarChanged(name, succeeded);
 }
 

@@ -83,7 +83,7 @@ class KyDbEntity : public KyDbObject {
   virtual Kyad::ErrorStatus getArea(double& area) const;
   virtual Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
   // Carries the entity to where a block reference with this matrix would show it, mirrored and stretched as
-  // there. For a copy that is placed there is `qvPlaceCopy`.
+  // there. To be called through `qvPlaceCopy`.
   virtual Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) { return transformBy(transform); }
   virtual Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
   virtual Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,

@@ -150,7 +150,7 @@ std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity) {
   return copy;
 }
 
-Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& copy, const KyGeMatrix3d& transform) {
+Kyad::ErrorStatus qvPlaceCopy(KyDbEntity& copy, const KyGeMatrix3d& transform) {
   const Kyad::ErrorStatus status = copy.placeBy(transform);
   copy.entityImp()->dropOutdatedData();
   return status;

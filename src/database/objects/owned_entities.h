@@ -73,4 +73,4 @@ std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity);
 
 // The one way to place a copy by a matrix: it is drawn where a block reference with that matrix shows the
 // source.
-Kyad::ErrorStatus qvTransformWithPreview(KyDbEntity& entity, const KyGeMatrix3d& transform);
+Kyad::ErrorStatus qvPlaceCopy(KyDbEntity& entity, const KyGeMatrix3d& transform);

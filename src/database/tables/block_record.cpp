@@ -71,10 +71,8 @@ Kyad::ErrorStatus KyDbBlockTableRecord::setOrigin(const KyGePoint3d& origin) {
   return Kyad::eOk;
 }
 
-// The boxes around its references depend on it.
-void KyDbBlockTableRecord::erased(const KyDbObject*, bool) {
-  if (database()) database()->GetInteriorData()->noteEdit();
-}
+// The boxes around its references depend on it, and dimensions may have it for an arrowhead.
+void KyDbBlockTableRecord::erased(const KyDbObject*, bool) { noteStyleEdit(); }
 
 Kyad::ErrorStatus KyDbBlockTableRecord::setPathName(const char* path) {
   assertWriteEnabled();

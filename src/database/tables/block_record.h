@@ -22,6 +22,8 @@ struct QvDimensionUse {
   bool isShared = false;       // by more than one, or by hand
   bool wasReferenced = false;  // by a block reference
   bool isUnused = false;       // while the drawing is saved: nobody shows it any more
+  // While a dimension makes its picture anew: whether someone has seen it half done.
+  enum : uint8_t { kFinished, kUnseen, kSeen } filling = kFinished;
 };
 
 class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {

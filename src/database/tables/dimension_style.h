@@ -17,6 +17,7 @@ class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
   KY_RUNTIME_CLASS(KyDbDimStyleTableRecord)
   using Table = KyDbDimStyleTable;
   KyDbDimStyleTableRecord();
+  void modified(const KyDbObject*) override { noteStyleEdit(); }
 
   // double dimasz() const, Kyad::ErrorStatus setDimasz(double), and so on. An arrowhead block has an id and
   // also a name, for when there is no block yet: getDimblk() and setDimblk("name") leave the id alone.

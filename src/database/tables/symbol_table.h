@@ -44,6 +44,10 @@ class KyDbSymbolTableRecord : public KyDbObject {
   explicit KyDbSymbolTableRecord(std::unique_ptr<KyDbSymbolTableRecordImp> imp);
   // The name, and what the implementation adds.
   void familyFields(QvFields& f) override;
+  // For styles, when they change.
+  void noteStyleEdit() const {
+    if (database()) database()->GetInteriorData()->noteStyleEdit();
+  }
 };
 
 class KyDbSymbolTableRecordImp : public KyDbObjectImp {

@@ -24,6 +24,7 @@ class KyDbTextStyleTableRecord : public KyDbSymbolTableRecord {
   KY_RUNTIME_CLASS(KyDbTextStyleTableRecord)
   using Table = KyDbTextStyleTable;
   KyDbTextStyleTableRecord();
+  void modified(const KyDbObject*) override { noteStyleEdit(); }
 
   // Texts given out as `const char*` are valid until they change; the others are copies for
   // `Qv::kyutDelString`.

@@ -14,8 +14,10 @@ void add(uint32_t Counts::*counter, uint64_t count) {
 }
 
 bool isBelow(uint32_t Counts::*counter, uint32_t limit) {
-  const Counts& counts = getKernelData().graphUnits;
-  return !counts.counting || counts.*counter < limit;
+  Counts& counts = getKernelData().graphUnits;
+  if (!counts.counting || counts.*counter < limit) return true;
+  counts.isFull = true;
+  return false;
 }
 
 }  // namespace
@@ -34,6 +36,8 @@ void countTextUnit() { add(&Counts::texts, 1); }
 bool canAddTextUnit() { return isBelow(&Counts::texts, Counts::kTextLimit); }
 void addLineCount(uint64_t count) { add(&Counts::lines, count); }
 bool canAddLine() { return isBelow(&Counts::lines, Counts::kLineLimit); }
+void addStrokeCount(uint64_t count) { add(&Counts::strokes, count); }
+bool canAddStrokes() { return isBelow(&Counts::strokes, Counts::kStrokeLimit); }
 void addDashCount(uint64_t count) { add(&Counts::dashes, count); }
 bool canAddDashes() { return isBelow(&Counts::dashes, Counts::kDashLimit); }
 

@@ -1,16 +1,24 @@
 #pragma once
 
+#include <utility>
+
 #include "foundation/kernel_data.h"
 
-// How much one build of a display may draw.
+// How much a display may hold.
 
-// Counts from 0 for a scope.
+// Goes on counting, for a scope, from what a display holds already.
 class QvTmpGraphUnitCount {
  public:
-  QvTmpGraphUnitCount() { getKernelData().graphUnits = {.counting = true}; }
-  ~QvTmpGraphUnitCount() { getKernelData().graphUnits = {}; }
+  explicit QvTmpGraphUnitCount(GraphUnitCounts& held) : held_(held) {
+    getKernelData().graphUnits = held;
+    getKernelData().graphUnits.counting = true;
+  }
+  ~QvTmpGraphUnitCount() { held_ = std::exchange(getKernelData().graphUnits, {}); }
   QvTmpGraphUnitCount(const QvTmpGraphUnitCount&) = delete;
   QvTmpGraphUnitCount& operator=(const QvTmpGraphUnitCount&) = delete;
+
+ private:
+  GraphUnitCounts& held_;
 };
 
 // Outside that scope nothing is counted, and there is room for everything.
@@ -28,6 +36,9 @@ bool canAddTextUnit();
 // What is drawn inside block references. The builders add what an entity draws beyond its first few vertices.
 void addLineCount(uint64_t count);
 bool canAddLine();
+// Without room for the strokes of a text in a block its box is drawn.
+void addStrokeCount(uint64_t count);
+bool canAddStrokes();
 // Without room for them patterns are drawn solid.
 void addDashCount(uint64_t count);
 bool canAddDashes();

@@ -7,6 +7,14 @@ namespace {
 // As many vertices as take the memory of one line.
 constexpr size_t kVerticesOfALine = 8;
 
+// Beyond the first line, in whole ones.
+uint64_t linesIn(const QvVBOChain& containers) {
+  uint64_t lines = 0;
+  for (const QvVBOObject* container = containers.get(); container; container = container->next.get())
+    lines += container->shape().points.size() / kVerticesOfALine + (container != containers.get());
+  return lines;
+}
+
 }  // namespace
 
 GraphUnitOpt::GraphUnitOpt(QvDisplayHandle& display, bool forSearchSpace)
@@ -31,7 +39,7 @@ int32_t GraphUnitOpt::logicWidth(double width) const {
 
 void GraphUnitOpt::countWork(double steps) const {
   constexpr double kStepsOfALine = kVerticesOfALine * kStepsOfAVertex;
-  if (!displayParam->subEntityIds.empty()) addLineCount(static_cast<uint64_t>(steps / kStepsOfALine));
+  if (isInBlock()) addLineCount(static_cast<uint64_t>(steps / kStepsOfALine));
 }
 
 // What is merely too large for logic coordinates must not pass for a line without ends.
@@ -54,7 +62,7 @@ void GraphUnitOpt::discardGraphUnit(QvGraphUnit*& unit) {
 // Inside a block each entity counts as a line already. One that draws much must count for more, or a few
 // levels of blocks would multiply it beyond all memory.
 void GraphUnitOpt::file(QvGraphUnit*& unit) {
-  if (!displayParam->subEntityIds.empty() && lastUnit && lastUnit->owner == unit->owner &&
+  if (isInBlock() && lastUnit && lastUnit->owner == unit->owner &&
       lastUnit->path.get() == unit->path.get())
     addLineCount(1);
   lastUnit = std::exchange(unit, nullptr);
@@ -67,12 +75,16 @@ void GraphUnitOpt::file(QvGraphUnit*& unit) {
 
 void GraphUnitOpt::addInBox(QvVBOChain containers, const QvRect& box, uint32_t flags) {
   if (!containers) return;
-  if (!displayParam->subEntityIds.empty()) {
-    for (const QvVBOObject* container = containers.get(); container; container = container->next.get())
-      addLineCount(container->shape().points.size() / kVerticesOfALine + (container != containers.get()));
-  }
+  if (isInBlock()) addLineCount(linesIn(containers));
   QvGraphUnit* unit = newGraphUnit(box);
   addGraphUnit(std::move(containers), unit, flags);
+}
+
+void GraphUnitOpt::addText(QvVBOChain strokes, const QvRect& box) {
+  if (!strokes) return;
+  if (isInBlock()) addStrokeCount(linesIn(strokes));
+  QvGraphUnit* unit = newGraphUnit(box);
+  addGraphUnit(std::move(strokes), unit);
 }
 
 void GraphUnitOpt::addContainers(QvVBOChain containers, uint32_t flags, const QvRect& box) {

@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "display/appearance/build_limits.h"
 #include "display/builders/container_builders.h"
 #include "display/shapes/dispersion.h"
 #include "display/units/spatial_index.h"
@@ -107,6 +108,9 @@ class GraphUnitOpt {
   void addContainers(QvVBOChain containers, uint32_t flags = 0, const QvRect& box = QvRect::nothing());
   // The same with exactly this box.
   void addInBox(QvVBOChain containers, const QvRect& box, uint32_t flags = 0);
+  // The strokes of a text. In blocks they have a limit of their own.
+  void addText(QvVBOChain strokes, const QvRect& box);
+  bool hasRoomForText() const { return !isInBlock() || canAddStrokes(); }
   // Its three steps. The unit is null when there is to be none, and again after each of the other two.
   QvGraphUnit* newGraphUnit(const QvRect& box);
   void addGraphUnit(QvVBOChain containers, QvGraphUnit*& unit, uint32_t flags = 0);
@@ -154,6 +158,7 @@ class GraphUnitOpt {
   virtual void takeUnit(QvGraphUnit&) {}
 
  private:
+  bool isInBlock() const { return !displayParam->subEntityIds.empty(); }
   bool laysPattern() const;
   QvVBOChain patternedLine(const KyGePoint2d& start, const KyGePoint2d& end);
   QvVBOChain patternedRun(std::span<const KyGePoint2d> run, bool restart, bool continuous);

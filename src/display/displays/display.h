@@ -8,6 +8,7 @@
 #include "display/displays/display_sources.h"
 #include "display/frames/view_data.h"
 #include "display/units/spatial_index.h"
+#include "foundation/kernel_data.h"
 
 class QvDocBase;
 
@@ -26,6 +27,7 @@ struct QvDisplayHandle {
   QvViewData viewData;
   SpaceData index{viewData};
   QvDisplayState state;
+  GraphUnitCounts held;
   Qv::stuLineGraphProperty record;  // written before each primitive
 };
 
@@ -50,7 +52,10 @@ class QvDisplay {
     return &display->record;
   }
 
-  static bool ReSetSpaceData(QvDisplayHandle* display) { return display && display->index.resetIndex(); }
+  static bool ReSetSpaceData(QvDisplayHandle* display) {
+    if (display) display->held = {};
+    return display && display->index.resetIndex();
+  }
   static bool RebuildSearchSpace(QvDisplayHandle* display, const KyGeMatrix2d& matrix) {
     return display && display->index.rebuildByMatrix(matrix);
   }

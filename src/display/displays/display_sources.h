@@ -54,7 +54,8 @@ class QvDisplaySources {
 
 // How a space is drawn.
 struct QvBuildSettings {
-  double viewScale = -1;  // see the traits
+  double viewScale = -1;              // see the traits
+  bool takesScaleFromLayout = false;  // from PSLTSCALE, as it is when the display is drawn
   QvDrawTextureManager* textures = nullptr;
   int32_t drawOrderMode = 1;
   bool isBlackWhite = false;
@@ -66,4 +67,5 @@ struct QvBuildSettings {
 struct QvDisplayState {
   std::unique_ptr<QvDisplaySources> sources;    // null while it is stale
   std::optional<QvBuildSettings> regeneration;  // the last one
+  std::array<double, 4> viewOfCoordinates{};    // for which the logic coordinates were laid
 };

@@ -71,10 +71,18 @@ void buildShxTextStrokes(ShxTextContext& context, GraphUnitOpt& options, const K
   const QvPlacedText place(point, shxTextMeasureWidth(context, true, nullptr, nullptr), *context.params,
                            matrix);
   if (!place.box) return;
-  context.iterator.rewind();
   QvContainerChain chain(options);
+  if (!options.hasRoomForText()) {
+    options.countWork(static_cast<double>(context.iterator.text.size()));
+    const QvRect& box = *place.box;
+    const KyGePoint2d corners[] = {box.min(), {box.x1, box.y0}, box.max(), {box.x0, box.y1}};
+    constexpr uint32_t kTriangles[] = {0, 1, 2, 0, 2, 3};
+    chain.addMesh(corners, kTriangles);
+    return options.addInBox(chain.take(), box);
+  }
+  context.iterator.rewind();
   Typesetter(chain, place, *context.params).set(context.iterator);
-  options.addInBox(chain.take(), *place.box);
+  options.addText(chain.take(), *place.box);
 }
 
 void drawShxTextByValue(GraphUnitOpt& options, const KyGePoint2d& point, QvStringA text,

@@ -208,7 +208,7 @@ class KyDbBlockReference::Drawing {
     if (traits_.isFirstOverflow()) {
       Qv::writeLog(
           "the blocks of this drawing hold too much to be drawn: further references show their frames",
-          Qv::kLogWarn);
+          Qv::kLogError);
     }
     KyDbExtents box;
     if (block.getGeomExtents(box) != Kyad::eOk) return;

@@ -31,6 +31,45 @@ Piece textOf(const KyDbAttribute& attribute) {
   return text;
 }
 
+using Outline = KyArray<KyGePoint2d>;
+
+// Beyond which side of an edge a point lies, by its sign.
+double sideOf(const KyGePoint2d& point, const KyGePoint2d& start, const KyGePoint2d& end) {
+  return (end - start).crossProduct(point - start);
+}
+
+const KyGePoint2d& cornerOf(const Outline& outline, int32_t index) {
+  return outline[index % outline.length()];
+}
+
+bool isConvex(const Outline& outline) {
+  bool turnsLeft = false, turnsRight = false;
+  for (int32_t i = 0; i < outline.length(); ++i) {
+    const double side = sideOf(cornerOf(outline, i + 2), outline[i], cornerOf(outline, i + 1));
+    turnsLeft |= side > 0;
+    turnsRight |= side < 0;
+  }
+  return turnsLeft != turnsRight;
+}
+
+// What lies within both; without anything, a mere point.
+Outline commonPart(Outline outline, const Outline& convex) {
+  const double inside = sideOf(convex[2], convex[0], convex[1]);
+  for (int32_t edge = 0; edge < convex.length(); ++edge) {
+    const KyGePoint2d &start = convex[edge], &end = cornerOf(convex, edge + 1);
+    Outline rest;
+    for (int32_t i = 0; i < outline.length(); ++i) {
+      const KyGePoint2d &from = outline[i], &to = cornerOf(outline, i + 1);
+      const double a = sideOf(from, start, end) * inside, b = sideOf(to, start, end) * inside;
+      if (a >= 0) rest.append(from);
+      if ((a < 0) != (b < 0)) rest.append(from + (to - from) * (a / (a - b)));
+    }
+    outline = rest;
+  }
+  while (outline.length() < 3) outline.append(convex[0]);
+  return outline;
+}
+
 }  // namespace
 
 KyDbBlockReference::Pieces::Pieces(const KyDbBlockReference& reference, bool applyClip)
@@ -72,7 +111,7 @@ void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttribute
 }
 
 Piece KyDbBlockReference::Pieces::place(Piece copy, const KyDbEntity& source) const {
-  if (!copy || qvTransformWithPreview(*copy, transform_) != Kyad::eOk) return nullptr;
+  if (!copy || qvPlaceCopy(*copy, transform_) != Kyad::eOk) return nullptr;
   // Its own setter would make a dimension measure anew.
   if (takesColorOfReference(source)) copy->entityImp()->setColor(reference_.color());
   return copy;
@@ -144,8 +183,23 @@ void KyDbBlockReference::handOnClip(KyDbBlockReference& piece) const {
   const KyGeMatrix3d placement = blockTransform(false);
   const std::unique_ptr<QvFilter> clip = InitFilter(placement);
   if (!clip || (!clip->isInverted() && clip->TestEntity(&piece, KyGeMatrix3d::kIdentity, true))) return;
-  if (!piece.copySpatialFilter(getSpatialFilter())) return;
-  const KyDbObjectPointer<KyDbSpatialFilter> copy(piece.getSpatialFilter(), KyDb::kForWrite);
   const KyGeMatrix3d intoPiece = kgeMatrixProduct3d(inverseInPlane(piece.blockTransform(false)), placement);
+  if (!piece.copySpatialFilter(getSpatialFilter())) return narrowClip(piece, intoPiece);
+  const KyDbObjectPointer<KyDbSpatialFilter> copy(piece.getSpatialFilter(), KyDb::kForWrite);
   if (copy) copy->setInverseblockmat(kgeMatrixProduct3d(intoPiece, copy->inverseblockmat()));
+}
+
+// To what both clips show, if one boundary can say that: neither is inverted, and one is convex.
+void KyDbBlockReference::narrowClip(KyDbBlockReference& piece, const KyGeMatrix3d& intoPiece) const {
+  Outline own, outer;
+  bool isInverted = false, isOuterInverted = false;
+  piece.getKyDbSpatialFilterBoundary(own, isInverted);
+  getKyDbSpatialFilterBoundary(outer, isOuterInverted);
+  for (KyGePoint2d& point : outer) point.transformBy(intoPiece.convertToLocalXYPlane());
+  if (!isConvex(outer)) std::swap(own, outer);
+  const KyDbObjectPointer<KyDbSpatialFilter> clip(piece.getSpatialFilter(), KyDb::kForWrite);
+  if (!clip || isInverted || isOuterInverted || own.length() < 3 || !isConvex(outer)) return;
+  clip->setBoundary(commonPart(own, outer));
+  clip->setInverseblockmat({});
+  clip->setClipboundmat({});
 }

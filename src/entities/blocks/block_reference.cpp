@@ -291,7 +291,7 @@ ErrorStatus KyDbBlockReference::appendAttributeEx(KyDbObjectId definitionId, con
   if (definition->database() != database()) return Kyad::eInvalidInput;
   const KyDbObjectPointerBase<KyDbAttribute> attribute(new KyDbAttribute);
   takeOver(*definition, *attribute);
-  if (transform) qvTransformWithPreview(*attribute, *transform);
+  if (transform) qvPlaceCopy(*attribute, *transform);
   const ErrorStatus status = appendAttribute(attribute.object());
   attribute->recordGraphicsModified(false);
   return status;

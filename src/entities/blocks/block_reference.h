@@ -43,7 +43,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   virtual Kyad::ErrorStatus setBlockTransform(const KyGeMatrix3d& transform);
   // Goes by what the matrix does to the X axis: it neither mirrors nor scales unevenly.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
-  // The same for x and y where the matrix only turns, and where it mirrors or stretches the block straight.
+  // Mirrors and stretches too. What would slant the block is only met along its X axis.
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   // Turns the normal over.
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
@@ -179,6 +179,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   void moveWithAttributes(const KyGeVector3d& offset);
   void moveBoxGrip(int32_t grip, const KyGeVector3d& offset);
   void handOnClip(KyDbBlockReference& piece) const;
+  void narrowClip(KyDbBlockReference& piece, const KyGeMatrix3d& intoPiece) const;
   KyDbObjectId makeFilterDictionary();
   bool addSpatialFilter(std::unique_ptr<KyDbObject> filter);
 

@@ -35,7 +35,7 @@ bool KyDbCustomEntity::worldDraw(KyGiWorldDraw* draw) {
 
 ErrorStatus KyDbCustomEntity::placeBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
-  preview_.change([&](KyDbEntity& entity) { qvTransformWithPreview(entity, transform); });
+  preview_.change([&](KyDbEntity& entity) { qvPlaceCopy(entity, transform); });
   return Kyad::eOk;
 }
 

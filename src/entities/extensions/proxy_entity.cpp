@@ -122,7 +122,7 @@ ErrorStatus KyDbProxyEntityImp::getGeomExtents(KyDbExtents& extents, bool useCac
 }
 
 ErrorStatus KyDbProxyEntityImp::transformBy(const KyGeMatrix3d& transform) {
-  entities_.change([&](KyDbEntity& entity) { qvTransformWithPreview(entity, transform); });
+  entities_.change([&](KyDbEntity& entity) { qvPlaceCopy(entity, transform); });
   if (tessellatedData()) tessellatedData()->transformBy(transform);
   box_.dropExtents();
   return Kyad::eOk;

@@ -75,7 +75,7 @@ ErrorStatus KyDbMline::placeBy(const KyGeMatrix3d& transform) {
       for (double& length : segment.fillParameters) length *= scale;
     }
   }
-  data().proxy.change([&](KyDbEntity& proxy) { qvTransformWithPreview(proxy, transform); });
+  data().proxy.change([&](KyDbEntity& proxy) { qvPlaceCopy(proxy, transform); });
   return Kyad::eOk;
 }
 

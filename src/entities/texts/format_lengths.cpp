@@ -111,6 +111,5 @@ bool QvTextGrowth::changesSizes() const {
 bool QvTextGrowth::widens() const { return std::abs(widening() - 1) > kRounding; }
 
 QvStringA grownContents(const QvStringA& contents, const QvTextGrowth& growth, double widthFactor) {
-  return growth.changesSizes() ? QvStringA::fromBytes(CodeReader(contents.bytes(), growth).run(widthFactor))
-                               : contents;
+  return QvStringA::fromBytes(CodeReader(contents.bytes(), growth).run(widthFactor));
 }

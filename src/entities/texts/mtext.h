@@ -170,6 +170,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   }
   // Whether those would lay it out.
   bool awaitsLayout() const { return isUpTextFragment() && database() && visibility() == KyDb::kVisible; }
+  void layOutIfShown();
 
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text);
   bool worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const KyDbMText* text);
@@ -185,9 +186,11 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   Kyad::ErrorStatus fields(QvFields f);
   void fragmentFields(QvFields& f);
   KyGePoint2d middleOfFragments(const KyDbTextStyleTableRecordImp& record) const;
+  template <class Change>
+  void changePlaces(Change change);
   void takeShape(const QvTextAxes& axes);
+  void alignAcross(const KyDbTextStyleTableRecordImp& record, KyDbMText* text);
   int32_t ownCodePage() const;
-  void layOutIfShown();
 
   uint32_t styleRevision_ = 0;  // that the fragments were made with
 };

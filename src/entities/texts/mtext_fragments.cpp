@@ -149,12 +149,15 @@ ErrorStatus KyDbMTextImp::explode(KyDbVoidPtrArray& entities, KyDbObjectId style
   // Users of exploded texts expect them a little to the right, and a little narrower.
   constexpr double kShift = 0.2, kNarrowing = 0.975;
   if (isUpTextFragment()) RecomputeMText(text, 0, false);
+  const bool standsUpright = is2d() && normal().z > 0;
+  const KyGeMatrix2d plane = planeOfText(normal(), getOCSPostion().convertXYPlanar2d());
   for (const KyDbMTextFragment& fragment : fragments) {
     const double angle = rotationOf(fragment, *this);
     const KyGePoint3d place = fragment.position + KyGeVector2d(kShift * textHeight, 0).rotateBy(angle);
     auto* line = new KyDbText(place, fragment.text.c_str(), styleId, fragment.height, angle);
     line->setWidthFactor(fragment.widthFactor * kNarrowing);
     line->setColor(fragment.color);
+    if (!standsUpright) line->placeBy(KyGeMatrix3d().copyFrom(plane));
     entities.append(line);
   }
   return entities.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;

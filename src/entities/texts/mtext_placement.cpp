@@ -6,6 +6,7 @@
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "entities/texts/text_axes.h"
+#include "entities/texts/text_mirror.h"
 
 Kyad::ErrorStatus KyDbMText::transformBy(const KyGeMatrix3d& transform) {
   KyDbMTextImp& data = *getKyDbMTextImp();
@@ -13,11 +14,23 @@ Kyad::ErrorStatus KyDbMText::transformBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
   data.SetIsUpTextFragment(wasStale);
   data.InnerTransformBy(transform, this);
+  if (data.isEmptyTextFragment()) data.SetIsUpTextFragment(true);
   return Kyad::eOk;
+}
+
+template <class Change>
+void KyDbMTextImp::changePlaces(Change change) {
+  change(location);
+  for (KyDbMTextFragment& fragment : fragments) {
+    change(fragment.position);
+    for (KyGePoint3d& point : fragment.linePoints) change(point);
+  }
 }
 
 void KyDbMTextImp::InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* text) {
   const KyGeMatrix2d matrix = transform.convertToLocalXYPlane();
+  if (onlyMoves(matrix)) return changePlaces([&](KyGePoint3d& point) { point.transformBy(transform); });
+
   const KyGeVector3d before = normal();
   const bool stoodUpright = is2d() && before.z > 0;
   // A mirroring turns what lay over upright again. Any other mirrored text would have to be read from behind:
@@ -43,17 +56,21 @@ void KyDbMTextImp::InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* te
     to = matrix * (planeOfText(before, from) * middle) -
          planeOfText(normal()) * axes.carriedReadable(middle - from);
   }
-  const auto carry = [&](KyGePoint3d& point) {
+  changePlaces([&](KyGePoint3d& point) {
     const KyGePoint2d after = to + axes.carriedReadable(point.convertXYPlanar2d() - from);
     point.set(after.x, after.y, (transform * point).z);
-  };
-  carry(location);
-  for (KyDbMTextFragment& fragment : fragments) {
-    carry(fragment.position);
-    for (KyGePoint3d& point : fragment.linePoints) carry(point);
-  }
+  });
   takeShape(axes);
-  if (fragments.empty()) SetIsUpTextFragment(true);
+  const bool hasOwnParagraphs = contents.bytes().find("\\p") != std::string::npos;
+  if (record && !fragments.empty() && axes.backward && !hasOwnParagraphs) alignAcross(*record, text);
+}
+
+// Lines that began at one side of their box end there.
+void KyDbMTextImp::alignAcross(const KyDbTextStyleTableRecordImp& record, KyDbMText* text) {
+  const KyGePoint2d middle = middleOfFragments(record);
+  attachment = static_cast<uint8_t>(attachmentAcross(attachment));
+  RecomputeMText(text, 0, false);
+  InnerTransformBy(KyGeMatrix3d::translation(middle - middleOfFragments(record)), text);
 }
 
 // Of the box that lies along their lines.
@@ -70,7 +87,7 @@ void KyDbMTextImp::takeShape(const QvTextAxes& axes) {
                               : record && record->isVertical;
   const QvTextGrowth growth =
       isDownward ? QvTextGrowth{axes.length, axes.height} : QvTextGrowth{axes.height, axes.length};
-  contents = grownContents(contents, growth, record ? record->xScale : 1);
+  if (growth.changesSizes()) contents = grownContents(contents, growth, record ? record->xScale : 1);
   width = static_cast<float>(width * growth.length);
   textHeight = static_cast<float>(textHeight * growth.height);
   for (KyDbMTextFragment& fragment : fragments) {

@@ -12,6 +12,11 @@ KyGeMatrix2d planeOfText(const KyGeVector3d& normal, const KyGePoint2d& base = {
 // turn: a float that grows forgets its last digits.
 float turnedBy(float angle, double turn);
 
+// Whether all points go the same way.
+constexpr bool onlyMoves(const KyGeMatrix2d& m) {
+  return m(0, 0) == 1 && m(0, 1) == 0 && m(1, 0) == 0 && m(1, 1) == 1;
+}
+
 // A matrix of the plane, as a text can take it over: a turn, a factor along the base line and one across it,
 // perhaps a mirroring, and a slant.
 class QvTextAxes {

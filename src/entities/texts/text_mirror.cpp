@@ -72,13 +72,17 @@ void mirrorTextImp(const KyGePoint3d& first, const KyGePoint3d& second, KyDbText
   text->setAlignmentPoint(hasAlignment ? mirrored : KyGePoint3d());
 }
 
+int32_t attachmentAcross(int32_t attachment) {
+  return attachment + (attachment % 3 == 0 ? -2 : attachment % 3 == 1 ? 2 : 0);
+}
+
 void mirrorMTextImp(const KyGePoint3d& first, const KyGePoint3d& second, KyDbMText* text) {
   const MirrorLine line(first, second);
   if (!line.exists()) return;
   KyGeVector3d direction = line.image(text->direction());
   int32_t attachment = text->attachment();
   if (line.isSteep()) {
-    attachment += attachment % 3 == 0 ? -2 : attachment % 3 == 1 ? 2 : 0;
+    attachment = attachmentAcross(attachment);
     direction.negate();
   } else {
     attachment += attachment < KyDbMText::kMiddleLeft ? 6 : attachment > KyDbMText::kMiddleRight ? -6 : 0;

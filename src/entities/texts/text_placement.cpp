@@ -206,6 +206,7 @@ ErrorStatus KyDbText::placeBy(const KyGeMatrix3d& transform) {
   const Style* style = textStyleOf(textStyle());
   const int ofStyle = style ? style->flagBits & (kBackwardStyle | kUpsideDownStyle) : 0;
   const KyGeMatrix2d matrix = transform.convertToLocalXYPlane();
+  if (onlyMoves(matrix)) return KyDbText::transformBy(transform);
   const bool stoodUpright = is2d() && normal().z > 0, layOver = is2d() && !stoodUpright;
   // A mirrored text turns its letters. Where the style leaves it no flag for that, it turns over as a whole.
   const bool turnsOver = ofStyle == (kBackwardStyle | kUpsideDownStyle) && kgeMirrorsPlane(matrix);
