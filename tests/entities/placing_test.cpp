@@ -257,7 +257,7 @@ TEST_F(Placing, Polylines) {
                                            {"bulged polyline", 0.6, 0.0},
                                            {"wide polyline", 0.0, 0.5},
                                            {"wide bulged polyline", 0.4, 0.5}}) {
-    check(name, made([bulge, width] {
+    check(name, made([bulge = bulge, width = width] {
             auto* polyline = ShownDrawing::newPolyline({{0, 0}, {6, 0}, {6, 4}, {1, 7}}, width, bulge);
             polyline->setClosed(true);
             return polyline;

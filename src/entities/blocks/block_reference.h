@@ -70,9 +70,9 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus explodeInto(KyDbObjectId block, bool applyClip, KyArray<KyDbObjectId>& ids) const;
   // Into the one that holds this reference, with nothing left out.
   Kyad::ErrorStatus addExplode(KyArray<KyDbObjectId>& ids);
-  // With the curves of the block and of the blocks in it, of which at most 100 in each answer. They are never
-  // extended. eInvalidInput when there is no point, for another reference, and for too much nested in a
-  // block.
+  // With the curves that it shows, those of blocks in the block too, of which at most 100 in each answer. What
+  // a clip hides meets nothing, and no curve is extended. eInvalidInput when there is no point, for another
+  // reference, and for too much nested in a block.
   using KyDbEntity::intersectWith;
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
