@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "entities/polylines.h"
 
 // Offsets of outlines as real drawings have them: with fillets, turned, with rounded coordinates and nearly
@@ -185,6 +187,73 @@ TEST(PolylineOffset, RealOutlinesLoseNothing) {
       }
     }
     if (HasFailure()) break;
+  }
+}
+
+// Each by the area or the length of its one outline.
+TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
+  const Corners box{{0, 0}, {100, 0}, {100, 50}, {0, 50}},
+      horns{{0, 0}, {10, 0, -std::tan(kgeTurn / 16)}, {0, 10}};
+  const auto onlyOutline = [](const Corners& corners, bool isClosed, double distance, const KyGePoint2d& side,
+                              const auto& measure) {
+    MadeCurves made;
+    EXPECT_EQ(polylineOf(corners, isClosed)->getOffsetCurvesEx(distance, made.curves, side), Kyad::eOk);
+    EXPECT_EQ(made.curves.length(), 1);
+    return made.curves.length() == 1 ? measure(made.at(0)) : 0;
+  };
+  const auto areaOf = [](const KyDbCurve& curve) {
+    double area = 0;
+    curve.getArea(area);
+    return area;
+  };
+  for (int direction = 0; direction < 24; ++direction) {
+    SCOPED_TRACE(direction);
+    const KyGeVector2d aside = KyGeVector2d(1e-5, 0).rotateBy(kgeTurn * direction / 24);
+    Corners doubled = box;
+    doubled.push_back({aside.x, aside.y});
+    EXPECT_NEAR(onlyOutline(doubled, true, 5, {50, -9}, areaOf), 110 * 60, 0.01);
+    EXPECT_NEAR(onlyOutline(doubled, true, 5, {50, 9}, areaOf), 90 * 40, 0.01);
+  }
+  const Corners road{{0, 0}, {49.738141, 0, 0.013091}, {50.261499, 0.013705}, {99.931477, 2.616798}};
+  EXPECT_NEAR(onlyOutline(road, false, 10, {1, 1}, wholeLength), 99.48, 0.01);
+  EXPECT_NEAR(onlyOutline(horns, true, 1, {15, 10}, areaOf), 60.52, 0.01);
+}
+
+// All its curves run through the middle.
+TEST(PolylineOffset, ManySidesByTheRadiusVanishAtOnce) {
+  Corners corners;
+  for (int i = 0; i < 1000; ++i)
+    corners.push_back({10 * std::cos(kgeTurn * i / 1000), 10 * std::sin(kgeTurn * i / 1000)});
+  const std::clock_t start = std::clock();
+  MadeCurves made;
+  EXPECT_EQ(polylineOf(corners, true)->getOffsetCurvesEx(10, made.curves, {0.1, 0.1, 0}), Kyad::eInvalidInput);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+}
+
+// With corners and without, by a distance that is small or large for them.
+TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
+  const auto straight = std::make_unique<KyDbSpline>(), square = std::make_unique<KyDbSpline>();
+  straight->setNurbsData(1, false, false, false, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}, {0, 0, 1, 2, 2},
+                         KyArray<double>());
+  square->setFitData({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, 3, 1e-9, {}, {}, false, true);
+  Corners waves;
+  for (int i = 0; i < 100; ++i) waves.push_back({double(i), 3 * std::sin(0.7 * i)});
+  const auto wave = splineThrough(waves);
+  const struct {
+    const KyDbSpline& spline;
+    double distance;
+    KyGePoint2d side;
+  } cases[] = {{*straight, 1, {5, 1}}, {*square, 1, {5, 5}}, {*square, 1, {5, -50}}, {*wave, 0.1, {0, 0.1}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    MadeCurves made;
+    ASSERT_EQ(c.spline.getOffsetCurvesEx(c.distance, made.curves, c.side), Kyad::eOk);
+    ASSERT_EQ(made.curves.length(), 1);
+    for (const KyGePoint2d& point : pointsAlong(made.at(0), 1000)) {
+      KyGePoint3d closest;
+      ASSERT_EQ(c.spline.getClosestPointTo(point, closest), Kyad::eOk);
+      ASSERT_NEAR(closest.distanceTo(point), c.distance, 0.01 * c.distance);
+    }
   }
 }
 

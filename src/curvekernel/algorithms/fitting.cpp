@@ -72,8 +72,8 @@ int QvBaseNurbsCurve::approximate(const QvBaseCurve& source, double tol) {
   for (int round = 0;; ++round) {
     if (const int status = fitControlPoints(source)) return status;
     const std::vector<double> middles = middlesOfStraySpans(*this, source, std::abs(tol));
-    if (middles.empty() || round == 10 || knots_.count() + middles.size() > QvBaseGeoKnots::kMaxCount)
-      return kQvOk;
+    if (middles.empty()) return kQvOk;
+    if (round == 10 || knots_.count() + middles.size() > QvBaseGeoKnots::kMaxCount) return kQvNothing;
     for (const double t : middles) knots_.insertSorted(t, QvBase::kSmall);
   }
 }

@@ -10,7 +10,6 @@ constexpr double kNearlyWhole = kgeTurn - 1e-3;
 
 // A curve moved to the left, and the part of its line or circle that its joints leave it.
 struct OffsetCurve {
-  const QvBulgeSegment* source;
   QvBulgeSegment moved;
   KyGeVector2d startTangent, endTangent;  // of the source
   // An arc that has passed its center: a line that only leads from one neighbour to the other.
@@ -25,7 +24,7 @@ OffsetCurve offsetOf(const QvBulgeSegment& source, double distance, double gap) 
   const bool isCollapsed = curvature * distance > 0 && 1 / std::abs(curvature) - std::abs(distance) <= gap;
   const QvBulgeSegment moved{source.start + first.perpVector() * distance,
                              source.end + last.perpVector() * distance, isCollapsed ? 0 : source.bulge};
-  return {&source, moved, first, last, isCollapsed, moved.start, moved.end};
+  return {moved, first, last, isCollapsed, moved.start, moved.end};
 }
 
 bool joinsSmoothly(const OffsetCurve& a, const OffsetCurve& b, double gap) {
@@ -36,9 +35,10 @@ bool reverses(const OffsetCurve& a, const OffsetCurve& b) {
   return 1 + a.endTangent.dotProduct(b.startTangent) <= 1e-9;
 }
 
-// `side` is 1 for the left, -1 for the right.
-bool turnsAway(const OffsetCurve& a, const OffsetCurve& b, double side) {
-  if (isCusp(a.endTangent, b.startTangent)) return turnsLeftAtCusp(*a.source, *b.source) != (side > 0);
+// `in` and `out` are the sources. `side` is 1 for the left, -1 for the right.
+bool turnsAway(const OffsetCurve& a, const OffsetCurve& b, const QvBulgeSegment& in,
+               const QvBulgeSegment& out, double side) {
+  if (isCusp(a.endTangent, b.startTangent)) return turnsLeftAtCusp(in, out) != (side > 0);
   return side * a.endTangent.crossProduct(b.startTangent) <= 0;
 }
 
@@ -89,11 +89,11 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
 }
 
 // What must come between two curves that can't be made to meet.
-std::optional<QvBulgeSegment> join(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& vertex,
-                                   const QvOffsetMeasures& measures) {
+std::optional<QvBulgeSegment> join(OffsetCurve& a, OffsetCurve& b, const QvBulgeSegment& in,
+                                   const QvBulgeSegment& out, const QvOffsetMeasures& measures) {
   if (joinsSmoothly(a, b, measures.gap)) return {};
-  const bool isAway = turnsAway(a, b, 1);
-  const std::optional<KyGePoint2d> crossing = crossingAt(vertex, a, b, measures.distance);
+  const bool isAway = turnsAway(a, b, in, out, 1);
+  const std::optional<KyGePoint2d> crossing = crossingAt(in.end, a, b, measures.distance);
   if (crossing && trimOffsetPair(a, b, *crossing, isAway, measures.gap)) return {};
   return isAway ? makeOffsetJoinArc(a, b, 1) : QvBulgeSegment{a.moved.end, b.moved.start};
 }
@@ -135,8 +135,10 @@ bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out) {
 QvBulgePath joinedOffset(const QvBulgePath& source, const QvOffsetMeasures& measures) {
   std::vector<OffsetCurve> curves = offsetsOf(source, measures.distance, measures.gap);
   std::vector<std::optional<QvBulgeSegment>> behind(curves.size());
-  for (size_t i = 0, count = jointCount(source); i < count; ++i)
-    behind[i] = join(curves[i], curves[(i + 1) % curves.size()], source[i].end, measures);
+  for (size_t i = 0, count = jointCount(source); i < count; ++i) {
+    const size_t next = (i + 1) % curves.size();
+    behind[i] = join(curves[i], curves[next], source[i], source[next], measures);
+  }
 
   QvBulgePath path;
   path.reserve(curves.size());
@@ -153,9 +155,11 @@ QvBulgePath otherBorders(const QvBulgePath& source, const QvOffsetMeasures& meas
   QvBulgePath borders;
   borders.reserve(2 * curves.size() + 1);
   for (size_t i = 0, joints = jointCount(source); i < curves.size(); ++i) {
-    const OffsetCurve &curve = curves[i], &next = curves[(i + 1) % curves.size()];
+    const size_t behind = (i + 1) % curves.size();
+    const OffsetCurve &curve = curves[i], &next = curves[behind];
     if (!curve.isCollapsed) borders.push_back(curve.moved);
-    if (i < joints && turnsAway(curve, next, -1)) borders.push_back(makeOffsetJoinArc(curve, next, -1));
+    if (i < joints && turnsAway(curve, next, source[i], source[behind], -1))
+      borders.push_back(makeOffsetJoinArc(curve, next, -1));
   }
   if (isClosedPath(source)) return borders;
   const auto across = [](const KyGePoint2d& point, const KyGePoint2d& vertex) {

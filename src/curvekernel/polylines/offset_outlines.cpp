@@ -12,6 +12,8 @@
 namespace {
 
 constexpr int32_t kNone = -1;
+// So many rounds are enough for all but a crowd of tiny rings.
+constexpr int kPatience = 8;
 
 template <class BoxOf>
 QvCurveBoxes treeOf(const QvBulgePath& path, double margin, const BoxOf& boxOf) {
@@ -192,6 +194,7 @@ class Surroundings {
     return QvBulgeSegment{curve.pointAt(from), curve.pointAt(to), curve.bulgeOfPart(to - from)}.box();
   }
 
+  bool holds(const KyGePoint2d& point) { return holds(point, reach_); }
   // By the ends of each curve and a point between. Not the middle: in regular shapes that may just be clear.
   bool isTooCloseToSource(const QvBulgePath& path, const Cut& from, const Cut& to) {
     const auto dips = [this](const QvBulgeSegment& part) {
@@ -213,7 +216,6 @@ class Surroundings {
                       });
   }
 
-  bool holds(const KyGePoint2d& point) { return holds(point, reach_); }
   bool holds(const KyGePoint2d& point, double reach) {
     if (point.distanceTo(clear_) <= clearance_ - reach) return false;
     const double reachSqrd = reach > 0 ? reach * reach : 0;
@@ -274,22 +276,29 @@ class Pieces {
     for (size_t i = 0; i + 1 < cuts.size(); ++i) {
       if (crossings_.unite(cuts[i], cuts[i + 1])) continue;
       const bool isKept = !surroundings.isTooCloseToSource(path, cuts[i], cuts[i + 1]);
-      if (isKept) pieces_.push_back({&cuts[i], &cuts[i + 1], followsKept});
+      if (isKept) pieces_.push_back({&cuts[i], &cuts[i + 1], followsKept, isTiny(cuts[i], cuts[i + 1])});
       followsKept = isKept;
     }
   }
 
-  // As lists of pieces, each beginning with its earliest. Where one has used a passage without width, what
-  // lies behind it may be another.
-  std::vector<std::vector<int32_t>> rings() {
-    std::vector<std::vector<int32_t>> found;
-    for (;;) {
+  // By their earliest pieces. Where one has used a passage without width, what lies behind it may be another,
+  // and what runs along the first is not.
+  std::map<int32_t, QvBulgePath> rings() {
+    std::map<int32_t, QvBulgePath> found;
+    QvBulgePath all;
+    for (int round = 1;; ++round) {
+      if (round % kPatience == 0) uniteSquares();
       link();
       const std::vector<std::vector<int32_t>> rings = linkedRings();
       if (rings.empty()) return found;
       if (leaveOutThin(rings)) continue;
-      for (const std::vector<int32_t>& ring : rings) take(ring);
-      found.insert(found.end(), rings.begin(), rings.end());
+      for (const std::vector<int32_t>& ring : rings) {
+        take(ring);
+        QvBulgePath outline = outlineOf(ring);
+        if (round > 1 && !all.empty() && runsAlong(outline, all)) continue;
+        all.insert(all.end(), outline.begin(), outline.end());
+        found[ring.front()] = std::move(outline);
+      }
     }
   }
 
@@ -333,6 +342,7 @@ class Pieces {
   struct Piece {
     const Cut *from, *to;
     bool followsKept;  // on the path
+    bool isTiny;       // may be no ring
     bool isTaken = false;
     int32_t next = kNone;
   };
@@ -351,6 +361,12 @@ class Pieces {
   }
 
   int32_t count() const { return static_cast<int32_t>(pieces_.size()); }
+
+  bool runsAlong(const QvBulgePath& outline, const QvBulgePath& others) const {
+    Surroundings around(others, 10 * measures_.slack);
+    return std::all_of(outline.begin(), outline.end(),
+                       [&](const QvBulgeSegment& segment) { return around.holds(segment.pointAt(0.447)); });
+  }
 
   void take(const std::vector<int32_t>& ring) {
     for (const int32_t piece : ring) pieces_[piece].isTaken = true;
@@ -371,12 +387,34 @@ class Pieces {
     return isAny;
   }
 
+  // In a crowd of tiny rings each would take a round. There the crossings in a small square become one.
+  void uniteSquares() {
+    std::map<std::pair<double, double>, const Cut*> squares;
+    const double size = 4 * measures_.slack;
+    for (const Piece& piece : pieces_) {
+      if (piece.isTaken) continue;
+      for (const Cut* cut : {piece.from, piece.to}) {
+        const std::pair square(std::floor(cut->point.x / size), std::floor(cut->point.y / size));
+        crossings_.makeOne(*squares.emplace(square, cut).first->second, *cut);
+      }
+    }
+  }
+
+  bool isTiny(const Cut& from, const Cut& to) const {
+    double length = 0;
+    return !anyBetween(path_, from, to, [&](const QvBulgeSegment& part) {
+      return (length += part.length()) > 10 * measures_.slack;
+    });
+  }
+
   void link() {
     // For each node a list of the pieces that leave it.
     std::vector<int32_t> firstFrom(crossings_.nodeCount(), kNone), another(pieces_.size());
     for (int32_t piece = count() - 1; piece >= 0; --piece) {
-      if (!pieces_[piece].isTaken)
-        another[piece] = std::exchange(firstFrom[crossings_.nodeOf(*pieces_[piece].from)], piece);
+      const int32_t from = crossings_.nodeOf(*pieces_[piece].from);
+      if (pieces_[piece].isTiny && from == crossings_.nodeOf(*pieces_[piece].to))
+        pieces_[piece].isTaken = true;
+      if (!pieces_[piece].isTaken) another[piece] = std::exchange(firstFrom[from], piece);
     }
     for (int32_t piece = 0; piece < count(); ++piece) {
       if (pieces_[piece].isTaken) continue;
@@ -429,9 +467,7 @@ class Pieces {
 std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBulgePath& borders,
                                            const QvBulgePath& source, const QvOffsetMeasures& measures) {
   Pieces pieces(joined, borders, source, measures);
-  // By their first pieces.
-  std::map<int32_t, QvBulgePath> found;
-  for (const std::vector<int32_t>& ring : pieces.rings()) found[ring.front()] = pieces.outlineOf(ring);
+  std::map<int32_t, QvBulgePath> found = pieces.rings();
   if (!isClosedPath(source)) {
     for (const std::vector<int32_t>& chain : pieces.openChains())
       found[chain.front()] = pieces.outlineOf(chain);

@@ -41,6 +41,32 @@ KyDbSpline* newSpline(KyGeNurbCurve2d* curve) {
   return new KyDbSpline(std::move(*std::unique_ptr<KyGeNurbCurve2d>(curve)));
 }
 
+// A fit tells nothing of other parts of the source that come near. So this looks at points a quarter of the
+// distance apart: they may lie a hundredth of it too near to the source's chords, or too far.
+bool keepsDistance(const KyGeNurbCurve2d& offset, const std::vector<KyGePoint2d>& source, double distance,
+                   double approximation) {
+  std::vector<KgeBox2d> boxes;
+  for (size_t i = 0; i + 1 < source.size(); ++i) boxes.push_back(KgeBox2d({&source[i], 2}));
+  const QvCurveBoxes tree(std::move(boxes), QvCurveBoxes::kChain);
+  const auto isAtDistance = [&](const KyGePoint2d& point) {
+    const QvCurveBoxes::Nearest nearest = tree.nearest(point, [&](int32_t index) {
+      const QvBulgeSegment chord{source[index], source[index + 1]};
+      return (chord.closestPointTo(point) - point).lengthSqrd();
+    });
+    return std::abs(std::sqrt(nearest.distanceSqrd) - distance) <= distance / 100 + approximation;
+  };
+  std::vector<KyGePoint2d> samples;
+  offset.getSamplePoints(approximation, samples);
+  for (size_t i = 0; i + 1 < samples.size(); ++i) {
+    const QvBulgeSegment chord{samples[i], samples[i + 1]};
+    const double steps = std::ceil(std::min(100.0, 1 + 4 * chord.length() / distance));
+    for (double step = 0; step <= steps; ++step) {
+      if (!isAtDistance(chord.pointAt(step / steps))) return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
@@ -95,21 +121,22 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
                                           const KyGePoint3d& sidePoint) const {
   curves.setLogicalLength(0);
   if (!std::isfinite(distance + sidePoint.x + sidePoint.y)) return Kyad::eInvalidInput;
-  const double fine = planeCurve().kernelCurve().length() * 2e-5, tolerance = std::max(1e-6, fine);
-  KyGeNurbCurve2d* offset = nullptr;
-  if (Bridge::KyGeNurbCurve2dOffset(&planeCurve(), distance, sidePoint.convertXYPlanar2d(), offset,
-                                    tolerance)) {
-    curves.append(newSpline(offset));
+  // A small part of the length, and of the distance, but not of one that hardly shows.
+  const double fine = planeCurve().kernelCurve().length() * 2e-5;
+  const double finest = distance == 0 ? fine : std::max(std::abs(distance) / 400, fine / 1000);
+  std::vector<KyGePoint2d> samples;
+  planeCurve().getSamplePoints(std::min({0.01, fine, finest}), samples);
+  KyGeNurbCurve2d* fitted = nullptr;
+  Bridge::KyGeNurbCurve2dOffset(&planeCurve(), distance, sidePoint.convertXYPlanar2d(), fitted,
+                                std::min(std::max(1e-6, fine), finest));
+  std::unique_ptr<KyGeNurbCurve2d> offset(fitted);
+  if (offset && (distance == 0 || keepsDistance(*offset, samples, std::abs(distance), finest))) {
+    curves.append(newSpline(offset.release()));
     return Kyad::eOk;
   }
 
-  // Small splines need finer chords to keep their distance.
-  KyDbPointArray samples;
-  KyArray<double> params;
-  const ErrorStatus status = getSamplePoints(std::min(0.01, fine), samples, params);
-  if (status != Kyad::eOk) return status;
   KyDbPolyline chords;
-  for (const KyGePoint3d& sample : samples) chords.addVertexAt(sample);
+  for (const KyGePoint2d& sample : samples) chords.addVertexAt(sample);
   return chords.getOffsetCurvesEx(distance, curves, sidePoint);
 }
 
