@@ -90,6 +90,8 @@ bool isPoint(const QvCurvePiece& piece, double size) {
 }
 bool isStraight(const QvCurvePiece& piece, double width) { return piece.isForward && piece.width <= width; }
 
+bool isBentLittle(const QvCurvePiece& piece) { return isStraight(piece, piece.size / 8); }
+
 // Finds where a spline passes a point most closely, by a look at only those spans that come near.
 class PlaceSearch {
  public:
@@ -110,7 +112,7 @@ class PlaceSearch {
  private:
   void search(const QvCurvePiece& piece) {
     if (areParted(place_, piece, nearest_)) return;
-    if (!isPoint(piece, 0) && !isStraight(piece, piece.size / 16)) {
+    if (!isPoint(piece, 0) && !isBentLittle(piece)) {
       QvCurvePiece left, right;
       piece.halve(left, right);
       search(left);
@@ -191,10 +193,11 @@ class MeetingSearch {
   void meet(const QvCurvePiece& a, const QvCurvePiece& b) {
     if (!work_.spend() || areParted(a, b, tol_ + slack_)) return;
     if (isSelf() && a.to == b.from && goOnForward(a, b)) return;
+    const bool areApart = areParted(a, b, fine_ + slack_);
     if (canCrossOnlyOnce(a, b, fine_)) {
-      if (findCrossing(a, b)) return;
+      if (areApart || findCrossing(a, b)) return;
       if (isPoint(a) && isPoint(b)) return findTouch(a, b);
-    } else if ((isStraight(a) && isStraight(b)) || areParted(a, b, fine_ + slack_)) {
+    } else if ((isStraight(a) && isStraight(b)) || (areApart && isBentLittle(a) && isBentLittle(b))) {
       return findTouch(a, b);
     } else if (runAlong(a, b, second_) || runAlong(b, a, first_)) {
       return;
@@ -296,7 +299,7 @@ class MeetingSearch {
     const auto isAside = [&](const KyGePoint2d& p) {
       return std::abs(near.along.crossProduct(p - near.points[0])) > near.width + tol_ + slack_;
     };
-    if (isSelf() || piece.size <= reach_ || piece.width > piece.size / 8 || near.width > near.size / 8 ||
+    if (isSelf() || piece.size <= reach_ || !isBentLittle(piece) || !isBentLittle(near) ||
         isAside(piece.points[0]) || isAside(piece.points[piece.count - 1]))
       return false;
     const QvBaseCurve& own = &other == &second_ ? first_ : second_;
