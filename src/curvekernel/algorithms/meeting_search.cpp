@@ -192,7 +192,8 @@ class MeetingSearch {
 
   void meet(const QvCurvePiece& a, const QvCurvePiece& b) {
     if (!work_.spend() || areParted(a, b, tol_ + slack_)) return;
-    if (isSelf() && a.to == b.from && goOnForward(a, b)) return;
+    // Neighbours that meet only once do so where one goes on as the other.
+    if (isSelf() && a.to == b.from && (goOnForward(a, b) || canCrossOnlyOnce(a, b, 0))) return;
     const bool areApart = areParted(a, b, fine_ + slack_);
     if (canCrossOnlyOnce(a, b, fine_)) {
       if (areApart || findCrossing(a, b)) return;
@@ -287,6 +288,8 @@ class MeetingSearch {
   }
 
   void findTouch(const QvCurvePiece& a, const QvCurvePiece& b) {
+    // Both sides of every sharp bend touch.
+    if (isSelf() && !canCrossOnlyOnce(a, b, 0)) return;
     const auto [onA, onB] = nearestOfChords(a, b);
     QvBase2dCurveComputeDist search(&first_, &second_, fine_);
     if (search.run(std::lerp(a.from, a.to, onA), std::lerp(b.from, b.to, onB))) return;
