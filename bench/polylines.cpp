@@ -4,13 +4,15 @@
 #include <random>
 
 #include "entities/curves/intersection.h"
+#include "entities/curves/spline.h"
 #include "entities/polylines/polyline_pieces.h"
 #include "geometry/basics/turns.h"
 
 // Long polylines. No operation should take more than 15 times as long for 100,000 vertices as for 10,000. At
-// 100,000 a point at a distance and a closest point should be found 50 times as fast as by a loop; two waves
-// of 10,000 be crossed within 5 sortings of 20,000 numbers; a rough ring be offset within twice the time of
-// the clipping library at 1,000 vertices, and no slower at 100,000, to the same area.
+// 100,000 a point at a distance and a closest point should be found 50 times as fast as by a loop, and a
+// spline through 1,000 points be crossed in less than a second; two waves of 10,000 be crossed within 5
+// sortings of 20,000 numbers; a rough ring be offset within twice the time of the clipping library at 1,000
+// vertices, and no slower at 100,000, to the same area.
 
 namespace {
 
@@ -114,6 +116,22 @@ void crossAnother(benchmark::State& state) {
   }
 }
 BENCHMARK(crossAnother)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMicrosecond);
+
+// Through 1,000 points.
+void crossSpline(benchmark::State& state) {
+  const Polyline polyline = wave(state.range());
+  KyDbPointArray points;
+  for (int i = 0; i < 1000; ++i) points.append({i * state.range() / 1000.0, i % 2 ? 12.0 : -12.0, 0});
+  KyDbSpline spline;
+  spline.setFitData(points, 3, 0, {}, {});
+  for (auto _ : state) {
+    polyline->modified(nullptr);
+    KyDbPointArray crossings;
+    spline.intersectWith(polyline.get(), KyDb::kOnBothOperands, crossings);
+    state.counters["crossings"] = crossings.length();
+  }
+}
+BENCHMARK(crossSpline)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMicrosecond);
 
 void sorting(benchmark::State& state) {
   std::mt19937 random(1);

@@ -54,9 +54,9 @@ TEST(KernelPairs, CurvesOfAllKindsCrossAsTheirDensePolygonsDo) {
   });
 }
 
-TEST(KernelPairs, RandomSplinesMissFewCrossingsAndInventNone) {
+TEST(KernelPairs, RandomSplinesCrossAsTheirDensePolygonsDo) {
   Dice dice(7);
-  int total = 0, missed = 0;
+  int total = 0;
   inEverySetting([&](double size, const Put& put, double) {
     for (int round = 0; round < 3; ++round) {
       const std::vector<KyGePoint2d> first = dice.points(7), second = dice.points(6);
@@ -69,14 +69,12 @@ TEST(KernelPairs, RandomSplinesMissFewCrossingsAndInventNone) {
            {std::pair(Crossings(*a, *b).onA.count(),
                       countCrossings(polygon, densely(*spline(2 + round, second), 500))),
             {(own.count() + 1) / 2, countCrossings(polygon, polygon)}}) {
-        EXPECT_LE(found, truth);
+        EXPECT_EQ(found, truth);
         total += truth;
-        missed += truth - found;
       }
     }
   });
   EXPECT_GT(total, 100);
-  EXPECT_LE(missed, total / 100);
 }
 
 TEST(KernelPairs, TouchesAndEndsCountOnce) {

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
-#include <numeric>
 
 #include "entities/curves/arc.h"
 #include "entities/curves/circle.h"
@@ -195,37 +194,17 @@ TEST_F(HatchFromPoint, FollowsALongChainAcrossGapsWithinTheTolerance) {
   EXPECT_NEAR(faceArea(pick(1, 2)), 800 * kCount * std::sin(2 * kPi / kCount), 0.1);
 }
 
-// A crossing that is missed makes two faces one, or loses both.
-TEST_F(HatchFromPoint, FacesBesideSplinesLeaveNothingOut) {
-  const auto addSpline = [this](const std::vector<KyGePoint2d>& points, bool areFitted) {
-    KyGeNurbCurve2d curve;
-    KyArray<KyGePoint2d> all;
-    for (const KyGePoint2d& point : points) all.append(point);
-    if (areFitted) {
-      curve.setFitData(all, {}, {}, KyGeTol(0), false, true);
-    } else {
-      curve.set(3, {0, 0, 0, 0, 1, 1, 1, 1}, all, KyArray<double>(), false);
-    }
-    return add(new KyDbSpline(curve));
-  };
-  const auto areaOfAllFaces = [this](KyGePoint2d center, double reach) {
-    std::set<int64_t> areas;
-    for (double x = -reach; x <= reach; x += reach / 12) {
-      for (double y = -reach; y <= reach; y += reach / 12) {
-        if (std::hypot(x, y) < reach)
-          areas.insert(std::llround(1e4 * faceArea(pick(center.x + x, center.y + y))));
-      }
-    }
-    return static_cast<double>(std::accumulate(areas.begin(), areas.end(), int64_t{0})) / 1e4;
-  };
-  addCircle(1, -5, 3);
-  addSpline({{-9, 6}, {3, -2}, {-1, -2}, {6, 4}, {2, -8}}, true);
-  EXPECT_NEAR(areaOfAllFaces({1, -5}, 2.99), 9 * kPi, 1e-3);
-
-  addCircle(24, 3.5, 2.5);
-  addSpline({{26, 3}, {23, 7}, {23, 1}, {25, 1}}, false);
-  addLine({20, 3.5}, {30, 3.5});
-  EXPECT_NEAR(areaOfAllFaces({24, 3.5}, 2.49), 6.25 * kPi, 1e-3);
+TEST_F(HatchFromPoint, FillsBothSidesOfASplineThroughACircle) {
+  KyGeNurbCurve2d curve;
+  curve.set(3, {0, 0, 0, 0, 1, 1, 1, 1},
+            {{5.071, 3.207}, {-0.134, -3.932}, {5.135, -2.419}, {-5.999, -0.086}}, KyArray<double>(), false);
+  add(new KyDbSpline(curve));
+  addCircle(0, 0, 2.718);
+  const double below = faceArea(pick(-0.3, -2.3)), above = faceArea(pick(1, 0));
+  EXPECT_GT(below, 3);
+  EXPECT_GT(above, 10);
+  // On its way it cuts off a sliver too.
+  EXPECT_NEAR(below + above, kPi * 2.718 * 2.718, 2e-3);
 }
 
 }  // namespace

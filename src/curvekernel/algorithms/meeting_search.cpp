@@ -84,11 +84,13 @@ std::pair<double, double> nearestOfChords(const QvCurvePiece& a, const QvCurvePi
   return best;
 }
 
-// With very uneven weights rounding may keep a piece from getting any smaller.
+// With very uneven weights rounding may keep a piece from getting smaller.
 bool isPoint(const QvCurvePiece& piece, double size) {
   return piece.size <= size || piece.halvings >= kMostHalvings;
 }
 bool isStraight(const QvCurvePiece& piece, double width) { return piece.isForward && piece.width <= width; }
+
+bool isBentLittle(const QvCurvePiece& piece) { return isStraight(piece, piece.size / 8); }
 
 // Finds where a spline passes a point most closely, by a look at only those spans that come near.
 class PlaceSearch {
@@ -110,7 +112,7 @@ class PlaceSearch {
  private:
   void search(const QvCurvePiece& piece) {
     if (areParted(place_, piece, nearest_)) return;
-    if (!isPoint(piece, 0) && !isStraight(piece, piece.size / 16)) {
+    if (!isPoint(piece, 0) && !isBentLittle(piece)) {
       QvCurvePiece left, right;
       piece.halve(left, right);
       search(left);
@@ -190,11 +192,13 @@ class MeetingSearch {
 
   void meet(const QvCurvePiece& a, const QvCurvePiece& b) {
     if (!work_.spend() || areParted(a, b, tol_ + slack_)) return;
-    if (isSelf() && a.to == b.from && goOnForward(a, b)) return;
+    // Neighbours that meet only once do so where one goes on as the other.
+    if (isSelf() && a.to == b.from && (goOnForward(a, b) || canCrossOnlyOnce(a, b, 0))) return;
+    const bool areApart = tol_ > fine_ && areParted(a, b, fine_ + slack_);
     if (canCrossOnlyOnce(a, b, fine_)) {
-      if (findCrossing(a, b)) return;
+      if (areApart || findCrossing(a, b)) return;
       if (isPoint(a) && isPoint(b)) return findTouch(a, b);
-    } else if ((isStraight(a) && isStraight(b)) || areParted(a, b, fine_ + slack_)) {
+    } else if ((isStraight(a) && isStraight(b)) || (areApart && isBentLittle(a) && isBentLittle(b))) {
       return findTouch(a, b);
     } else if (runAlong(a, b, second_) || runAlong(b, a, first_)) {
       return;
@@ -233,7 +237,7 @@ class MeetingSearch {
     return goesForward(a) && goesForward(b);
   }
 
-  // From where the chords cross. False unless it leads to a crossing in both pieces.
+  // From where the chords cross. False unless that leads to a crossing in both pieces.
   bool findCrossing(const QvCurvePiece& a, const QvCurvePiece& b) {
     const KyGeVector2d u = a.points[a.count - 1] - a.points[0], v = b.points[b.count - 1] - b.points[0],
                        between = b.points[0] - a.points[0];
@@ -270,7 +274,10 @@ class MeetingSearch {
         last = length;
         continue;
       }
-      return moveInto(a, near / speedFirst, s) && moveInto(b, near / speedSecond, t) && add(s, t, near);
+      if (!moveInto(a, near / speedFirst, s) || !moveInto(b, near / speedSecond, t)) return false;
+      // Where curves run together round a corner, the sides of one cross those of the other there.
+      const bool isAtCorner = isAtEnd(a, near / speedFirst, s) && isAtEnd(b, near / speedSecond, t);
+      return (isAtCorner && isWithinRun(t)) || add(s, t, near);
     }
     return false;
   }
@@ -283,11 +290,17 @@ class MeetingSearch {
     return true;
   }
 
+  static bool isAtEnd(const QvCurvePiece& piece, double slack, double param) {
+    return param - piece.from <= slack || piece.to - param <= slack;
+  }
+
   void findTouch(const QvCurvePiece& a, const QvCurvePiece& b) {
+    // Both sides of every sharp bend touch.
+    if (isSelf() && !canCrossOnlyOnce(a, b, 0)) return;
     const auto [onA, onB] = nearestOfChords(a, b);
     QvBase2dCurveComputeDist search(&first_, &second_, fine_);
     if (search.run(std::lerp(a.from, a.to, onA), std::lerp(b.from, b.to, onB))) return;
-    if (search.distSq <= tol_ * tol_ && !runOn(search.t))
+    if (search.distSq <= tol_ * tol_ && !isWithinRun(search.t))
       add(search.s, search.t, std::max(fine_, std::sqrt(search.distSq)));
   }
 
@@ -296,7 +309,7 @@ class MeetingSearch {
     const auto isAside = [&](const KyGePoint2d& p) {
       return std::abs(near.along.crossProduct(p - near.points[0])) > near.width + tol_ + slack_;
     };
-    if (isSelf() || piece.size <= reach_ || piece.width > piece.size / 8 || near.width > near.size / 8 ||
+    if (isSelf() || piece.size <= reach_ || !isBentLittle(piece) || !isBentLittle(near) ||
         isAside(piece.points[0]) || isAside(piece.points[piece.count - 1]))
       return false;
     const QvBaseCurve& own = &other == &second_ ? first_ : second_;
@@ -313,20 +326,18 @@ class MeetingSearch {
     return true;
   }
 
-  // Whether the curves stay together on their way from a place of the second one.
-  bool runOn(double t) const {
-    if (isSelf()) return false;
+  // Whether the curves run together on both sides of a place of the second one.
+  bool isWithinRun(double t) const {
     KyGePoint3d p;
     KyGeVector3d deriv;
-    if (second_.evalPointAndDeriv(t, &p, &deriv)) return false;
+    if (isSelf() || second_.evalPointAndDeriv(t, &p, &deriv)) return false;
     const double step = reach_ / std::max(deriv.length(), rounding_);
-    for (const double beyond : {t - step, t + step}) {
+    const auto isOnFirst = [&](double param) {
       double onFirst;
-      if (beyond >= second_.startParam() && beyond <= second_.endParam() && !second_.evalPoint(beyond, &p) &&
-          passesPoint(first_, p, tol_, &onFirst))
-        return true;
-    }
-    return false;
+      param = std::clamp(param, second_.startParam(), second_.endParam());
+      return !second_.evalPoint(param, &p) && passesPoint(first_, p, tol_, &onFirst);
+    };
+    return isOnFirst(t - step) && isOnFirst(t + step);
   }
 
   bool add(double s, double t, double near) {
@@ -388,6 +399,7 @@ class MeetingSearch {
   const double tol_, rounding_, fine_;
   // How far they may leave their pieces.
   const double slack_;
+  // The width of a piece that counts as straight.
   const double flat_;
   // No touch is as long as this.
   const double reach_;

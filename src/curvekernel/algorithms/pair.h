@@ -2,13 +2,13 @@
 
 #include "curvekernel/curves/base_curve.h"
 
-// Two curves, which must outlive it, and the way to cross them. This class searches from pairs of seeds; its
-// heirs know better ways for some kinds. No tolerance here is less than the rounding of the curves.
+// Two curves, which must outlive it, and the way to cross them. This class halves them until it sees; its
+// heirs know formulas for some kinds. No tolerance here is less than the rounding of the curves.
 class QvQxPair {
  public:
   // Replaces both arrays by the parameters at which the curves meet, the same point at the same index. Ends
-  // within `tol` of the other curve count, but for those of segments. Curves that run together meet only at
-  // such ends.
+  // within `tol` of the other curve count; those of segments only within rounding, and not on other straight
+  // curves. Curves that run together meet only at such ends.
   static int intersectCurves(const QvBaseCurve* a, const QvBaseCurve* b, QvBaseDoubleArray* paramsA,
                              QvBaseDoubleArray* paramsB, double tol);
   // The heirs want the curve with the lower type first. Without `allowSwap` the other order gets this class.
@@ -22,7 +22,7 @@ class QvQxPair {
   // Where a circle touches both, within these fractions of the first curve's end and the second one's start.
   // The radius is made smaller where it must be.
   virtual int filletParams(double fracA, double fracB, double* radius, double* tA, double* tB) const;
-  // Without the rule for ends. Fails, with a line in the log, above 200,000 pairs of seeds.
+  // Without the rule for ends. Fails, with a line in the log, when the curves are too tangled.
   virtual int intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const;
   // Where they cover each other, seen along a direction: a list for `first` and one for `second`, not paired.
   virtual int apparentIntersect(const QvBaseGeoVector& direction, QvBaseDoubleArray* paramsA,
@@ -89,10 +89,10 @@ class QvQxCompositeCurve : public QvQxCompositeCompositeCurve {
   int intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const override;
 };
 
-// Appends nothing when either array has its parameter already, within 1e-6.
+// To the caller's arrays.
 int appendParamPair(double onFirst, double onSecond, bool swapped, QvBaseDoubleArray* paramsA,
                     QvBaseDoubleArray* paramsB);
-// Appends the ends of `curve` that are within `tol` of `other`.
+// Appends the ends of `curve` that are within `tol` of `other`, unless the arrays have them already.
 int addEndPointHits(const QvBaseCurve* curve, const QvBaseCurve* other, QvBaseDoubleArray* paramsCurve,
                     QvBaseDoubleArray* paramsOther, double tol);
 // One search from two seeds. `kQvNothing` unless it ends on both curves, at points within `tol`.

@@ -91,8 +91,6 @@ class QvBaseNurbsCurve : public QvBaseCurve {
                    double excludedParam = QvBase::kInfinite) const override;
   int perpendicularFoot(const KyGePoint3d& q, const KyGePoint3d* hint, KyGePoint3d* foot,
                         double* t) const override;
-  int intersectionParamBounds(const QvBaseCurve* other, bool keepZero, double* minPos, double* maxPos,
-                              double* maxNeg, double* minNeg) const override;
   int rayCrossings(const QvBaseGeoLine& ray, int* count) const override;
 
   // Always with its start, and fewer than 8,192.

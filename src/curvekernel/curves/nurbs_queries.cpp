@@ -51,49 +51,6 @@ class QvYtxKzHc : public QvBaseGeoCacheObject {
   double previousParam_ = 0;
 };
 
-// Marches along a curve and finds where it crosses a straight one.
-class QvYtxLj {
- public:
-  // Gets the line's parameter, and whether it is at an end of the curve.
-  using Record = std::function<int(double, bool)>;
-
-  QvYtxLj(const QvBaseNurbsCurve& curve, const QvBaseGeoLine& line, Record record)
-      : curve_(curve), pair_(&line, &curve), intercept_(&line, &status_), record_(std::move(record)) {}
-
-  int march() {
-    if (status_) return status_;
-    tolerance_ = std::max({QvBase::kTiny, qvBaseRoundingOf(*pair_.first), qvBaseRoundingOf(curve_)});
-    return curve_.forEachStep(
-        curve_.startParam(), curve_.endParam(), [this](int) { return 3 * curve_.degree(); },
-        [this](double t) { return consume(t); });
-  }
-
- private:
-  int consume(double t) {
-    KyGePoint3d p;
-    if (const int status = curve_.evalPoint(t, &p)) return status;
-    double lineParam, weight;
-    if (intercept_.sideOf(p) == 0) {
-      // Whether the curve crosses here, the samples around this one tell.
-      if (t != curve_.startParam() && t != curve_.endParam()) return kQvOk;
-      lineParam = intercept_.paramOf(p);
-      return pair_.first->normalizeParam(lineParam) ? record_(lineParam, true) : kQvOk;
-    }
-    const bool crosses = intercept_.next(p, &lineParam, &weight);
-    const double seed = std::lerp(t, std::exchange(previousParam_, t), weight);
-    if (!crosses) return kQvOk;
-    const int status = solvePairFrom(pair_, lineParam, seed, &lineParam, &t, tolerance_);
-    return !status ? record_(lineParam, false) : status == kQvNothing ? kQvOk : status;
-  }
-
-  const QvBaseNurbsCurve& curve_;
-  const QvQxPair pair_;
-  int status_ = kQvOk;
-  QvBaseGeoIntercept intercept_;
-  const Record record_;
-  double tolerance_ = 0, previousParam_ = 0;
-};
-
 }  // namespace
 
 int QvBaseNurbsCurve::forEachSpan(double t0, double t1,
@@ -288,24 +245,23 @@ int QvBaseNurbsCurve::perpendicularFoot(const KyGePoint3d& q, const KyGePoint3d*
 }
 
 int QvBaseNurbsCurve::rayCrossings(const QvBaseGeoLine& ray, int* count) const {
-  QvBaseDoubleArray crossings;
-  const int status = QvYtxLj(*this, ray, [&](double onRay, bool isAtEnd) {
-                       if (onRay <= QvBase::kTiny) return kQvOk;
-                       return isAtEnd ? kQvNothing : crossings.insertSorted(onRay, QvBase::kTiny);
-                     }).march();
-  if (!status) *count += crossings.count();
-  return status;
-}
-
-int QvBaseNurbsCurve::intersectionParamBounds(const QvBaseCurve* other, bool keepZero, double* minPos,
-                                              double* maxPos, double* maxNeg, double* minNeg) const {
-  const QvBaseGeoLine* line = qvBaseAsLine(other);
-  if (!line) return QvBaseCurve::intersectionParamBounds(other, keepZero, minPos, maxPos, maxNeg, minNeg);
-  const auto record = [&](double onLine, bool) {
-    updateParamBounds(onLine, keepZero, minPos, maxPos, maxNeg, minNeg);
-    return kQvOk;
-  };
-  return QvYtxLj(*this, *line, record).march();
+  QvBaseDoubleArray onRay, onCurve;
+  if (!(ray.direction().lengthSqrd() > 0)) return kQvNoDirection;
+  if (const int status = QvQxPair::intersectCurves(&ray, this, &onRay, &onCurve, QvBase::kTiny))
+    return status;
+  int crossings = 0;
+  for (int i = 0; i < onRay.count(); ++i) {
+    if (onRay[i] <= QvBase::kTiny) continue;
+    KyGePoint3d p;
+    KyGeVector3d deriv;
+    if (const int status = evalPointAndDeriv(onCurve[i], &p, &deriv)) return status;
+    const bool isAtEnd = onCurve[i] == start_ || onCurve[i] == end_;
+    const double across = std::abs(qvBaseVecTriple(deriv, ray.direction()));
+    if (isAtEnd || across <= QvBase::kSmall * deriv.length() * ray.direction().length()) return kQvNothing;
+    ++crossings;
+  }
+  *count += crossings;
+  return kQvOk;
 }
 
 int QvBaseNurbsCurve::offsetDistanceCheck(double distance, double, const KyGeVector3d* normal) const {
