@@ -198,8 +198,8 @@ TEST(DrawingCopy, LosesNothingAndIsTiedToNothing) {
     KyDbDatabase stranger, opened;
     fillDrawing(stranger);
     expectSame(marked(drawing), expected);
-    ASSERT_EQ(QvFileOpt::saveAs(drawing, folder / "both.qvweb", nullptr, {}), Kyad::eOk);
-    ASSERT_EQ(QvFileOpt::readFile(folder / "both.qvweb", opened), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::saveAs(&drawing, folder / "both.qvweb", nullptr, {}), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(folder / "both.qvweb", &opened), Kyad::eOk);
     expectSame(marked(opened), expected);
   }
 }
