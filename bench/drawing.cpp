@@ -84,7 +84,7 @@ const std::string& path() {
 
 bool save(Coding coding) {
   QvInIData::Instance()->file_new_zip = coding == kSnappy;
-  return QvFileOpt::saveAs(drawing(), path(), nullptr, {.compression = coding != kPlain}) == Kyad::eOk;
+  return QvFileOpt::saveAs(&drawing(), path(), nullptr, {.compression = coding != kPlain}) == Kyad::eOk;
 }
 
 const std::string& plainFile() {
@@ -132,7 +132,7 @@ void opening(benchmark::State& state, Coding coding) {
   for (auto _ : state) {
     const double before = memory();
     KyDbDatabase opened;
-    const double time = secondsOf([&] { return QvFileOpt::readFile(path(), opened) == Kyad::eOk; }, state);
+    const double time = secondsOf([&] { return QvFileOpt::readFile(path(), &opened) == Kyad::eOk; }, state);
     state.SetIterationTime(time);
     bytes = std::max(bytes, memory() - before);
     ours += time;

@@ -60,7 +60,7 @@ void saveAndOpen(benchmark::State& state) {
     std::filesystem::create_directory(folder);
     save += secondsOf([&] { good &= drawing.writeQvCoFile(path) == Kyad::eOk; });
     plainSave += secondsOf([&] {
-      good &= QvFileOpt::saveAs(drawing, path, nullptr, plain) == Kyad::eOk;
+      good &= QvFileOpt::saveAs(&drawing, path, nullptr, plain) == Kyad::eOk;
       char room[1024];
       size_t length;
       for (const std::string& record : records)

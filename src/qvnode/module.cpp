@@ -25,7 +25,7 @@ bool StartEngine() {
   writeLogBanner("Qv2dNode start");
   Qv::writeLog(Qv::GetVersionDateString(), Qv::kLogAlways);
   QvInIData::getInstance()->readIni();
-  initDrawEngine(std::make_unique<IQvDrawImp>());
+  initDrawEngine(new IQvDrawImp);
   return createDrawView(1700, 1200) != nullptr;
 }
 

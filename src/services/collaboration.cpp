@@ -103,17 +103,9 @@ void QvCoordinateControl::addNamedObjects(std::vector<Outgoing>& records,
   }
 }
 
-// Each dictionary is walked once.
 void QvCoordinateControl::getDictionaryAddName(const KyDbObject* object, QvStringA* key) {
   const auto* dictionary = peekAs<KyDbDictionary>(object->ownerId());
-  if (!dictionary) return;
-  const auto [keys, isNew] = keys_.try_emplace(object->ownerId());
-  if (isNew) {
-    for (const auto& [place, entry] : dictionary->getDictionaryImp()->entries) {
-      keys->second.emplace(entry.id, entry.key);
-    }
-  }
-  *key = keys->second[object->objectId()];
+  if (dictionary) *key = dictionary->getDictionaryImp()->keyOf(object->objectId());
 }
 
 void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& archive,
@@ -169,7 +161,6 @@ bool QvCoordinateControl::getBinData(void*& data, unsigned int& size, QvOnTimerI
     std::free(archive.release());
     pack(records, archive);
   }
-  keys_.clear();
   if (archive.hasFailed()) {
     logShareError("Qv: getBinData: the changes don't fit a blob");
     return false;

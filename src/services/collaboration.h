@@ -111,8 +111,6 @@ class QvCoordinateControl : public ChangeShare {
   Changes changes_;
   // Added and erased again before any blob had them. They go out when they are revived, or named by a record.
   Changes unsent_;
-  // While a blob is packed: for each dictionary, the keys of its objects.
-  std::unordered_map<KyDbObjectId, std::unordered_map<KyDbObjectId, QvStringA>> keys_;
 };
 
 // What changes meanwhile goes into no blob. Undo still hears of it; `QvNoRecording` stops both.

@@ -56,15 +56,30 @@ bool belongsIn(const KyDbSymbolTable& table, const KyDbObject& object) {
 }
 
 // Two copies may each give an object one at the same time. Then both exist, and all copies prefer the same.
-Kyad::ErrorStatus addExtensionDictionary(KyDbObject& owner, KyDbObject& dictionary) {
-  const Kyad::ErrorStatus status = owner.database()->addKyDbObject(&dictionary);
-  if (status != Kyad::eOk) return status;
-  dictionary.imp()->setOwner(owner.objectId());
+void preferExtensionDictionary(KyDbObject& owner, const KyDbObject& dictionary) {
   const KyDbObjectId present = owner.extensionDictionary();
   if (present.isObjectEraseSataus() || dictionary.imp()->handle() < present.peek()->imp()->handle()) {
     owner.imp()->setExtensionDictionary(dictionary.objectId());
   }
+}
+
+Kyad::ErrorStatus addExtensionDictionary(KyDbObject& owner, KyDbObject& dictionary) {
+  const Kyad::ErrorStatus status = owner.database()->addKyDbObject(&dictionary);
+  if (status != Kyad::eOk) return status;
+  dictionary.imp()->setOwner(owner.objectId());
+  preferExtensionDictionary(owner, dictionary);
   return Kyad::eOk;
+}
+
+// Undo here may have taken the link away, and a peer has brought the dictionary back since. From then on it
+// counts as the peer's.
+void linkAgain(const KyDbObject& object) {
+  KyDbObject* owner = object.ownerId().peek();
+  const bool isExtension =
+      KyDbDictionary::cast(&object) && owner && !KyDbDictionary::cast(owner) && !KyDbDatabase::cast(owner);
+  if (!isExtension || object.isErased()) return;
+  object.imp()->record()->shareBits |= kMadeByPeer;
+  preferExtensionDictionary(*owner, object);
 }
 
 Kyad::ErrorStatus giveTo(KyDbObject& owner, KyDbObject& object, std::string_view key) {
@@ -222,6 +237,7 @@ bool QvCoordinateControl::apply(const Record& record, KyDbObjectId id) {
   const bool isRead = fileIn(record, object);
   if (!isRead && record.added) object.imp()->erase(true);
   if (auto* custom = KyDbCustomEntity::cast(&object)) custom->syncData(false);
+  linkAgain(object);
   reportChange(object, record.added);
   return isRead;
 }

@@ -67,7 +67,7 @@ KyDbObjectId KrxDbgUtils::addImageDefine(const QvStringA& path, const char* name
   if (!database || key.empty()) return {};
   auto definition = std::make_unique<KyDbRasterImageDef>();
   definition->setSourceFileName(path.c_str());
-  if (!name || !*name) return QvImageDefinitions(*database).findOrAdd(key, std::move(definition));
+  if (!name || !*name) return QvImageDefinitions::of(*database).findOrAdd(key, std::move(definition));
 
   const KyDbObjectId dictionary = qvImageDictionary(*database, true), found = qvFindEntry(dictionary, key);
   if (found.isNull()) return qvAddEntry(dictionary, key, std::move(definition));

@@ -119,7 +119,8 @@ void QvUndo::InPartialEdit(KyDbObjectId id, resbuf* data) {
 }
 
 void QvUndo::InEdit(KyDbObjectId id, resbuf* data) {
-  if (data) edited(id, KyDbUndoFiler(data).releaseValues());
+  QvFiledValues before = KyDbUndoFiler(data).releaseValues();
+  if (!before.isEmpty() && id.record()) edited(id, std::move(before));
 }
 
 void QvUndo::InAllErase(QvIdList* list, resbuf* data, const KyRxClass* itsClass) {
@@ -163,6 +164,8 @@ void QvUndo::EnableRecordUndo(bool on) {
 void QvUndo::Clear() {
   forgetUndone();
   done_.clear();
+  // The snapshots under the present mark have gone too.
+  ++mark_;
 }
 
 void QvUndo::UndoCmd() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "database/drawing/database.h"
+#include "database/drawing/guards.h"
 #include "services/undo_store.h"
 
 class QvUndo;
@@ -91,26 +92,7 @@ class QvUndo final : public ChangeRecorder {
   bool redoing_ = false;
 };
 
-// Nothing is recorded meanwhile. Null is allowed.
-class CNoRecordUndoManager {
- public:
-  explicit CNoRecordUndoManager(QvUndo* undo, bool clear = false) : undo_(undo) {
-    if (!undo) return;
-    if (clear) undo->Clear();
-    recorded_ = undo->setRecording(false);
-  }
-  ~CNoRecordUndoManager() {
-    if (undo_) undo_->setRecording(recorded_);
-  }
-  CNoRecordUndoManager(const CNoRecordUndoManager&) = delete;
-  CNoRecordUndoManager& operator=(const CNoRecordUndoManager&) = delete;
-
- private:
-  QvUndo* undo_;
-  bool recorded_ = false;
-};
-
-// The same for a drawing, by default the working one.
+// `CNoRecordUndoManager` for a drawing, by default the working one.
 class QvDisableUndo {
  public:
   explicit QvDisableUndo(KyDbDatabase* database = nullptr);

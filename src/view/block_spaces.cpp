@@ -368,7 +368,7 @@ QvClipPoints* Spaces::NewClipRecord() {
 void Spaces::BuildSearchSpace() {
   search_.display = std::make_unique<QvDisplayHandle>(document_.GetView()->surface());
   if (const QvDisplayHandle* shown = document_.DisplayHandle())
-    shown->viewData.copyTo(search_.display->viewData);
+    shown->viewData.copyTo(&search_.display->viewData);
   for (auto& [id, space] : spaces_) space.AddSearchUnits(search_);
 }
 

@@ -122,9 +122,9 @@ KyDbDatabase* QvDocArx::referencedDrawing(const QvStringA& path) {
 
 QvDocArx* Qv::ActiveArxDoc() { return static_cast<QvDocArx*>(getActiveDocBase()); }
 
-void Qv::SetActiveDoc(QvDocArx* document) {
+void Qv::SetActiveDoc(QvDocBase* document) {
   setActiveDocBase(document);
-  if (document) setDefaultCodePage(document->DataBase()->getCodePage());
+  if (document) setDefaultCodePage(ActiveArxDoc()->DataBase()->getCodePage());
 }
 
 QvDocArx* documentOf(const KyDbDatabase& database) {

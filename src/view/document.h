@@ -90,7 +90,7 @@ namespace Qv {
 // The document that functions work on when they are given none. Null when there is none.
 QvDocArx* ActiveArxDoc();
 // Null for none. Text that comes without a code page is then read in that of its drawing.
-void SetActiveDoc(QvDocArx* document);
+void SetActiveDoc(QvDocBase* document);
 
 }  // namespace Qv
 

@@ -12,7 +12,7 @@ using std::numbers::pi;
 
 namespace {
 
-std::vector<KyGePoint3d> snapPoints(const KyDbEntity& entity, KyDb::SnapMode mode, const KyGePoint3d& from) {
+std::vector<KyGePoint3d> snapPoints(const KyDbEntity& entity, KyDb::OsnapMode mode, const KyGePoint3d& from) {
   KyDbPointArray points;
   KyDbIntArray ids;
   EXPECT_EQ(entity.getOsnapPoints(mode, 0, from, from, {}, points, ids), Kyad::eOk);
@@ -137,7 +137,7 @@ TEST(CircularCurve, SnapsToItsPoints) {
   const KyGePoint3d right(2, 0, 0), below(0, -2, 0), up = onUnitCircle(pi / 3), down = onUnitCircle(-pi / 3);
   const struct {
     const KyDbEntity& entity;
-    KyDb::SnapMode mode;
+    KyDb::OsnapMode mode;
     KyGePoint3d from;
     std::vector<KyGePoint3d> points;
   } cases[] = {

@@ -328,8 +328,8 @@ TEST_F(Texts, AMultilineTextSaysTheSameWhereverItGoes) {
     EXPECT_EQ(text->getKyDbMTextImp()->isUpTextFragment(), !isDrawnSinceChange);
     EXPECT_EQ(boxOf(*text), "1 -1 25.9 2");
     change();
-    ASSERT_EQ(QvFileOpt::saveAs(source, folder() / "a.qvweb"), Kyad::eOk);
-    ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", opened), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::saveAs(&source, folder() / "a.qvweb"), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", &opened), Kyad::eOk);
     const KyDbMText* read = KyDbMText::cast(entitiesOf(opened).at(0));
     EXPECT_FALSE(read->getKyDbMTextImp()->isUpTextFragment());
     EXPECT_EQ(read->getKyDbMTextImp()->fragments.at(1).linePoints.size(), 4);
@@ -345,9 +345,9 @@ TEST_F(Texts, FragmentsThatDontFitAFileAreLaidOutAgain) {
   std::string signs;
   while (signs.size() < 30000) signs += "%%c";
   const std::string before = said(&added(newMText(signs)));
-  ASSERT_EQ(QvFileOpt::saveAs(drawing, folder() / "a.qvweb"), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::saveAs(&drawing, folder() / "a.qvweb"), Kyad::eOk);
   KyDbDatabase opened;
-  ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", opened), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", &opened), Kyad::eOk);
   EXPECT_TRUE(said(entitiesOf(opened).at(0)) == before);
 }
 

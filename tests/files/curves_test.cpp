@@ -44,8 +44,8 @@ TEST(Curves, ComeBackFromAFileACloneAndAnUndo) {
   const auto before = describe(drawing);
 
   const TemporaryFolder folder;
-  ASSERT_EQ(QvFileOpt::saveAs(drawing, folder / "curves.qvweb", nullptr, {}), Kyad::eOk);
-  ASSERT_EQ(QvFileOpt::readFile(folder / "curves.qvweb", reopened), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::saveAs(&drawing, folder / "curves.qvweb", nullptr, {}), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::readFile(folder / "curves.qvweb", &reopened), Kyad::eOk);
   EXPECT_EQ(describe(reopened), before);
 
   drawing.undoController()->InCmdFlag("change", 0);

@@ -14,7 +14,7 @@ namespace {
 Kyad::ErrorStatus open(const std::string& file, KyDbDatabase& drawing) {
   QvFileReadStream stream;
   stream.attach(file);
-  return QvFileOpt::readFile(stream, "file", drawing);
+  return QvFileOpt::readFile(stream, "file", &drawing);
 }
 Kyad::ErrorStatus open(const std::string& file) {
   KyDbDatabase drawing;
@@ -25,7 +25,7 @@ std::string wholeFile() {
   const TemporaryFolder folder;
   KyDbDatabase drawing;
   fillDrawing(drawing);
-  EXPECT_EQ(QvFileOpt::saveAs(drawing, folder / "drawing", nullptr, {.compression = 0}), Kyad::eOk);
+  EXPECT_EQ(QvFileOpt::saveAs(&drawing, folder / "drawing", nullptr, {.compression = 0}), Kyad::eOk);
   return contentOf(folder / "drawing");
 }
 
@@ -121,7 +121,7 @@ TEST(DamagedDrawings, LeaveALineThatSaysWhatIsWrong) {
   setLogPath(folder / "log", "");
   startLogWriter();
   KyDbDatabase drawing;
-  EXPECT_EQ(QvFileOpt::readFile(path, drawing), Kyad::eOtherRecordClass);
+  EXPECT_EQ(QvFileOpt::readFile(path, &drawing), Kyad::eOtherRecordClass);
   stopLogWriter();
   setLogPath("", "");
   std::string log;

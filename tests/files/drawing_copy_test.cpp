@@ -2,18 +2,22 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <sstream>
 
 #include "database/ids/handle_table.h"
 #include "database/objects/dictionary_entry.h"
+#include "database/runtime/class_list.h"
 #include "files/mixed_drawing.h"
 #include "files/single/drawing_reader.h"
 #include "files/single/drawing_writer.h"
 #include "foundation/json_parameters.h"
 #include "platform/temporary_folder.h"
 #include "services/object_names.h"
+#include "services/undo.h"
+#include "support/sheets.h"
 
 namespace {
 
@@ -198,8 +202,8 @@ TEST(DrawingCopy, LosesNothingAndIsTiedToNothing) {
     KyDbDatabase stranger, opened;
     fillDrawing(stranger);
     expectSame(marked(drawing), expected);
-    ASSERT_EQ(QvFileOpt::saveAs(drawing, folder / "both.qvweb", nullptr, {}), Kyad::eOk);
-    ASSERT_EQ(QvFileOpt::readFile(folder / "both.qvweb", opened), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::saveAs(&drawing, folder / "both.qvweb", nullptr, {}), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(folder / "both.qvweb", &opened), Kyad::eOk);
     expectSame(marked(opened), expected);
   }
 }
@@ -358,6 +362,128 @@ TEST_F(Combining, ClonesABlockInItsDrawing) {
     EXPECT_EQ(Description().of(*copies[i]), Description().of(*originals.rbegin()[i]));
   EXPECT_TRUE(KrxDbgUtils::cloneBlockRecord(copy, "door").isNull());
   EXPECT_TRUE(KrxDbgUtils::cloneBlockRecord(source.clayer(), "new").isNull());
+}
+
+// Each copy of a layer that is there already must not bring its linetype's shapes once more.
+TEST_F(Combining, RecordsThatAreReplacedBringNothing) {
+  MixedDrawing(source, 3, 1);
+  addEntity(source, new KyDbPoint);
+  const KyArray<KyDbObjectId> ids = idsOf(source);
+  ASSERT_EQ(source.wblock(target, ids, {}), Kyad::eOk);
+  const auto count = [this] {
+    return peekAs<KyDbSymbolTable>(drawing.textStyleTableId())->getbSymbolTableImp()->entries().size();
+  };
+  const size_t styles = count();
+  const KyDbObjectId layer = KrxDbgUtils::getSymbolTableRecordId(source.layerTableId(), "A");
+  KyDbObjectId line = addEntity(source, new KyDbLine);
+  QvWritable<KyDbEntity>(line)->setLayer(layer);
+  QvWritable<KyDbEntity>(line)->setLinetype(peekAs<KyDbLayerTableRecord>(layer)->linetypeObjectId());
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(source.wblock(target, {line}, KyGePoint3d()), Kyad::eOk);
+  EXPECT_EQ(count(), styles);
+  EXPECT_EQ(entitiesOf(drawing).front()->layerId(),
+            KrxDbgUtils::getSymbolTableRecordId(drawing.layerTableId(), "A"));
+}
+
+TEST_F(Combining, NoSpaceComesAlongAsABlock) {
+  const KyDbObjectId sheet = addSheet(source, "Plan").block, line = addEntity(source, new KyDbLine);
+  addEntity(source, new KyDbPoint);
+  addEntity(source, new KyDbPoint, sheet);
+  QvWritable<KyDbEntity>(line)->setXData(
+      QvResbufChain(Qv::kyutBuildList(1001, "SPACES", RTOBJECTID, source.modelSpace().asOldId(), RTOBJECTID,
+                                      sheet.asOldId(), 0))
+          .get());
+  const auto expectNoBlock = [this](const KyDbEntity& copy) {
+    EXPECT_EQ(copy.getConstXData("SPACES")->next->value.id.word, 0);
+    EXPECT_EQ(copy.getConstXData("SPACES")->next->next->value.id.word, 0);
+    EXPECT_EQ(peekAs<KyDbBlockTable>(drawing.blockTableId())->getbSymbolTableImp()->entries().size(), 1);
+  };
+  ASSERT_EQ(source.wblock(target, {line}, KyGePoint3d()), Kyad::eOk);
+  expectNoBlock(*entitiesOf(drawing).front());
+
+  const KyDbObjectPointerBase<KyDbEntity> copy(static_cast<KyDbEntity*>(line.peek()->clone()));
+  QvWritable<KyDbBlockTableRecord>(drawing.modelSpace())->appendAcDbEntity(copy.object());
+  qvBringAlong(*copy, peekAs<KyDbEntity>(line));
+  expectNoBlock(*copy);
+}
+
+// What came before would take away the layers and blocks that the copies use.
+TEST_F(Combining, EndsTheHistoryOfTheDrawing) {
+  installUndo();
+  const Scoped undoing(getArxData().enableUndo, true);
+  addEntity(source, new KyDbBlockReference({}, addBlock(source, "door", 1)));
+  const KyDbObjectId line = addEntity(source, new KyDbLine);
+  QvWritable<KyDbEntity>(line)->setLayer(addRecord(source, "WALL", new KyDbLayerTableRecord));
+  KyDbObjectId block;
+  const std::function<Kyad::ErrorStatus(KyDbDatabase&)> ways[] = {
+      [&](KyDbDatabase& drawing) { return drawing.Marge(&source); },
+      [&](KyDbDatabase& drawing) { return drawing.insert(block, "door", &source, true); },
+      [&](KyDbDatabase& drawing) {
+        KyDbDatabase* into = &drawing;
+        return source.wblock(into, {line}, KyGePoint3d());
+      },
+  };
+  for (const auto& combine : ways) {
+    const CSetEnableRecordUndo recorded;
+    KyDbDatabase drawing;
+    QvUndo& undo = *drawing.undoController();
+    const KyDbObjectId wall = addRecord(drawing, "WALL", new KyDbLayerTableRecord);
+    const auto freeze = [wall](bool isFrozen) {
+      QvWritable<KyDbLayerTableRecord>(wall)->setIsFrozen(isFrozen);
+    };
+    addBlock(drawing, "door", 2);
+    undo.InCmdFlag("freeze", 0);
+    freeze(true);
+    EXPECT_EQ(drawing.Marge(&drawing), Kyad::eInvalidInput);
+    EXPECT_FALSE(undo.UndoDataIsEmpty()) << "nothing was merged";
+    ASSERT_EQ(combine(drawing), Kyad::eOk);
+    const std::string before = bodyOf(drawing);
+    undo.UndoCmd();
+    EXPECT_EQ(bodyOf(drawing), before);
+    // The command goes on.
+    freeze(false);
+    addEntity(drawing, new KyDbPoint);
+    undo.UndoCmd();
+    EXPECT_EQ(bodyOf(drawing), before);
+  }
+}
+
+// A copy whose class deletes the original, as soon as it has the original's fields.
+struct Usurper : KyDbPoint {
+  KY_RUNTIME_CLASS(Usurper)
+  static inline KyDbObjectId original;
+  static void registerClass() {
+    Qv::newKyRxClass("Usurper", "KyDbPoint", &createRxObject<Usurper>, "", "", false, 1);
+  }
+  Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override {
+    const Kyad::ErrorStatus status = KyDbPoint::dwgInFields(filer);
+    if (isNewObject()) KyDbObjectPointer<KyDbEntity>(original, KyDb::kForWrite).clear();
+    return status;
+  }
+};
+
+TEST_F(Combining, AnOriginalOutlivesItsCopying) {
+  Usurper::registerClass();
+  const KyDbObjectId block = addBlock(source, "door", 1);
+  show(block);
+  const KyDbObjectId reference = entitiesOf(source).front()->objectId();
+  const std::function<void()> ways[] = {
+      [&] { EXPECT_EQ(source.wblock(target, {Usurper::original}, KyGePoint3d()), Kyad::eOk); },
+      [&] { EXPECT_EQ(source.wblock(target, block), Kyad::eOk); },
+      [&] { EXPECT_EQ(drawing.Marge(&source), Kyad::eOk); },
+      [&] {
+        KyDbVoidPtrArray pieces;
+        peekAs<KyDbEntity>(reference)->explode(pieces);
+        EXPECT_EQ(pieces.length(), 2);
+        for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
+      },
+  };
+  for (const auto& copy : ways) {
+    Usurper::original = addEntity(source, new Usurper, block);
+    copy();
+    EXPECT_TRUE(Usurper::original.isValid());
+    KyDbObjectPointer<KyDbEntity>(Usurper::original, KyDb::kForWrite, true).clear();
+    EXPECT_FALSE(Usurper::original.isValid()) << "once nobody looks at it any more";
+  }
 }
 
 // Each of them stands twice in the next one.

@@ -24,12 +24,12 @@ class Drawing : public testing::Test {
 
   static Kyad::ErrorStatus save(KyDbDatabase& database, const std::string& path, Coding coding = kPlain) {
     const Scoped packing(QvInIData::Instance()->file_new_zip, coding == kSnappy);
-    return QvFileOpt::saveAs(database, path, nullptr,
+    return QvFileOpt::saveAs(&database, path, nullptr,
                              {.compression = coding != kPlain, .callerText = "mine"});
   }
   void reopen(Coding coding = kPlain) {
     ASSERT_EQ(save(drawing, path, coding), Kyad::eOk);
-    ASSERT_EQ(QvFileOpt::readFile(path, reopened), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(path, &reopened), Kyad::eOk);
   }
 
   template <class Record>
@@ -46,9 +46,9 @@ TEST_F(Drawing, IsTheSameAfterTwoFiles) {
   for (const Coding coding : {kPlain, kSnappy, kLzma}) {
     KyDbDatabase once, twice;
     ASSERT_EQ(save(drawing, path, coding), Kyad::eOk);
-    ASSERT_EQ(QvFileOpt::readFile(path, once), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(path, &once), Kyad::eOk);
     ASSERT_EQ(save(once, path, coding), Kyad::eOk);
-    ASSERT_EQ(QvFileOpt::readFile(path, twice), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(path, &twice), Kyad::eOk);
     EXPECT_TRUE(bodyOf(twice) == bodyOf(drawing)) << coding;
     EXPECT_FALSE(once.isModifyed());
   }
@@ -155,7 +155,7 @@ TEST_F(Drawing, HeadsTellWhatItNeeds) {
     EXPECT_EQ(fonts.size(), 6);
   }
   int32_t hash = 1;
-  QvFileOpt::saveAs(drawing, path, nullptr, {}, 77);
+  QvFileOpt::saveAs(&drawing, path, nullptr, {}, 77);
   EXPECT_EQ(QvFileOpt::readRabinHash(path, hash), Kyad::eOk);
   EXPECT_EQ(hash, 77);
   EXPECT_EQ(QvFileOpt::readRabinHash(folder.file("short", std::string(95, 'x')), hash), Kyad::eNoHash);

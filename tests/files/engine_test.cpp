@@ -26,9 +26,9 @@ using Steps = std::vector<std::string>;
 struct Program : IQvDraw {
   explicit Program(Steps& steps) : steps(steps) {}
   ~Program() override { steps.push_back("program goes"); }
-  void* onControlCreated(QvOcxObject&) override { return &steps; }
-  void onControlDestroyed(QvOcxObject& control) override {
-    EXPECT_EQ(control.hostObject(), &steps);
+  void* onControlCreated(QvOcxObject*) override { return &steps; }
+  void onControlDestroyed(QvOcxObject* control) override {
+    EXPECT_EQ(control->hostObject(), &steps);
     steps.push_back("control goes");
   }
   Steps& steps;
@@ -60,7 +60,7 @@ TEST(Engine, StartsAndStopsAgainAndAgain) {
     ASSERT_EQ(createDrawView(100, 100), nullptr);
 
     getArxData().enableUndo = true;
-    initDrawEngine(std::make_unique<Program>(steps));
+    initDrawEngine(new Program(steps));
     ASSERT_TRUE(engineRunning());
     EXPECT_FALSE(Qv::IsEnableUndo()) << "switches start anew";
     EXPECT_TRUE(getArxData().file);
@@ -122,7 +122,7 @@ TEST(Engine, HasSeveralDocumentsOfWhichOneIsActive) {
   EXPECT_EQ(getActiveOcxObject(), first);
 
   Steps steps;
-  initDrawEngine(std::make_unique<Program>(steps));
+  initDrawEngine(new Program(steps));
   EXPECT_EQ(getActiveOcxObject(), first) << "only the program's part is replaced";
   initDrawEngine();
   EXPECT_EQ(steps, Steps{"program goes"});

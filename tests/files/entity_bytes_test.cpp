@@ -216,9 +216,9 @@ TEST(Sheets, ComeBackFromAFile) {
   const TemporaryFolder folder;
   // Twice, since reading turns the order of a block's entities round.
   for (KyDbDatabase* saved : {&drawing, &reopened}) {
-    ASSERT_EQ(QvFileOpt::saveAs(*saved, folder / "a.qvweb", nullptr, {}), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::saveAs(saved, folder / "a.qvweb", nullptr, {}), Kyad::eOk);
     reopened.ReInit();
-    ASSERT_EQ(QvFileOpt::readFile(folder / "a.qvweb", reopened), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(folder / "a.qvweb", &reopened), Kyad::eOk);
   }
   EXPECT_EQ(bodyOf(reopened), body);
 

@@ -49,6 +49,10 @@ class TestNote : public KyDbObject {
   }
 };
 
+struct Unregistered : KyDbLine {
+  KY_RUNTIME_CLASS(Unregistered)
+};
+
 std::string replaced(std::string text, std::string_view from, std::string_view to) {
   for (size_t at = 0; (at = text.find(from, at)) != std::string::npos;) text.replace(at, from.size(), to);
   return text;
@@ -194,6 +198,37 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
   read->finish();
   EXPECT_TRUE(found->nothing.isNull());
   EXPECT_EQ(found->object, newest<KyDbLine>()->objectId());
+}
+
+// The kept bytes mean nothing in a file that codes its objects in another way.
+TEST_F(ObjectRecord, ExtensionsKeepTheirCodingOrStayWhereTheyAre) {
+  const struct {
+    int32_t version;
+    bool wasFlat, isFlat;
+    Kyad::ErrorStatus status;
+  } cases[] = {{15, false, false, Kyad::eOk},          {15, true, true, Kyad::eOk},
+               {15, true, false, Kyad::eOtherCoding},  {15, false, true, Kyad::eOtherCoding},
+               {13, false, false, Kyad::eOtherCoding}, {10, false, false, Kyad::eOtherCoding}};
+  QvFileKyDbObject::write(write, TestNote());
+  for (const auto& [version, wasFlat, isFlat, status] : cases) {
+    SCOPED_TRACE(testing::Message() << version << ' ' << wasFlat << isFlat);
+    head.entityFileVersion = version;
+    out.pointsAs2d = wasFlat;
+    startReading(replaced(std::string(out.bytes()), "TestNote", "Missing!"));
+    KyDbObjectId id;
+    const QvFilePlace toDrawing = [&](KyDbObject& object) { return target.addKyDbObject(id, &object); };
+    ASSERT_EQ(QvFileKyDbObject::readNew(*read, KyDbObject::desc(), toDrawing), Kyad::eOk);
+    QvFileWriteStreamMemory again;
+    again.pointsAs2d = isFlat;
+    QvFileWrite writeAgain(target, again);
+    EXPECT_EQ(QvFileKyDbObject::write(writeAgain, *id.peek()), status);
+    EXPECT_EQ(writeAgain.failure().find("\"Missing!\"") != std::string::npos, status != Kyad::eOk);
+  }
+}
+
+TEST_F(ObjectRecord, AnObjectOfNoRegisteredClassCannotBeSaved) {
+  EXPECT_EQ(QvFileKyDbObject::write(write, *add(new Unregistered)), Kyad::eNoSuchClass);
+  EXPECT_NE(write.failure().find("its class isn't registered"), std::string::npos);
 }
 
 TEST_F(ObjectRecord, ExtensionsNeedNotBeEntities) {

@@ -90,8 +90,8 @@ TEST_F(Opening, WhatIsAddedLowersNeitherBoundsNorHandles) {
 
 TEST_F(Opening, WhatDoesNotFitIntoMemoryIsNotHalfThere) {
   struct TooLarge : IQvFile {
-    Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string&, const char*, void*) override {
-      addEntity(database, new KyDbLine({0, 0, 0}, {10, 10, 0}));
+    Kyad::ErrorStatus Read(KyDbDatabase* database, const char*, const char*, void*) override {
+      addEntity(*database, new KyDbLine({0, 0, 0}, {10, 10, 0}));
       throw std::bad_alloc();
     }
   } tooLarge;

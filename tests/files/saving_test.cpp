@@ -68,7 +68,8 @@ TEST_F(Saving, TheParameterAndTheTextDecideOnPacking) {
   const sutWriteFileParam plain{.compression = 0};
   const auto isPacked = [this](const char* text, int32_t compression, const sutWriteFileParam* param) {
     const std::string path = folder / "drawing.qvweb";
-    EXPECT_EQ(QvFileOpt::saveAs(*drawing, path, text, compression, false, 0, nullptr, param), Kyad::eOk);
+    EXPECT_EQ(QvFileOpt::saveAs(drawing, path, text, compression, false, 0, nullptr, false, nullptr, param),
+              Kyad::eOk);
     QvFileReadStream stream;
     QvFileHead head;
     return stream.open(path) && head.read(stream) == Kyad::eOk && head.packing != QvFileHead::kPlain;

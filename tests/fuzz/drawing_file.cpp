@@ -9,7 +9,7 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
   std::ofstream(path, std::ios::binary).write(data, static_cast<std::streamsize>(size));
   const FuzzedDocument document;
   KyDbDatabase& drawing = document.drawing();
-  if (QvFileOpt::readFile(path, drawing) != Kyad::eOk) return 0;
+  if (QvFileOpt::readFile(path, &drawing) != Kyad::eOk) return 0;
   selectAcross();
   useUp(drawing);
   return 0;

@@ -38,7 +38,7 @@ inline Kyad::ErrorStatus readAround(std::string_view body, const FuzzedHead& fuz
   QvFileEnd::write(file, {{.length = fuzzed.indexedLength, .word = fuzzed.indexedWord}});
   QvFileReadStream stream;
   stream.attach(file.bytes());
-  return QvFileOpt::readFile(stream, "input", drawing);
+  return QvFileOpt::readFile(stream, "input", &drawing);
 }
 
 // The active document, for the length of one input.

@@ -171,7 +171,7 @@ bool writeBlobSeeds(const std::string& folder, std::span<const Seed> drawings) {
 bool writePartSetSeed(const std::string& path, KyDbDatabase& drawing) {
   const TemporaryFolder folder;
   const QvDim::ReadyForSaving dimensions(drawing);
-  return QvCoFileOpt::saveAs(drawing, folder / "set") == Kyad::eOk && writeTextFile(path, joinParts(folder));
+  return QvCoFileOpt::saveAs(&drawing, folder / "set") == Kyad::eOk && writeTextFile(path, joinParts(folder));
 }
 
 bool writeBodySeed(const std::string& path, const FuzzedHead& head, const std::string& body) {
@@ -194,7 +194,7 @@ int main(int argc, char** argv) {
     const auto save = [&](const char* extension, int32_t compression) {
       sutWriteFileParam param;
       param.compression = compression;
-      good &= QvFileOpt::saveAs(drawing, files + seed.name + extension, nullptr, param) == Kyad::eOk;
+      good &= QvFileOpt::saveAs(&drawing, files + seed.name + extension, nullptr, param) == Kyad::eOk;
     };
     save(".plain", 0);
     save(".snappy", 1);

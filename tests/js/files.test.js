@@ -42,6 +42,7 @@ test('arguments of openFile, writeFile and initSet', () => {
 test('a file that could not be opened is safe from the drawing that is there instead', () => {
   const good = save('good.qvweb', 5);
   const whole = fs.readFileSync(good);
+  fs.writeFileSync(`${folder}/second.qvweb`, 'damaged too');
   const rows = [['cut.qvweb', whole.subarray(0, -20), 1], ['drawing.qvdwg', 'a text', 1], ['picture.png', 'PNG', 5],
     ['picture.bmp', 'BM', 5], ['other.dwg', 'AC1032', 1], ['no extension', 'a text', 5]];
   for (const [name, content, scaleAfterwards] of rows) {
@@ -53,8 +54,11 @@ test('a file that could not be opened is safe from the drawing that is there ins
 
     assert.strictEqual(converter.openFile(file), false, name);
     assert.strictEqual(scale(), scaleAfterwards, name);
+    for (const next of ['second.qvweb', 'missing.qvweb']) {
+      assert.strictEqual(converter.openFile(`${folder}/${next}`), false);
+    }
     draw.currentDatabase().lineTypeScale = 7;
-    for (const target of [file, `${folder}/link.qvweb`, `${folder}/../${path.basename(folder)}/${name}`]) {
+    for (const target of [`${folder}/second.qvweb`, file, `${folder}/link.qvweb`, `${folder}/../${path.basename(folder)}/${name}`]) {
       assert.strictEqual(converter.writeFile(target), false, target);
     }
     assert.deepStrictEqual(fs.readFileSync(file), Buffer.from(content));
@@ -90,12 +94,17 @@ test('the log says what could not be opened or saved', () => {
     converter.openFile('');
     converter.openFile('${file}');
     converter.writeFile('${file}');
-    converter.writeFile('${folder}/a.dwg');`);
+    converter.writeFile('${folder}/a.dwg');
+    converter.openFile('${folder}/plan.bak');
+    converter.writeFile('${folder}/plan.bak');`);
   const module = `DWG and DXF drawings need the module "${path.dirname(fs.realpathSync(process.execPath))}/QvDwg.so"`;
   assert.deepStrictEqual(log.slice(2).filter((line) => !line.includes(' at byte ')), ['QvDraw::ReadFile FileName Emtpy',
     `QvFileOpt::readFile decode error, "${file}"`, 'ReadFile failed', file,
     `"${file}" couldn't be read, so no other drawing is written over it`, module,
-    `saveAs error:3,${folder}/a.dwg`].map((line) => `{error ${line}`));
+    `saveAs error:3,${folder}/a.dwg`, `"${folder}/plan.bak" isn't opened: "bak" is no extension of a drawing`,
+    'ReadFile failed', `${folder}/plan.bak`,
+    `"${folder}/plan.bak" would be a DWG drawing, since "bak" is no extension of a drawing; ${module}`,
+    `saveAs error:3,${folder}/plan.bak`].map((line) => `{error ${line}`));
 });
 
 test('a module reads and writes DWG and DXF drawings', () => {

@@ -10,7 +10,7 @@ namespace {
 bool saveHatch(std::string path) {
   KyDbDatabase drawing;
   addEntity(drawing, fullHatch().release());
-  return QvFileOpt::saveAs(drawing, path, nullptr, {}) == Kyad::eOk;
+  return QvFileOpt::saveAs(&drawing, path, nullptr, {}) == Kyad::eOk;
 }
 
 constexpr MethodRow functions[] = {{"saveHatch", function<saveHatch>}};

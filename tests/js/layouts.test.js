@@ -26,8 +26,10 @@ test('a script selects on the layouts of a drawing, also after it has saved that
   const [first, second] = ['first', 'second'].map((name) => path.join(folder, `${name}.qvweb`));
   assert.ok(saveSheets(first));
 
+  const bounds = [];
   for (const file of [first, second]) {
     assert.ok(files.openFile(file));
+    bounds.push(draw.getDatabaseBound());
     show('Plan');
     const [whole] = at([125, 100]), [withoutWalls] = at([300, 130]);
     assert.ok(whole && withoutWalls && whole !== withoutWalls);
@@ -46,4 +48,5 @@ test('a script selects on the layouts of a drawing, also after it has saved that
     show('Model');
     assert.deepStrictEqual(at([50, -20]), [line]);
   }
+  assert.deepStrictEqual(bounds[1], bounds[0], 'those of model space, though a sheet was current');
 });

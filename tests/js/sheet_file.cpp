@@ -9,7 +9,7 @@ namespace {
 bool saveSheets(std::string path) {
   KyDbDatabase drawing;
   addSheets(drawing);
-  return QvFileOpt::saveAs(drawing, path, nullptr, {}) == Kyad::eOk;
+  return QvFileOpt::saveAs(&drawing, path, nullptr, {}) == Kyad::eOk;
 }
 
 constexpr MethodRow functions[] = {{"saveSheets", function<saveSheets>}};

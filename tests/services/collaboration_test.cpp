@@ -15,6 +15,7 @@
 #include "services/change_filer.h"
 #include "services/coordinate_log.h"
 #include "services/copies.h"
+#include "services/new_records.h"
 #include "services/object_names.h"
 #include "services/selection_set.h"
 #include "services/undo.h"
@@ -144,6 +145,29 @@ void expectEqual(const Copy& one, const Copy& other) {
                                   << std::ranges::mismatch(fields, others).in1 - fields.begin();
   }
   ASSERT_TRUE(wanted.empty()) << wanted.begin()->first;
+}
+
+// A live object that its owner doesn't know is lost with the next save.
+void expectNoneIsLost(const Copy& copy) {
+  // Where several copies gave an object a dictionary at the same time, all prefer one.
+  std::map<KyDbObjectId, int> dictionaries;
+  for (const auto& [handle, object] : copy.objects())
+    dictionaries[object->ownerId()] += KyDbDictionary::cast(object) != nullptr;
+  for (const auto& [handle, object] : copy.objects()) {
+    const KyDbObject* owner = object->ownerId().peek();
+    if (object->isErased() || !owner || owner->isErased()) continue;
+    bool isKnown = true;
+    if (const auto* dictionary = KyDbDictionary::cast(owner)) {
+      isKnown = dictionary->has(object->objectId());
+    } else if (KyDbDictionary::cast(object) && owner != &copy.drawing &&
+               dictionaries[owner->objectId()] == 1) {
+      isKnown = owner->extensionDictionary() == object->objectId();
+    } else if (const auto* reference = KyDbBlockReference::cast(owner)) {
+      isKnown = KyDbDictionary::cast(object) ||
+                std::ranges::count(reference->GetInnerListId(), object->objectId()) == 1;
+    }
+    EXPECT_TRUE(isKnown) << object->isA()->name() << ' ' << handle.getString().c_str();
+  }
 }
 
 class Collaboration : public testing::Test {
@@ -325,6 +349,28 @@ TEST_F(Collaboration, DictionariesGroupsAndCopiedAttributesArrive) {
   EXPECT_FALSE(peekAs<KyDbDictionary>(dictionary)->has("mine"));
 }
 
+// One copy makes it and takes that back, the other makes it once more.
+TEST_F(Collaboration, WhatWasTakenBackCanBeMadeByAPeer) {
+  a.drawing.undoController()->InCmdFlag("LINE", 0);
+  const KyDbObjectId line = addLine();
+  a.drawing.undoController()->InCmdFlag("ATTACH", 0);
+  const KyDbObjectId picture = KrxDbgUtils::addImageDefine("logo.png", nullptr, &a.drawing);
+  QvWritable<KyDbObject>(line)->createExtensionDictionary();
+  const KyDbObjectId dictionary = line.peek()->extensionDictionary();
+  send(a);
+  a.drawing.undoController()->UndoCmd();
+  EXPECT_TRUE(picture.isObjectEraseSataus() && dictionary.isObjectEraseSataus());
+  send(a);
+  EXPECT_EQ(KrxDbgUtils::addImageDefine("logo.png", nullptr, &b.drawing), b.own(picture));
+  EXPECT_EQ(QvWritable<KyDbObject>(b.own(line))->createExtensionDictionary(), Kyad::eOk);
+  EXPECT_FALSE(b.own(line).peek()->extensionDictionary().isObjectEraseSataus());
+  send(b);
+  expectEqual(a, b);
+  expectNoneIsLost(a);
+  EXPECT_EQ(line.peek()->extensionDictionary(), dictionary);
+  EXPECT_FALSE(picture.isObjectEraseSataus());
+}
+
 TEST_F(Collaboration, InsertedDrawingsArriveWithTheirReferences) {
   KyDbDatabase source;
   fillDrawing(source);
@@ -390,6 +436,24 @@ TEST_F(Collaboration, ARecordThatMakesNoSenseIsSkipped) {
   expectEqual(a, b);
 }
 
+// What only one kind of entity can do.
+void editItsOwn(KyDbEntity& entity, int number) {
+  const KyGePoint3d at(number, 1, 0);
+  const std::string text = "text " + std::to_string(number);
+  if (auto* custom = KyDbCustomEntity::cast(&entity)) {
+    custom->assertWrite();
+    KyDbCustomEntityDwgFiler(custom->getMap()).SetPoint("at", at);
+  }
+  if (auto* line = KyDbLine::cast(&entity)) line->setEndPoint(at);
+  if (auto* circle = KyDbCircle::cast(&entity)) circle->setRadius(number + 1);
+  if (auto* polyline = KyDbPolyline::cast(&entity)) polyline->addVertexAt(at, 0.5);
+  if (auto* written = KyDbText::cast(&entity)) written->setTextString(text.c_str());
+  if (auto* lines = KyDbMText::cast(&entity)) lines->setContents(text.c_str());
+  if (auto* dimension = KyDbDimension::cast(&entity)) dimension->setDimensionText(text.c_str());
+  if (auto* image = KyDbRasterImage::cast(&entity))
+    image->setImageDefId(KrxDbgUtils::addImageDefine(text.c_str(), nullptr, entity.database()));
+}
+
 // Changes one copy at random.
 class Editor {
  public:
@@ -398,7 +462,7 @@ class Editor {
   void change() {
     if (below(4) == 0) gather();
     drawing_.undoController()->InCmdFlag("CHANGE", 0);
-    const int choice = below(20);
+    const int choice = below(26);
     if (choice < 4) return addAnEntity();
     if (choice < 10) return editEntity();
     if (choice < 12) return eraseOrRevive();
@@ -419,6 +483,15 @@ class Editor {
         return addAttribute();
       case 17:
         return setExtendedData();
+      case 18:
+      case 19:
+        if (const QvWritable<KyDbEntity> entity{anyOf(entities_)}) editItsOwn(*entity, below(20));
+        return;
+      case 20:
+      case 21:
+        return addEntry();
+      case 22:
+        return combine();
       default:
         drawing_.undoController()->UndoCmd();
         if (below(3) == 0) drawing_.undoController()->RedoCmd();
@@ -503,6 +576,27 @@ class Editor {
       object->erase(!object->isErased());
   }
 
+  // In one of the drawing's dictionaries, or in one of an object's own.
+  void addEntry() {
+    if (below(2)) {
+      KrxDbgUtils::addImageDefine((name() + ".png").c_str(), nullptr, &drawing_);
+    } else if (QvWritable<KyDbObject> object{anyOf(entities_)}) {
+      object->createExtensionDictionary();
+      setAt(object->extensionDictionary(), name().c_str(), new KyDbXrecord);
+    }
+  }
+
+  // With another drawing, whose names are of the same stock.
+  void combine() {
+    KyDbDatabase other;
+    const KyDbObjectId block = addRecord(other, name().c_str(), new KyDbBlockTableRecord);
+    other.setClayer(addRecord(other, name().c_str(), new KyDbLayerTableRecord));
+    addEntity(other, new KyDbLine(point(), point()), block);
+    addEntity(other, new KyDbBlockReference(point(), block));
+    KyDbObjectId inserted;
+    below(2) ? drawing_.Marge(&other) : drawing_.insert(inserted, name().c_str(), &other, below(2));
+  }
+
   void setExtendedData() {
     const QvResbufChain data(
         Qv::kyutBuildList(1001, name().c_str(), 1071, below(99), RTOBJECTID, anyOf(entities_).asOldId(), 0));
@@ -566,8 +660,9 @@ TEST_P(RandomChanges, LeaveThreeCopiesEqual) {
   }
   expectEqual(first, editors[1].copy);
   expectEqual(first, editors[2].copy);
+  for (const Editor& editor : editors) expectNoneIsLost(editor.copy);
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomChanges, testing::Range(1, 4));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomChanges, testing::Range(1, 21));
 
 TEST_F(Collaboration, TheLogWritesOnlyWhileItIsEnabled) {
   const TemporaryFolder folder;

@@ -74,6 +74,21 @@ std::string textOf(KyDbDwgFilerImplement& filer) {
   return all;
 }
 
+// A dictionary's entries with erased objects count for nothing.
+std::string fieldsOf(const KyDbObject& object) {
+  KyDbUndoFiler all;
+  KyDbDwgCopyFiler withoutEntries;
+  const auto* dictionary = KyDbDictionary::cast(&object);
+  KyDbDwgFilerImplement& filer = dictionary ? static_cast<KyDbDwgFilerImplement&>(withoutEntries) : all;
+  object.dwgOut(&filer);
+  std::string text = textOf(filer);
+  if (!dictionary) return text;
+  for (KyDbDictionaryIterator entry(*dictionary); !entry.done(); entry.next()) {
+    text += std::string("\n") + entry.name() + " " + std::to_string(entry.objectId().asOldId());
+  }
+  return text;
+}
+
 // Everything that a drawing would file: its live objects, and its variables under the null id.
 using State = std::map<KyDbObjectId, std::string>;
 
@@ -83,9 +98,7 @@ State stateOf(const KyDbDatabase& database) {
   const std::function<void(const QvIdRecord*)> fileList = [&](const QvIdRecord* record) {
     for (; record; record = record->next) {
       if (record->has(QvIdRecord::kErased) || record->object == &database) continue;
-      KyDbUndoFiler filer;
-      record->object->dwgOut(&filer);
-      state[KyDbObjectId(record)] = textOf(filer);
+      state[KyDbObjectId(record)] = fieldsOf(*record->object);
       if (const auto* block = KyDbBlockTableRecord::cast(record->object)) {
         fileList(block->blockImp()->firstEntity());
       }
@@ -354,6 +367,7 @@ TEST_F(Undo, BringsBackAnObjectFromAChainOfItsValues) {
   const KyDbBlockTableRecordImp& space = *peekAs<KyDbBlockTableRecord>(database->modelSpace())->blockImp();
   undo->InCmdFlag("delete", 0);
   undo->InAllErase(space.entities(), filer.ReleaseData(), gone.isA());
+  undo->InEdit({}, Qv::kyutBuildList(1071, 1, 0));  // of no object
   undo->UndoCmd();
   ASSERT_EQ(space.Count(), 2);
   EXPECT_EQ(KyDbEntity::cast(space.firstEntity()->object)->colorIndex(), 3);

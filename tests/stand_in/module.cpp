@@ -36,7 +36,7 @@ Kyad::ErrorStatus readDrawing(KyDbDatabase* database, const char* path) {
   std::ifstream(path) >> word >> number;
   if (word == "status") return static_cast<Kyad::ErrorStatus>(number);
   if (word == "page") return KrxDbgUtils::setSysVar("DWGCODEPAGE", number, database);
-  return CQvArxFileImp().Read(*database, path);
+  return CQvArxFileImp().Read(database, path);
 }
 
 // The picture of each OLE frame is the file that its link names. One more entry is of nothing at all.
@@ -52,7 +52,7 @@ void reportFrames(const KyDbDatabase& database, Qv::stuReadDwgParam& param) {
 }
 
 Kyad::ErrorStatus writeDrawing(KyDbDatabase* database, const char* path) {
-  return CQvArxFileImp().saveAs(*database, path, nullptr, 0, nullptr, false, nullptr, nullptr);
+  return CQvArxFileImp().saveAs(database, path, nullptr, 0, nullptr, false, nullptr, nullptr);
 }
 
 template <class Interface>

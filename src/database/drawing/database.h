@@ -131,7 +131,7 @@ class KyDbDatabase : public KyDbObject {
 
   // Files, with the help of a later room. Paths are UTF-8. Reading replaces all that the drawing holds,
   // unless `reinit` is false: then it adds to that. A failure leaves a line in the log, and keeps the drawing
-  // from being written over the file that couldn't be read, until another one was.
+  // from being written over any file that couldn't be read, until one was.
   static constexpr int32_t kUsualContent = 0x301C0, kUsualMode = 64;
   // Of any kind, by the extension of its name. `content` says which parts of a DWG or DXF drawing are read.
   Kyad::ErrorStatus readFile(const std::string& path, int32_t content = kUsualContent, bool reinit = true,
@@ -341,8 +341,10 @@ class KyDbDatabaseImp {
   uint64_t birthNumber() const { return birthNumber_; }
   static KyDbDatabase* living(uint64_t birthNumber);
 
-  // Remembers a file that couldn't be read, or none: what the drawing holds now must never replace it.
-  void setUnreadFile(const std::string& path);
+  // Remembers a file that couldn't be read. Nothing that the drawing holds may replace it until another file
+  // was read, or the drawing begins anew.
+  void keepUnreadFile(const std::string& path);
+  void forgetUnreadFiles() { unreadFiles_.clear(); }
   bool mayBeWrittenTo(const std::string& path) const;
 
   // The document and the window that show this drawing; not owned.
@@ -460,7 +462,7 @@ class KyDbDatabaseImp {
   std::set<KyDbObjectId> addedOrErasedIds_;
   QvEntityUpDisplayManager waitingForDisplay_;
   std::function<KyDbEntity*()> createBackground_;
-  std::string unreadFile_;
+  std::set<std::string> unreadFiles_;
   const uint64_t birthNumber_;
   uint32_t blockEdits_ = 0, modelSpaceEdits_ = 0, styleEdits_ = 1;
   int32_t index_ = 0;

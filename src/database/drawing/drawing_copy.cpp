@@ -1,8 +1,8 @@
 #include "database/drawing/drawing_copy.h"
 
+#include <deque>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <unordered_set>
 
 #include "database/drawing/database.h"
@@ -16,6 +16,7 @@
 #include "database/tables/dimension_style.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/linetype_record.h"
+#include "database/tables/live_entities.h"
 #include "database/tables/text_style_record.h"
 #include "database/values/memory_filer.h"
 #include "foundation/json_parameters.h"
@@ -58,6 +59,12 @@ bool takesEntities(KyDbObjectId space) {
   return block && !block->isWriteEnabled();
 }
 
+std::set<KyDbObjectId> spacesOf(const KyDbDatabase& drawing) {
+  std::set<KyDbObjectId> spaces{drawing.modelSpace()};
+  collectLayoutBlockRecords(&drawing, spaces);
+  return spaces;
+}
+
 // One operation. Entities are copied first and reach what they refer to; `finish` finds all of that a place.
 // Nothing here fails, so no copy is left half done.
 class DrawingCopy {
@@ -68,9 +75,11 @@ class DrawingCopy {
   };
 
   DrawingCopy(const KyDbCloneContext& context, Options options)
-      : mapping_(context), destination_(*context.destination), options_(std::move(options)) {
-    collectLayoutBlockRecords(&destination_, reservedBlocks_);
-    reservedBlocks_.insert(destination_.modelSpace());
+      : mapping_(context),
+        destination_(*context.destination),
+        options_(std::move(options)),
+        reservedBlocks_(spacesOf(destination_)) {
+    mapping_.namesakeOf = [this](const KyDbObject& record) { return useNamesake(record); };
   }
 
   // References to an object of the source lead to one that the destination has, or nowhere.
@@ -113,6 +122,7 @@ class DrawingCopy {
     const QvWritable<Block> block(target);
     if (!block) return;
     reservedBlocks_.insert(target);
+    walks_.emplace_back(block->blockImp());
     isInstanceDrawn_ |= block->isInstanceworldDraw();
     mapping_.destinationBlock = &*block;
     mapping_.destinationBlockId = target;
@@ -181,6 +191,7 @@ class DrawingCopy {
   }
 
   void copyEntity(const KyDbEntity& entity) {
+    const QvBlockWalk stays(entity);
     // One that was chosen by itself is still part of its block.
     if (!mapping_.sourceOwnerId.isNull()) mapping_.forget(entity.objectId());
     KyDbObject* copy = nullptr;
@@ -200,8 +211,16 @@ class DrawingCopy {
     return true;
   }
 
+  // Model space and the sheets of another drawing never come along as blocks, whoever names them.
+  bool isForeignSpace(KyDbObjectId block) {
+    const KyDbDatabase* drawing = block.peek()->database();
+    if (drawing != spacesFrom_) foreignSpaces_ = spacesOf(*(spacesFrom_ = drawing));
+    return foreignSpaces_.contains(block);
+  }
+
   void placeBlock(KyDbCloneIdEntry& entry) {
     if (!entry.object) return;
+    if (isForeignSpace(entry.source)) return entry.object.reset();
     auto& copy = static_cast<Block&>(*entry.object);
     const KyDbObjectId namesake = findRecord(destination_.blockTableId(), copy.name());
     if (namesake.isNull() || isMadeUp(copy.name()) || reservedBlocks_.contains(namesake)) {
@@ -225,27 +244,35 @@ class DrawingCopy {
     return table.createAnonymityName(kAnonymous, &*nextAnonymous_);
   }
 
+  // Alive again if it was erased. Null for a record that comes along.
+  KyDbObjectId useNamesake(const KyDbObject& object) const {
+    const KyDbObjectId table = tableFor(object, destination_);
+    if (table.isNull()) return {};
+    const QvStringA& name = static_cast<const KyDbSymbolTableRecord&>(object).name();
+    return isMadeUp(name) ? KyDbObjectId() : qvRevive(findRecord(table, name));
+  }
+
   // What has no place in the destination is deleted with the mapping.
   void place(KyDbCloneIdEntry& entry) {
     if (entry.object->isA() == KyDbRasterImageDef::desc()) return placeImageDefinition(entry);
     if (entry.object->isA() == KyDbMlineStyle::desc()) return placeMultilineStyle(entry);
     const KyDbObjectId table = tableFor(*entry.object, destination_);
     if (table.isNull()) return;
+    // Two records of the source may have one name.
+    const KyDbObjectId namesake = useNamesake(*entry.object);
+    if (!namesake.isNull()) return entry.replaceBy(namesake);
     auto& record = static_cast<KyDbSymbolTableRecord&>(*entry.object);
-    const KyDbObjectId namesake = findRecord(table, record.name());
-    if (!namesake.isNull()) {
-      if (!isMadeUp(record.name())) return entry.replaceBy(qvRevive(namesake));
+    if (!findRecord(table, record.name()).isNull())
       record.setName(peekAs<KyDbSymbolTable>(table)->createAnonymityName());
-    }
     entry.placeAt(addRecord(table, std::move(entry.object)));
   }
 
   void placeImageDefinition(KyDbCloneIdEntry& entry) {
-    if (!images_) images_.emplace(destination_);
     std::unique_ptr<KyDbRasterImageDef> copy(static_cast<KyDbRasterImageDef*>(entry.object.release()));
-    const KyDbObjectId same = images_->find(*copy);
+    QvImageDefinitions& images = QvImageDefinitions::of(destination_);
+    const KyDbObjectId same = images.find(*copy);
     if (!same.isNull()) return entry.replaceBy(same);
-    entry.placeAt(images_->add(keyOf(entry.source), std::move(copy)));
+    entry.placeAt(images.add(keyOf(entry.source), std::move(copy)));
     if (entry.isCopy && mapping_.context.result)
       mapping_.context.result->imageDefinitions.push_back(entry.clone);
   }
@@ -260,14 +287,10 @@ class DrawingCopy {
                              std::unique_ptr<KyDbObject>(entry.object.release())));
   }
 
-  // In the dictionary that owns the object; empty without one. Each dictionary is read once.
-  const QvStringA& keyOf(KyDbObjectId id) {
+  // In the dictionary that owns the object; empty without one.
+  static QvStringA keyOf(KyDbObjectId id) {
     const auto* dictionary = peekAs<KyDbDictionary>(id.peek()->ownerId());
-    if (dictionary && !keys_.contains(id)) {
-      for (const auto& [place, entry] : dictionary->getDictionaryImp()->entries)
-        keys_.emplace(entry.id, entry.key);
-    }
-    return keys_[id];
+    return dictionary ? dictionary->getDictionaryImp()->keyOf(id) : QvStringA();
   }
 
   void translate(const KyDbCloneIdEntry& entry) {
@@ -291,27 +314,22 @@ class DrawingCopy {
   // Those of layouts, and those filled by now: no block of the source is one of these for its name.
   std::set<KyDbObjectId> reservedBlocks_;
   std::optional<int32_t> nextAnonymous_;
-  std::optional<QvImageDefinitions> images_;
-  std::unordered_map<KyDbObjectId, QvStringA> keys_;
+  std::deque<QvBlockWalk> walks_;  // through the blocks that hold them
+  const KyDbDatabase* spacesFrom_ = nullptr;
+  std::set<KyDbObjectId> foreignSpaces_;  // the spaces of that drawing
   bool isInstanceDrawn_ = false;
 };
 
-// Combining drawings can't be undone. Collaborators still hear of it.
-class Unrecorded {
- public:
-  explicit Unrecorded(KyDbDatabase& drawing)
-      : recorder_(drawing.GetInteriorData()->recorder()), recorded_(recorder_.setRecording(false)) {}
-  ~Unrecorded() { recorder_.setRecording(recorded_); }
-
- private:
-  ChangeRecorder& recorder_;
-  bool recorded_;
-};
+// Combining drawings can't be undone, and what came before would take away records that the copies use.
+// Collaborators still hear of it.
+CNoRecordUndoManager endHistory(const KyDbDatabase& drawing) {
+  return CNoRecordUndoManager(&drawing.GetInteriorData()->recorder(), true);
+}
 
 ErrorStatus writeBlock(KyDbDatabase& source, KyDbDatabase& target, const std::vector<KyDbObjectId>& ids,
                        KyDbObjectId block, bool copiesDictionaries) {
   if (&source == &target || !takesEntities(target.modelSpace())) return Kyad::eInvalidInput;
-  const Unrecorded unrecorded(target);
+  const CNoRecordUndoManager unrecorded = endHistory(target);
   DrawingCopy copy({&target, &source, KyDb::kWblockClone}, {.copiesDictionaries = copiesDictionaries});
   if (!block.isNull()) copy.lead(block, {});
   copy.copyEntities(ids, target.modelSpace());
@@ -342,9 +360,12 @@ ErrorStatus KyDbDatabase::insert(KyDbObjectId& blockId, const char* blockName, K
   const bool isNamed = blockName && *blockName;
   const QvStringA name = isNamed ? QvStringA(blockName) : utf8ToAnsi(QvT::CreateGUID());
   KyDbObjectId block = findRecord(blockTableId(), name);
-  const Unrecorded unrecorded(*this);
   if (!block.isNull() && !redefine) {
-    blockId = qvRevive(block);
+    if (block.isObjectEraseSataus()) {
+      const CNoRecordUndoManager unrecorded = endHistory(*this);
+      qvRevive(block);
+    }
+    blockId = block;
     return Kyad::eOk;
   }
 
@@ -354,6 +375,7 @@ ErrorStatus KyDbDatabase::insert(KyDbObjectId& blockId, const char* blockName, K
       collectLayoutBlockRecords(this, layouts) && collectLayoutBlockRecords(source, sourceLayouts);
   if (!isReady || !model || layouts.contains(block)) return Kyad::eInvalidInput;
 
+  const CNoRecordUndoManager unrecorded = endHistory(*this);
   DrawingCopy copy({this, source, KyDb::kInsertClone, result}, {.redefinesBlocks = redefine && isNamed});
   if (block.isNull()) {
     block = copy.addBlockLike(*model, name);
@@ -392,7 +414,7 @@ ErrorStatus KyDbDatabase::Marge(KyDbDatabase* source, const KyGeMatrix3d* transf
   const auto* model = peekLive<Block>(source->modelSpace());
   if (!model || !takesEntities(modelSpace())) return Kyad::eInvalidInput;
 
-  const Unrecorded unrecorded(*this);
+  const CNoRecordUndoManager unrecorded = endHistory(*this);
   DrawingCopy copy({this, source, KyDb::kMergeClone}, std::move(options));
   copy.reachAllBlocks(modelSpace());
   copy.copyBlock(*model, modelSpace());

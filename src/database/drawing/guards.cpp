@@ -20,6 +20,16 @@ QvTmpSetCurrentLayer::~QvTmpSetCurrentLayer() {
   if (database_) database_->setClayer(old_);
 }
 
+CNoRecordUndoManager::CNoRecordUndoManager(ChangeRecorder* undo, bool clear) : undo_(undo) {
+  if (!undo) return;
+  if (clear) undo->Clear();
+  recorded_ = undo->setRecording(false);
+}
+
+CNoRecordUndoManager::~CNoRecordUndoManager() {
+  if (undo_) undo_->setRecording(recorded_);
+}
+
 QvNoRecording::QvNoRecording(KyDbDatabase* database)
     : database_(database->GetInteriorData()),
       recorded_(database_->recorder().setRecording(false)),

@@ -7,6 +7,7 @@
 #include "database/ids/object_id.h"
 #include "database/runtime/globals.h"
 
+class ChangeRecorder;
 class KyDbDatabase;
 class KyDbDatabaseImp;
 
@@ -128,6 +129,20 @@ class QvTmpSetCurrentLayer {
  private:
   KyDbDatabase* database_;
   KyDbObjectId old_;
+};
+
+// Undo records nothing meanwhile. With `clear` it also forgets what it knows, for changes that its older
+// snapshots would damage. Null is allowed.
+class CNoRecordUndoManager {
+ public:
+  explicit CNoRecordUndoManager(ChangeRecorder* undo, bool clear = false);
+  ~CNoRecordUndoManager();
+  CNoRecordUndoManager(const CNoRecordUndoManager&) = delete;
+  CNoRecordUndoManager& operator=(const CNoRecordUndoManager&) = delete;
+
+ private:
+  ChangeRecorder* undo_;
+  bool recorded_ = false;
 };
 
 // Undo and collaboration learn nothing of what happens to one drawing.

@@ -1,9 +1,9 @@
 #include "database/objects/dictionary.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "database/drawing/database.h"
-#include "database/ids/share_marks.h"
 #include "database/objects/generated_name.h"
 
 namespace {
@@ -34,16 +34,19 @@ int32_t numberAfter(const QvStringA& prefix, const QvStringA& key) {
 }  // namespace
 
 void KyDbDictionaryImp::add(const QvStringA& key, KyDbObjectId id) {
+  ++changes;
   entries.emplace(Entries::key_type(folded(key), nextNumber++), Entry{key, id});
   if (largest_) largest_->number = std::max(largest_->number, numberAfter(largest_->prefix, key));
 }
 
 void KyDbDictionaryImp::remove(Entries::const_iterator entry) {
+  ++changes;
   if (largest_ && numberAfter(largest_->prefix, entry->second.key) > 0) largest_.reset();
   entries.erase(entry);
 }
 
 void KyDbDictionaryImp::removeAll() {
+  ++changes;
   entries.clear();
   largest_.reset();
 }
@@ -68,30 +71,46 @@ Entries::const_iterator KyDbDictionaryImp::find(const QvStringA& key, bool liveO
   return isNamed() ? entry : entries.end();
 }
 
+QvStringA KyDbDictionaryImp::keyOf(KyDbObjectId id) const {
+  if (std::exchange(keysAt_, changes) != changes) {
+    keys_.clear();
+    for (const auto& [place, entry] : entries) keys_.emplace(entry.id, entry.key);
+  }
+  const auto found = keys_.find(id);
+  return found == keys_.end() ? QvStringA() : found->second;
+}
+
+// A snapshot takes back what happened to the entries that it knows. Those that came later stay: undo erases
+// their objects if they are its own, and a peer may bring these back.
 void KyDbDictionaryImp::fields(QvFields& f) {
   f.Bool(isTreatElementsAsHard);
   f.Enum<&QvFields::Int>(mergeStyle);
   auto count = static_cast<int32_t>(entries.size());
+  uint64_t firstLater = nextNumber;
   f.Long(count);
-  if (f.reading()) {
-    std::map<KyDbObjectId, QvStringA> ofPeers;
-    for (const auto& [place, entry] : entries) {
-      if (qvIsMadeByPeer(entry.id)) ofPeers.emplace(entry.id, entry.key);
-    }
-    removeAll();
-    for (Entry entry; count > 0; --count) {
-      f.String(entry.key);
-      f.ObjectId(entry.id);
-      add(entry.key, entry.id);
-      ofPeers.erase(entry.id);
-    }
-    for (const auto& [id, key] : ofPeers) add(key, id);
-  } else {
-    for (auto& [place, entry] : entries) {
-      f.String(entry.key);
-      f.ObjectId(entry.id);
-    }
+  f.UInt64(firstLater);
+  const auto fileEntry = [&f](Entry& entry, uint64_t number) {
+    f.String(entry.key);
+    f.ObjectId(entry.id);
+    f.UInt64(number);
+    return number;
+  };
+  if (!f.reading()) {
+    for (auto& [place, entry] : entries) fileEntry(entry, place.second);
+    return;
   }
+  const Entries present = entries;
+  removeAll();
+  std::unordered_set<KyDbObjectId> known;
+  for (Entry entry; count > 0; --count) {
+    const uint64_t number = fileEntry(entry, 0);
+    entries.emplace(Entries::key_type(folded(entry.key), number), entry);
+    known.insert(entry.id);
+  }
+  for (const auto& [place, entry] : present) {
+    if (place.second >= firstLater && !known.contains(entry.id)) entries.emplace(place, entry);
+  }
+  nextNumber = std::max(nextNumber, firstLater);
 }
 
 KyDbDictionary::KyDbDictionary() : KyDbObject(std::make_unique<KyDbDictionaryImp>()) {}

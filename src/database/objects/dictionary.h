@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <utility>
 
 #include "database/objects/id_mapping.h"
@@ -16,11 +17,12 @@ struct KyDbDictionaryImp : KyDbObjectImp {
     QvStringA key;
     KyDbObjectId id;
   };
-  // By key without letter case, and equal keys in the order in which they came.
+  // By key without letter case, and equal keys in the order in which they came: each entry has a number.
   using Entries = std::map<std::pair<std::string, uint64_t>, Entry>;
 
   Entries entries;
   uint64_t nextNumber = 0;
+  uint64_t changes = 0;  // how often entries came or went
   KyDb::DuplicateRecordCloning mergeStyle = KyDb::kDrcNotApplicable;
   bool isTreatElementsAsHard = false;
 
@@ -30,6 +32,9 @@ struct KyDbDictionaryImp : KyDbObjectImp {
   // The largest number that follows the prefix in any key, or 0. Here letter case counts.
   int32_t largestNumberAfter(const QvStringA& prefix) const;
   Entries::const_iterator find(const QvStringA& key, bool liveOnly) const;
+  // The first key that leads to the object; empty when none does. Made for many questions between two
+  // changes.
+  QvStringA keyOf(KyDbObjectId id) const;
   void fields(QvFields& f);
 
  private:
@@ -39,6 +44,8 @@ struct KyDbDictionaryImp : KyDbObjectImp {
     int32_t number;
   };
   mutable std::optional<Largest> largest_;
+  mutable std::unordered_map<KyDbObjectId, QvStringA> keys_;
+  mutable uint64_t keysAt_ = 0;  // the number of changes when these were right
 };
 
 // Finds objects by text keys, in any letter case. Several entries may have one key: the first live one is

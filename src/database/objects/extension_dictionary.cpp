@@ -1,5 +1,6 @@
 #include "database/drawing/database.h"
 #include "database/objects/dictionary.h"
+#include "database/objects/writable.h"
 #include "database/objects/xrecord.h"
 #include "database/runtime/class_list.h"
 
@@ -54,13 +55,16 @@ Kyad::ErrorStatus KyDbObject::createExtensionDictionary() {
   return imp_->createExtensionDictionary();
 }
 
-Kyad::ErrorStatus KyDbObjectImp::createExtensionDictionary(KyDbHandle handle) {
-  if (has(kExtensionDictionary)) return Kyad::eOk;
+Kyad::ErrorStatus KyDbObjectImp::createExtensionDictionary(KyDbHandle* handle) {
+  if (extensionDictionary().isValid()) {
+    qvRevive(extensionDictionary());
+    return Kyad::eOk;
+  }
   if (!database_) return Kyad::eNoDatabase;
   const KyDbObjectPointerBase<KyDbDictionary> dictionary(new KyDbDictionary);
-  dictionary->imp()->setAcDbHandle(handle);
   KyDbObjectId id;
-  const Kyad::ErrorStatus status = database_->addKyDbObject(id, dictionary.object());
+  const Kyad::ErrorStatus status =
+      database_->GetInteriorData()->addKyDbObject(id, dictionary.object(), handle);
   if (status != Kyad::eOk) return status;
   setExtensionDictionary(id);
   return dictionary->setOwnerId(objectId(), database_);
@@ -68,7 +72,7 @@ Kyad::ErrorStatus KyDbObjectImp::createExtensionDictionary(KyDbHandle handle) {
 
 bool KyDbObjectImp::clearDictionary() {
   if (!has(kExtensionDictionary)) return true;
-  const KyDbObjectPointer<KyDbDictionary> dictionary(extensionDictionary(), KyDb::kForWrite);
+  const KyDbObjectPointer<KyDbDictionary> dictionary(extensionDictionary(), KyDb::kForWrite, true);
   if (!dictionary) return false;
   dictionary->removeAll();
   return true;
@@ -77,7 +81,7 @@ bool KyDbObjectImp::clearDictionary() {
 bool KyDbObjectImp::copyDictionary(const KyDbObjectImp& source) {
   if (&source == this) return true;
   const KyDbDictionary* entries = peekDictionary(source);
-  if (source.has(kExtensionDictionary) && !entries) return false;
+  if (!entries && !source.extensionDictionary().isObjectEraseSataus()) return false;
   if (!clearDictionary()) return false;
   if (!entries || entries->getSize() == 0) return true;
   return createExtensionDictionary() == Kyad::eOk && copyEntries(*entries, *this);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -85,6 +86,11 @@ class KyDbCloneIdMapping {
   KyDbBlockTableRecord* destinationBlock = nullptr;
   KyDbObjectId destinationBlockId;
   KyDbObjectId sourceOwnerId;
+  // What the destination has already in place of a table's record, whose own references then don't count;
+  // null for none.
+  std::function<KyDbObjectId(const KyDbObject&)> namesakeOf = [](const KyDbObject&) {
+    return KyDbObjectId();
+  };
   // Blocks that were copied without their entities.
   std::set<KyDbObjectId> reachedBlocks;
 

@@ -10,6 +10,9 @@ namespace {
 constexpr const char* kPicture = "qv_image_base64";
 constexpr const char* kImageDictionary = "ACAD_IMAGE_DICT";
 
+// How often one that stands in a drawing was changed.
+uint64_t changes = 0;
+
 QvStringA pictureOf(const KyDbRasterImageDef& definition) {
   QvStringA picture;
   definition.getBase64String(picture);
@@ -17,6 +20,16 @@ QvStringA pictureOf(const KyDbRasterImageDef& definition) {
 }
 
 }  // namespace
+
+void KyDbRasterImageDef::modified(const KyDbObject* object) {
+  QvWithFields::modified(object);
+  if (!isNewObject()) ++changes;
+}
+
+void KyDbRasterImageDef::fields(QvFields& f) {
+  if (f.reading() && !isNewObject()) ++changes;
+  f.String(data().sourceFileName);
+}
 
 bool KyDbRasterImageDef::getBase64String(QvStringA& text) const {
   return SegmentedReadStringxData(kPicture, text);
@@ -46,42 +59,64 @@ KyDbObjectId qvImageDictionary(const KyDbDatabase& drawing, bool create) {
   return peekLive<KyDbDictionary>(found) ? found : KyDbObjectId();
 }
 
-QvImageDefinitions::QvImageDefinitions(const KyDbDatabase& drawing)
-    : dictionary_(qvImageDictionary(drawing, true)) {
-  const auto* dictionary = peekAs<KyDbDictionary>(dictionary_);
+QvImageDefinitions& QvImageDefinitions::of(const KyDbDatabase& drawing) {
+  static auto& last = *new QvImageDefinitions;
+  const KyDbObjectId dictionary = qvImageDictionary(drawing, true);
+  if (last.state_ != stateOf(dictionary)) last.readAll(dictionary);
+  return last;
+}
+
+QvImageDefinitions::State QvImageDefinitions::stateOf(KyDbObjectId id) {
+  const auto* dictionary = peekAs<KyDbDictionary>(id);
+  return {QvKeptId(id), dictionary ? dictionary->getDictionaryImp()->changes : 0, changes};
+}
+
+void QvImageDefinitions::readAll(KyDbObjectId id) {
+  *this = {};
+  state_ = stateOf(id);
+  const auto* dictionary = peekAs<KyDbDictionary>(id);
   if (!dictionary) return;
-  for (const bool isErased : {false, true}) {
-    for (const auto& [place, entry] : dictionary->getDictionaryImp()->entries) {
-      const auto* definition = peekAs<KyDbRasterImageDef>(entry.id);
-      if (!definition || definition->isErased() != isErased) continue;
-      // Bringing one back must not make two of a key.
-      if (!isErased || !dictionary->has(entry.key))
-        byFile_[definition->sourceFileName()].push_back({entry.id});
-    }
+  for (const auto& [place, entry] : dictionary->getDictionaryImp()->entries) {
+    if (const auto* definition = peekAs<KyDbRasterImageDef>(entry.id))
+      byFile_[definition->sourceFileName()].push_back({entry.key, entry.id});
   }
 }
 
+bool QvImageDefinitions::isSame(Known& known, const QvStringA& picture, size_t pictureHash) const {
+  if (picture.empty()) return true;
+  const auto& definition = *peekAs<KyDbRasterImageDef>(known.id);
+  if (!known.pictureHash) known.pictureHash = std::hash<QvStringA>()(pictureOf(definition));
+  return known.pictureHash == pictureHash && pictureOf(definition) == picture;
+}
+
+// A live one goes before an erased one, and bringing one back must not make two of a key.
 KyDbObjectId QvImageDefinitions::find(const KyDbRasterImageDef& wanted) {
+  const auto* dictionary = peekAs<KyDbDictionary>(state_.dictionary.id());
+  const auto ofFile = byFile_.find(wanted.sourceFileName());
+  if (!dictionary || ofFile == byFile_.end()) return {};
   const QvStringA picture = pictureOf(wanted);
-  const std::hash<QvStringA> hash;
-  const size_t wantedHash = hash(picture);
-  for (Known& known : byFile_[wanted.sourceFileName()]) {
-    if (picture.empty()) return qvRevive(known.id);
-    const auto& definition = *peekAs<KyDbRasterImageDef>(known.id);
-    if (!known.pictureHash) known.pictureHash = hash(pictureOf(definition));
-    if (known.pictureHash == wantedHash && pictureOf(definition) == picture) return qvRevive(known.id);
+  const size_t pictureHash = std::hash<QvStringA>()(picture);
+  for (const bool isErased : {false, true}) {
+    for (Known& known : ofFile->second) {
+      if (known.id.isObjectEraseSataus() != isErased || (isErased && dictionary->has(known.key))) continue;
+      if (!isSame(known, picture, pictureHash)) continue;
+      qvRevive(known.id);
+      state_ = stateOf(dictionary->objectId());
+      return known.id;
+    }
   }
   return {};
 }
 
 KyDbObjectId QvImageDefinitions::add(const QvStringA& key, std::unique_ptr<KyDbRasterImageDef> definition) {
-  const auto* dictionary = peekAs<KyDbDictionary>(dictionary_);
+  const auto* dictionary = peekAs<KyDbDictionary>(state_.dictionary.id());
   if (!dictionary) return {};
   std::vector<Known>& ofFile = byFile_[definition->sourceFileName()];
   const QvStringA free =
       dictionary->createAnonymityName(nullptr, &nextNumber_, key.empty() ? nullptr : key.c_str());
-  const KyDbObjectId id = qvAddEntry(dictionary_, free, std::move(definition));
-  if (!id.isNull()) ofFile.push_back({id});
+  const KyDbObjectId id = qvAddEntry(dictionary->objectId(), free, std::move(definition));
+  if (!id.isNull()) ofFile.push_back({free, id});
+  state_ = stateOf(dictionary->objectId());
   return id;
 }
 

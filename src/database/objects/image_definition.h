@@ -16,6 +16,7 @@ class KyDbRasterImageDef : public QvWithFields<KyDbObject> {
  public:
   KY_RUNTIME_CLASS(KyDbRasterImageDef)
   KyDbRasterImageDef() : QvWithFields(std::make_unique<KyDbRasterImageDefImp>()) {}
+  void modified(const KyDbObject* object) override;
 
   // Drawing text, valid until it changes.
   virtual const char* sourceFileName() const { return data().sourceFileName.c_str(); }
@@ -28,7 +29,7 @@ class KyDbRasterImageDef : public QvWithFields<KyDbObject> {
   void OnObjectCloseEvent() override;
 
  protected:
-  void fields(QvFields& f) override { f.String(data().sourceFileName); }
+  void fields(QvFields& f) override;
 
  private:
   KyDbRasterImageDefImp& data() const { return *static_cast<KyDbRasterImageDefImp*>(imp()); }
@@ -37,11 +38,13 @@ class KyDbRasterImageDef : public QvWithFields<KyDbObject> {
 // Where a drawing keeps its image definitions. Null when it has no such dictionary and none is to be made.
 KyDbObjectId qvImageDictionary(const KyDbDatabase& drawing, bool create);
 
-// The image definitions of a drawing, for the length of one operation that adds some. Keys are made from file
-// names and identify nothing, so pictures are told apart by what they are.
+// The image definitions of a drawing. Keys are made from file names and identify nothing, so pictures are
+// told apart by what they are.
 class QvImageDefinitions {
  public:
-  explicit QvImageDefinitions(const KyDbDatabase& drawing);
+  // Those of the drawing that was asked for last are kept until anybody else changes one, so that adding
+  // many, each by itself, doesn't read all of them every time. Good until the next call.
+  static QvImageDefinitions& of(const KyDbDatabase& drawing);
 
   // One that names the same file and, if `wanted` carries a picture, carries the same. It is brought back if
   // it was erased. Null when there is none.
@@ -52,10 +55,21 @@ class QvImageDefinitions {
 
  private:
   struct Known {
+    QvStringA key;
     KyDbObjectId id;
     std::optional<size_t> pictureHash = {};
   };
-  KyDbObjectId dictionary_;
-  std::unordered_map<QvStringA, std::vector<Known>> byFile_;  // the live ones first
+  // What grows when the definitions change without this class.
+  struct State {
+    QvKeptId dictionary;
+    uint64_t entries = 0, definitions = 0;
+    friend bool operator==(const State&, const State&) = default;
+  };
+  static State stateOf(KyDbObjectId dictionary);
+  void readAll(KyDbObjectId dictionary);
+  bool isSame(Known& known, const QvStringA& picture, size_t pictureHash) const;
+
+  State state_;
+  std::unordered_map<QvStringA, std::vector<Known>> byFile_;
   int32_t nextNumber_ = 1;
 };

@@ -53,7 +53,8 @@ void keepSnapshot(KyDbObjectImp& imp, QvIdRecord& record) {
 void markDrawingModified(const KyDbObject& object, const ArxData& switches) {
   KyDbDatabase* database = object.database();
   if (!database || database->GetInteriorData()->IsModifyed() || switches.forbidModifiedMark) return;
-  if (object.isA()->IsSetModifyFlag()) database->GetInteriorData()->SetModifyed(true);
+  const KyRxClass* itsClass = object.isA();
+  if (!itsClass || itsClass->IsSetModifyFlag()) database->GetInteriorData()->SetModifyed(true);
 }
 
 void reportAddOrErase(const KyDbObject& object, bool added, const ArxData& switches) {
@@ -133,7 +134,8 @@ Kyad::ErrorStatus KyDbObject::dwgOut(KyDbDwgFiler* filer) const {
 }
 
 std::unique_ptr<KyDbObject> KyDbObject::copyThrough(KyDbDwgFilerImplement& filer) const {
-  std::unique_ptr<KyDbObject> copy(static_cast<KyDbObject*>(isA()->create()));
+  const KyRxClass* itsClass = isA();
+  std::unique_ptr<KyDbObject> copy(itsClass ? static_cast<KyDbObject*>(itsClass->create()) : nullptr);
   if (copy) copyFields(filer, *this, *copy);
   return copy;
 }

@@ -245,8 +245,9 @@ class KyDbObjectImp : public platform::InObjectMemory {
   void setExtendedData(const QvStringA& application, QvResbufChain chain);
   KyDbObjectId extensionDictionary() const;
   void setExtensionDictionary(KyDbObjectId dictionary);
-  // With the handle, when one is given.
-  Kyad::ErrorStatus createExtensionDictionary(KyDbHandle handle = {});
+  // One that was erased comes back. `handle`, if given, is the one that a new dictionary is to have, and
+  // afterwards the one that it got.
+  Kyad::ErrorStatus createExtensionDictionary(KyDbHandle* handle = nullptr);
   bool clearDictionary();
   bool copyDictionary(const KyDbObjectImp& source);
 

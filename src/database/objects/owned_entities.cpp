@@ -5,9 +5,9 @@
 
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
-#include "database/ids/share_marks.h"
 #include "database/objects/id_mapping.h"
 #include "database/tables/box_measurement.h"
+#include "database/tables/live_entities.h"
 #include "database/values/filed_list.h"
 
 namespace {
@@ -113,13 +113,14 @@ KgeBox2d QvOwnedEntities::wholeBox(const KyGeMatrix2d& toPlane) const {
 void QvOwnedEntities::fields(QvFields& f) {
   if (f.filer().filerType() != KyDb::kUndoFiler || !owner_.record()) return;
   if (ids().empty()) clear();
-  std::set<KyDbObjectId> ofPeers;
-  if (f.reading()) std::ranges::copy_if(ids_, std::inserter(ofPeers, ofPeers.end()), qvIsMadeByPeer);
+  // What came since the snapshot stays: undo erases its own, and a peer may bring that back.
+  std::set<KyDbObjectId> later;
+  if (f.reading()) later.insert(ids_.begin(), ids_.end());
   fileList(f, ids_, KyDbDwgFiler::Value::kObjectId, [&](KyDbObjectId& id) {
     f.ObjectId(id);
-    ofPeers.erase(id);
+    later.erase(id);
   });
-  ids_.insert(ids_.end(), ofPeers.begin(), ofPeers.end());
+  ids_.insert(ids_.end(), later.begin(), later.end());
   if (f.reading()) noteDrawing();
 }
 
@@ -145,6 +146,7 @@ void qvCopyOwned(const KyDbEntity& source, KyDbEntity& copy, KyDbDatabase& drawi
 }
 
 std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity) {
+  const QvBlockWalk stays(entity);
   std::unique_ptr<KyDbEntity> copy(static_cast<KyDbEntity*>(entity.clone()));
   if (copy && entity.database()) qvCopyOwned(entity, *copy, *entity.database());
   return copy;

@@ -1,5 +1,6 @@
 #include "database/runtime/class_list.h"
 
+#include <iterator>
 #include <string_view>
 #include <unordered_map>
 
@@ -111,6 +112,17 @@ constexpr Row kRows[] = {
     {104, "KyDbRay", "KyDbCurve", "RAY", "射线"},
     {-2, "KyDbQvRegion", "KyDbEntity", "QVREGION", "面域", kExtension},
 };
+
+// With a number that two classes have, files couldn't be opened again.
+constexpr bool isEachNumberFree() {
+  for (const Row* row = std::begin(kRows); row != std::end(kRows); ++row) {
+    for (const Row* other = std::begin(kRows); other != row; ++other) {
+      if (row->number > 0 && row->number == other->number) return false;
+    }
+  }
+  return true;
+}
+static_assert(isEachNumberFree(), "two classes have the same number");
 
 constinit KyRxClassEntry* newestEntry = nullptr;
 

@@ -75,6 +75,7 @@ enum ErrorStatus : int32_t {
   eOtherRecordLength = 3283,  // than the object has read
   eRecordTooShort = 3284,     // the object has read more
   eNoExtensionDictionary = 3285,
+  eOtherCoding = 3287,  // an unknown object's bytes fit only a file like the one that they came from
   eHeadShort = 3291,
   eNoDrawingFile = 3292,  // some other kind of file
 };
@@ -94,7 +95,7 @@ enum LineWeight : int32_t { kLnWtByLayer = -1, kLnWtByBlock = -2, kLnWtByLwDefau
 enum Intersect : int32_t { kOnBothOperands = 0, kExtendThis = 1, kExtendArg = 2, kExtendBoth = 3 };
 
 // Which points of an entity `getOsnapPoints` is asked for.
-enum SnapMode : int32_t {
+enum OsnapMode : int32_t {
   kSnapEnd = 1,
   kSnapMiddle = 2,
   kSnapCenter = 3,

@@ -84,8 +84,8 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
 
   // While an iterator lives, no entity leaves the block for good.
   int32_t GetIteratorCount() const { return iterators_; }
-  void IncrementIteratorCount() { ++iterators_; }
-  void DecrementIteratorCount() { --iterators_; }
+  void IncrementIteratorCount() const { ++iterators_; }
+  void DecrementIteratorCount() const { --iterators_; }
 
   QvDimensionUse dimensionUse;
 
@@ -132,7 +132,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   mutable Kept<KgeBox2d> wholeBox_;
   uint8_t properties_ = kExplodable;
   uint32_t drawOrders_ = 0;  // the largest one so far
-  int32_t iterators_ = 0;
+  mutable int32_t iterators_ = 0;
 };
 
 // A block: entities under one name. Model space and the paper spaces are blocks too.

@@ -3,8 +3,32 @@
 #include "database/objects/entity.h"
 #include "database/tables/block_record.h"
 
-// The entities of a block that aren't erased, for a loop that looks at them without an open. The entity that
-// the loop stands on must stay in the block.
+// While it lives, no entity leaves the block for good: whoever looks at one without an open, and calls code
+// of others meanwhile, holds one of these.
+class QvBlockWalk {
+ public:
+  // Null is allowed.
+  explicit QvBlockWalk(const KyDbBlockTableRecordImp* block) : block_(block) {
+    if (block_) block_->IncrementIteratorCount();
+  }
+  // Of the block that the entity stands in, if any.
+  explicit QvBlockWalk(const KyDbEntity& entity) : QvBlockWalk(blockOf(entity)) {}
+  ~QvBlockWalk() {
+    if (block_) block_->DecrementIteratorCount();
+  }
+  QvBlockWalk(const QvBlockWalk&) = delete;
+  QvBlockWalk& operator=(const QvBlockWalk&) = delete;
+
+ private:
+  static const KyDbBlockTableRecordImp* blockOf(const KyDbEntity& entity) {
+    const auto* block = KyDbBlockTableRecord::cast(entity.ownerId().peek());
+    return block ? block->blockImp() : nullptr;
+  }
+
+  const KyDbBlockTableRecordImp* const block_;
+};
+
+// The entities of a block that aren't erased, for a loop that looks at them without an open.
 class QvLiveEntities {
  public:
   enum Order { kNewestFirst, kOldestFirst };
@@ -32,9 +56,9 @@ class QvLiveEntities {
 
   // None without a block.
   explicit QvLiveEntities(const KyDbBlockTableRecord* block, Order order = kNewestFirst)
-      : block_(block ? block->blockImp() : nullptr), order_(order) {}
+      : QvLiveEntities(block ? block->blockImp() : nullptr, order) {}
   explicit QvLiveEntities(const KyDbBlockTableRecordImp* block, Order order = kNewestFirst)
-      : block_(block), order_(order) {}
+      : block_(block), order_(order), walk_(block) {}
 
   Iterator begin() const {
     if (!block_) return end();
@@ -45,4 +69,5 @@ class QvLiveEntities {
  private:
   const KyDbBlockTableRecordImp* block_;
   Order order_;
+  QvBlockWalk walk_;
 };

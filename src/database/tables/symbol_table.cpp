@@ -53,8 +53,10 @@ void KyDbSymbolTableRecord::familyFields(QvFields& f) {
 
 Kyad::ErrorStatus KyDbSymbolTableRecord::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
   if (mapping.contains(objectId())) return Kyad::eOk;
-  if (mapping.context.source != mapping.context.destination) return KyDbObject::deepClone(clone, mapping);
-  mapping.add({objectId(), objectId(), {}});
+  const bool isSameDrawing = mapping.context.source == mapping.context.destination;
+  const KyDbObjectId present = isSameDrawing ? objectId() : mapping.namesakeOf(*this);
+  if (present.isNull()) return KyDbObject::deepClone(clone, mapping);
+  mapping.add({objectId(), present, {}});
   return Kyad::eOk;
 }
 
@@ -186,7 +188,22 @@ bool KyDbSymbolTableImp::has(KyDbObjectId id, bool openErased) const {
   return record && has(record->name(), openErased);
 }
 
+int32_t KyDbSymbolTableImp::numberIn(const QvStringA& name) const {
+  if (!largest_ || !name.bytes().starts_with(largest_->prefix.bytes())) return 0;
+  const char* ending = name.c_str() + largest_->prefix.length();
+  return QvT::isNumber(ending) ? leadingNumber(ending) : 0;
+}
+
+void KyDbSymbolTableImp::nameComes(const QvStringA& name) {
+  if (largest_) largest_->number = std::max(largest_->number, numberIn(name));
+}
+
+void KyDbSymbolTableImp::nameGoes(const QvStringA& name) {
+  if (largest_ && largest_->number > 0 && numberIn(name) == largest_->number) largest_.reset();
+}
+
 void KyDbSymbolTableImp::enter(KyDbSymbolTableRecordImp& record) {
+  nameComes(record.name());
   entries_.emplace(record.name(), record.objectId());
   record.SetSymbolTable(this);
 }
@@ -207,6 +224,8 @@ bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStr
   if (entry == entries_.end()) return false;
   if (entry->first == newName) return true;
   if (iterator_) iterator_->entryLeaves(entry);
+  nameGoes(entry->first);
+  nameComes(newName);
   auto node = entries_.extract(entry);
   node.key() = std::move(newName);
   auto [first, place] = entries_.equal_range(node.key());
@@ -219,6 +238,7 @@ bool KyDbSymbolTableImp::remove(const QvStringA& name) {
   const auto entry = findEntry(name, true);
   if (entry == entries_.end()) return true;
   if (iterator_) iterator_->entryLeaves(entry);
+  nameGoes(entry->first);
   entries_.erase(entry);
   return true;
 }
@@ -265,11 +285,14 @@ QvStringA KyDbSymbolTableImp::createAnonymityName(const char* prefix, int32_t* c
 
 int32_t KyDbSymbolTableImp::nextAnonymityNumber(const char* prefix) const {
   const QvStringA start = prefix ? prefix : kGeneratedPrefix;
-  int32_t largest = 0;
-  eachEnding(start, [&largest](const char* ending) {
-    if (QvT::isNumber(ending)) largest = std::max(largest, leadingNumber(ending));
-  });
-  return static_cast<int32_t>(freeNumberAfter(static_cast<uint32_t>(largest), start));
+  if (!largest_ || largest_->prefix != start) {
+    int32_t largest = 0;
+    eachEnding(start, [&largest](const char* ending) {
+      if (QvT::isNumber(ending)) largest = std::max(largest, leadingNumber(ending));
+    });
+    largest_ = {start, largest};
+  }
+  return static_cast<int32_t>(freeNumberAfter(static_cast<uint32_t>(largest_->number), start));
 }
 
 uint32_t KyDbSymbolTableImp::freeNumberAfter(uint32_t largest, const QvStringA& prefix) const {

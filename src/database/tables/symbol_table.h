@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "database/drawing/database.h"
@@ -201,7 +202,18 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
   // From 1 on when nothing is free above the largest.
   uint32_t freeNumberAfter(uint32_t largest, const QvStringA& prefix) const;
 
+  // The last answer about the numbers behind a prefix, kept up to date.
+  struct Largest {
+    QvStringA prefix;
+    int32_t number;
+  };
+  // Of the name, when it is the prefix of that answer and a number; else 0.
+  int32_t numberIn(const QvStringA& name) const;
+  void nameComes(const QvStringA& name);
+  void nameGoes(const QvStringA& name);
+
   Entries entries_;
+  mutable std::optional<Largest> largest_;
   KyDbSymbolTableIteratorImp* iterator_ = nullptr;  // the one that lives, if any
   uint32_t anonymousCounter_ = 0;
 };

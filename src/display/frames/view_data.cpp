@@ -25,12 +25,12 @@ QvViewData::QvViewData(int32_t width, int32_t height, uint32_t background, QvVie
   centerSmallCoordinates();
 }
 
-void QvViewData::copyTo(QvViewData& target) const {
-  target.documentToLogic_ = documentToLogic_;
-  target.documentToSmall_ = documentToSmall_;
-  target.camera_ = camera_;
-  target.background_ = background_;
-  target.recalculatePointSize();
+void QvViewData::copyTo(QvViewData* target) const {
+  target->documentToLogic_ = documentToLogic_;
+  target->documentToSmall_ = documentToSmall_;
+  target->camera_ = camera_;
+  target->background_ = background_;
+  target->recalculatePointSize();
 }
 
 double QvViewData::SetDlongToLlongDoubleForViewPortLineType(double factor) {

@@ -28,7 +28,7 @@ class QvViewData {
   // The background is 0x00BBGGRR. The document's origin is in the middle, and a pixel spans 20 units.
   QvViewData(int32_t width, int32_t height, uint32_t background, QvViewBase* view = nullptr);
   // Another display gets the same view. Its settings stay: view angle, line widths, kind of space.
-  void copyTo(QvViewData& target) const;
+  void copyTo(QvViewData* target) const;
 
   KyGePoint3d DToL(const KyGePoint3d& p) const { return documentToLogic_(p); }
   KyGePoint3d DToL(double x, double y) const { return DToL({x, y, 0}); }

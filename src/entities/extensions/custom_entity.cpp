@@ -10,14 +10,6 @@ void KyDbCustomEntity::setTypeName(const char* name) {
   if (name) typeName_ = name;
 }
 
-void KyDbCustomEntity::assertWrite(bool recordUndo, bool, bool, bool, bool) {
-  const QvIdRecord* record = imp()->record();
-  if (!record || record->has(QvIdRecord::kDirectWrite)) return;
-  const bool isSnapshotDue = recordUndo && isWriteEnabled() &&
-                             imp()->undoNumber() != database()->GetInteriorData()->recorder().mark();
-  if (!record->has(QvIdRecord::kWaitingForDisplay) || isSnapshotDue) assertWriteEnabled();
-}
-
 void KyDbCustomEntity::createPreViewEntity() {
   if (!database()) return;
   const QvNoRecording unrecorded(database());

@@ -31,8 +31,8 @@ class KyDbCustomEntity : public KyDbEntity {
   // For a `KyDbCustomEntityDwgFiler`.
   QvFieldMap* getMap() { return &values_; }
   void clearData() { values_.clear(); }
-  // As `assertWriteEnabled`, but an entity that waits to be drawn is only checked for a snapshot that is due.
-  void assertWrite(bool recordUndo = true, bool = true, bool = true, bool = true, bool = true);
+  // `assertWriteEnabled` with all its switches on.
+  void assertWrite(bool = true, bool = true, bool = true, bool = true, bool = true) { assertWriteEnabled(); }
 
   // Numbers for the defining program; neither is filed.
   int32_t getCustomid() const { return customId_; }

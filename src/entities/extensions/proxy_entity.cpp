@@ -7,6 +7,7 @@
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
 #include "database/tables/box_measurement.h"
+#include "database/values/filed_list.h"
 #include "display/world/traits.h"
 
 using Kyad::ErrorStatus;
@@ -155,9 +156,32 @@ ErrorStatus KyDbProxyEntityImp::dwgInFields(KyDbDwgFiler* filer) {
 
 ErrorStatus KyDbProxyEntityImp::dwgOutFields(KyDbDwgFiler* filer) { return file({*filer, QvFields::kWrite}); }
 
+// What nobody but undo has to know, since copies get it otherwise.
+void KyDbProxyEntityImp::fileKept(QvFields& f) {
+  f.String(class_.name);
+  f.Int16(class_.number);
+  f.Int16(class_.version);
+  f.Bool(class_.isEntity);
+  fileList(f, record_.handles, KyDbDwgFiler::Value::kUInt64, [&f](KyDbHandle& handle) {
+    uint64_t value = handle.value();
+    f.UInt64(value);
+    handle.setValue(value);
+  });
+  f.BChunk(record_.fields);
+  f.Long(record_.coding.version);
+  f.Bool(record_.coding.realsAsFloat);
+  f.Bool(record_.coding.pointsAs2d);
+  QvExtendedData data;
+  if (!f.reading() && data_) data.emplace("", Qv::DuplicateResBuf(data_.get()));
+  if (f.status() != Kyad::eOk) return;
+  f.fail(f.reading() ? f.filer().readXdata(data) : f.filer().writeXdata(data));
+  if (f.reading()) data_.reset(data.empty() ? nullptr : data.begin()->second.release());
+}
+
 ErrorStatus KyDbProxyEntityImp::file(QvFields f) {
   f.Enum<&QvFields::Int16>(type_);
   if (type_ == kEntities) f.StringVar(originalClassName_);
+  if (f.filer().filerType() == KyDb::kUndoFiler) fileKept(f);
   entities_.fields(f);
   ownedByRecord_.fields(f);
   if (f.status() != Kyad::eOk || f.filer().getEntityFileVersion() < kFirstVersionWithDrawingData)

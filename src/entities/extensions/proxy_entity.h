@@ -55,9 +55,16 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
     int16_t number = 0, version = 1;
     bool isEntity = true;
   };
+  // How a drawing file codes the fields of objects. Bytes of one coding mean nothing in another.
+  struct Coding {
+    KyDb::KyDbQvEntityFileVersion version = KyDb::kCurrentEntityFileVersion;
+    bool realsAsFloat = false, pointsAs2d = false;
+    friend bool operator==(const Coding&, const Coding&) = default;
+  };
   struct Record {
     std::vector<KyDbHandle> handles;  // of the objects that the fields refer to
     kds_binary fields;
+    Coding coding = {};
   };
 
   // What the entity's operations of these names do to its own entities and fields. None checks that it may
@@ -119,6 +126,7 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
 
   void setEntities(std::vector<KyDbObjectId> ids);
   Kyad::ErrorStatus file(QvFields f);
+  void fileKept(QvFields& f);
 
   ProxyType type_ = kEntities;
   ItsClass class_;

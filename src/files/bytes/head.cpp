@@ -77,20 +77,23 @@ void QvFilePrvViewImageData::set(const uint8_t* bytes, uint16_t length) {
   bytes_.assign(bytes, bytes + (bytes && length <= kLongest ? length : 0));
 }
 
-Kyad::ErrorStatus QvFilePrvViewImageData::write(QvStream& stream) const {
+Kyad::ErrorStatus QvFilePrvViewImageData::write(QvStream* stream) const {
+  if (!stream) return Kyad::eOk;
   const auto length = static_cast<uint16_t>(bytes_.size());
-  stream.put<uint8_t>(0);
-  stream.put(length);
-  if (length > 0) stream.write(bytes_.data(), length);
+  stream->put<uint8_t>(0);
+  stream->put(length);
+  if (length > 0) stream->write(bytes_.data(), length);
   return Kyad::eOk;
 }
 
-Kyad::ErrorStatus QvFilePrvViewImageData::read(QvStream& stream) {
-  const auto kind = stream.take<uint8_t>();
-  const auto length = stream.take<uint16_t>();
-  bytes_.resize(length <= kLongest ? length : 0);
-  const bool isRead = !bytes_.empty() && stream.read(bytes_.data(), length) == Kyad::eOk;
+Kyad::ErrorStatus QvFilePrvViewImageData::read(const uint8_t*& bytes, uint16_t& length, QvStream* stream) {
+  const auto kind = stream ? stream->take<uint8_t>() : 0;
+  const auto claimed = stream ? stream->take<uint16_t>() : 0;
+  bytes_.resize(claimed <= kLongest ? claimed : 0);
+  const bool isRead = !bytes_.empty() && stream->read(bytes_.data(), claimed) == Kyad::eOk;
   if (!isRead || kind != 0) bytes_.clear();
+  bytes = bytes_.empty() ? nullptr : bytes_.data();
+  length = static_cast<uint16_t>(bytes_.size());
   return Kyad::eOk;
 }
 
@@ -156,7 +159,7 @@ Kyad::ErrorStatus QvFileHead::write(QvStream& stream) const {
     block.maximum = extents->maxPoint();
   }
   stream.write(&block, sizeof block);
-  image.write(stream);
+  image.write(&stream);
   return stream.status();
 }
 
@@ -186,7 +189,9 @@ Kyad::ErrorStatus QvFileHead::read(QvStream& stream) {
   if (blockVersion > 0 && block.size > sizeof block) stream.skip(block.size - sizeof block);
   if (stream.status() != Kyad::eOk) return Kyad::eDataShort;
   extents = extentsOf(block);
-  return image.read(stream);
+  const uint8_t* picture;
+  uint16_t pictureLength;
+  return image.read(picture, pictureLength, &stream);
 }
 
 Kyad::ErrorStatus QvFileHead::checkFormat() const {

@@ -25,9 +25,10 @@ class QvFilePrvViewImageData {
   // A longer one than `kLongest` counts as none.
   void set(const uint8_t* bytes, uint16_t length);
   const std::vector<uint8_t>& bytes() const { return bytes_; }
-  // Both always answer eOk. A picture that is cut short, or of a kind that we don't know, is none.
-  Kyad::ErrorStatus write(QvStream& stream) const;
-  Kyad::ErrorStatus read(QvStream& stream);
+  // Both always answer eOk, and do nothing without a stream. What is read stays this object's: null and 0 for
+  // a picture that is cut short, or of a kind that we don't know.
+  Kyad::ErrorStatus write(QvStream* stream) const;
+  Kyad::ErrorStatus read(const uint8_t*& bytes, uint16_t& length, QvStream* stream);
 
  private:
   std::vector<uint8_t> bytes_;

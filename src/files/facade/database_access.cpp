@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <new>
 
 #include "database/drawing/guards.h"
@@ -49,7 +50,11 @@ Kyad::ErrorStatus readInto(KyDbDatabase& database, const std::string& path, bool
     // Half a drawing would pass for a whole one.
     if (reinit) database.ReInit();
   }
-  database.GetInteriorData()->setUnreadFile(isRead ? "" : path);
+  if (isRead) {
+    database.GetInteriorData()->forgetUnreadFiles();
+  } else {
+    database.GetInteriorData()->keepUnreadFile(path);
+  }
   endWith(database, isRead || format == Format::own ? path : "");
   return status;
 }
@@ -76,7 +81,7 @@ Module getUseLib(const std::string& path) {
   if (isMainAllowed && Qv::IsValidDwgModule()) return Module::dwg;
   if (canDxf) return Module::dxf;
   if (canSecond) return Module::secondDwg;
-  if (isMainAllowed) reportMissingDwgModule();
+  if (isMainAllowed) reportMissingDwgModule(path);
   return isMainAllowed ? Module::dwg : Module::none;
 }
 
@@ -89,13 +94,14 @@ Kyad::ErrorStatus report(const char* operation, Kyad::ErrorStatus status, const 
 
 }  // namespace
 
-void KyDbDatabaseImp::setUnreadFile(const std::string& path) {
-  const bool isThere = platform::pathKind(path) != platform::PathKind::missing;
-  unreadFile_ = isThere ? platform::absolutePath(path) : "";
+void KyDbDatabaseImp::keepUnreadFile(const std::string& path) {
+  if (platform::pathKind(path) != platform::PathKind::missing)
+    unreadFiles_.insert(platform::absolutePath(path));
 }
 
 bool KyDbDatabaseImp::mayBeWrittenTo(const std::string& path) const {
-  return !platform::isSameFile(path, unreadFile_);
+  return std::none_of(unreadFiles_.begin(), unreadFiles_.end(),
+                      [&path](const std::string& unread) { return platform::isSameFile(path, unread); });
 }
 
 Kyad::ErrorStatus KyDbDatabase::readFile(const std::string& path, int32_t content, bool reinit,
@@ -115,17 +121,16 @@ Kyad::ErrorStatus KyDbDatabase::readFile(const std::string& path, int32_t conten
 Kyad::ErrorStatus KyDbDatabaseImp::readQvFile(const QvPathArgument& path, const char* text, bool reinit,
                                               void* param) {
   return readInto(database_, path, reinit, Format::own,
-                  [&] { return CQvArxFileImp().Read(database_, path, text, param); });
+                  [&] { return CQvArxFileImp().Read(&database_, path.c_str(), text, param); });
 }
 
 Kyad::ErrorStatus KyDbDatabaseImp::readQvCoFile(const QvPathArgument& path, void* param, bool reinit) {
   const Kyad::ErrorStatus status = readInto(database_, path, reinit, Format::own, [&] {
-    return CQvArxFileImp().readQvCoFile(path, database_, param);
+    return CQvArxFileImp().readQvCoFile(path.c_str(), &database_, param);
   });
   if (status == Kyad::eOk) return status;
-  // Nothing stands under the set's own path, so one of its parts speaks for it.
-  const std::vector<std::string> parts = QvCoFileOpt::findFirstParts(path);
-  setUnreadFile(parts.empty() ? "" : parts.front());
+  // Nothing stands under the set's own path, so its parts speak for it.
+  for (const std::string& part : QvCoFileOpt::findFirstParts(path)) keepUnreadFile(part);
   return status;
 }
 
@@ -154,7 +159,7 @@ Kyad::ErrorStatus KyDbDatabaseImp::readDwgFile(const QvPathArgument& path, int32
 Kyad::ErrorStatus KyDbDatabaseImp::readDwfFile(const QvPathArgument& path, bool, uint32_t* out, bool reinit) {
   return readInto(database_, path, reinit, Format::outside, [&] {
     getArxData().clearFirstReadMarker();
-    if (!Qv::IsValidDwgModule()) reportMissingDwgModule();
+    if (!Qv::IsValidDwgModule()) reportMissingDwgModule(path);
     return CQvDwgOpt().ImportDWF(&database_, path.c_str(), out) ? Kyad::eOk : Kyad::eUnsupported;
   });
 }
@@ -163,9 +168,9 @@ Kyad::ErrorStatus KyDbDatabaseImp::writeQvFile(const QvPathArgument& path, KyDb:
                                                const char* text, int32_t, int32_t rabinHash, bool flag,
                                                void* data, const sutWriteFileParam* param) {
   const Kyad::ErrorStatus status = writeFrom(database_, path, [&] {
-    const std::optional<KyDbExtents> extents = Qv::GetKyDbDatabaseBound(&database_);
-    return CQvArxFileImp().saveAs(database_, path, text, rabinHash, extents ? &*extents : nullptr, flag, data,
-                                  param);
+    const std::optional<KyDbExtents> extents = Qv::GetKyDbDatabaseBound(&database_, modelSpace());
+    return CQvArxFileImp().saveAs(&database_, path.c_str(), text, rabinHash, extents ? &*extents : nullptr,
+                                  flag, data, param);
   });
   if (status == Kyad::eOk) endWith(database_, path);
   return status;
@@ -176,7 +181,8 @@ Kyad::ErrorStatus KyDbDatabaseImp::writeQvCoFile(const QvPathArgument& path, con
   for (const std::string& part : QvCoFileOpt::findFirstParts(path)) {
     if (!mayBeWrittenTo(part)) unread = part;
   }
-  return writeFrom(database_, unread, [&] { return CQvArxFileImp().writeQvCoFile(path, database_, param); });
+  return writeFrom(database_, unread,
+                   [&] { return CQvArxFileImp().writeQvCoFile(path.c_str(), &database_, param); });
 }
 
 Kyad::ErrorStatus KyDbDatabaseImp::saveAs(KyDbDatabase*, const QvPathArgument& path, const void* data,

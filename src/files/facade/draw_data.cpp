@@ -11,19 +11,20 @@ namespace {
 
 class QvFileImp final : public IQvFile {
  public:
-  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path, const char*, void* param) override {
+  Kyad::ErrorStatus Read(KyDbDatabase* database, const char* path, const char*, void* param) override {
     return QvFileOpt::readFile(path, database, param);
   }
-  Kyad::ErrorStatus saveAs(KyDbDatabase& database, const std::string& path, const char*, int32_t rabinHash,
-                           const KyDbExtents* extents, bool, void*, const sutWriteFileParam* param) override {
+  Kyad::ErrorStatus saveAs(KyDbDatabase* database, const char* path, const char*, int32_t rabinHash,
+                           const KyDbExtents* extents, bool flag, void* data,
+                           const sutWriteFileParam* param) override {
     return QvFileOpt::saveAs(database, path, nullptr, 1, false, static_cast<uint32_t>(rabinHash), extents,
-                             param);
+                             flag, data, param);
   }
-  Kyad::ErrorStatus writeQvCoFile(const std::string& path, KyDbDatabase& database,
+  Kyad::ErrorStatus writeQvCoFile(const char* path, KyDbDatabase* database,
                                   const sutWriteFileParam* param) override {
     return QvCoFileOpt::saveAs(database, path, param);
   }
-  Kyad::ErrorStatus readQvCoFile(const std::string& path, KyDbDatabase& database, void* param) override {
+  Kyad::ErrorStatus readQvCoFile(const char* path, KyDbDatabase* database, void* param) override {
     return QvCoFileOpt::readFile(path, database, param);
   }
   bool decode_encode_bin_data(const char* data, uint32_t size, char*& out, uint32_t& outSize,

@@ -95,10 +95,10 @@ void IQvDraw::promptRaw(const std::string& text, uint8_t flag) const {
 }
 void IQvDraw::endPrompt() const { QvPromptManager::instance().endPrompt(); }
 
-bool initDrawEngine(std::unique_ptr<IQvDraw> program) {
+bool initDrawEngine(IQvDraw* program) {
   const bool isFirst = !isRunning;
   if (isFirst) start();
-  getDrawData().program = program ? std::move(program) : std::make_unique<IQvDrawImpDefault>();
+  getDrawData().program.reset(program ? program : new IQvDrawImpDefault);
   setDrawImplementation(getDrawData().program.get());
   if (isFirst) rendererObjectRegistry().FireSlot(RendererObject::kEngineStarted);
   return true;
@@ -128,7 +128,7 @@ void QvOcxObjectDatabaseReactor::databaseReInit() {
 }
 
 QvOcxObject::QvOcxObject() : document_(std::make_unique<COcxDoc>(this)) {
-  if (IQvDraw* program = getDrawData().program.get()) hostObject_ = program->onControlCreated(*this);
+  if (IQvDraw* program = getDrawData().program.get()) hostObject_ = program->onControlCreated(this);
   database().addReactor(&reactor_);
   KyApDocManager::kyDocManager()->FireDocumentCreatedEvent(document_->KyApDoc());
 }
@@ -136,7 +136,7 @@ QvOcxObject::QvOcxObject() : document_(std::make_unique<COcxDoc>(this)) {
 QvOcxObject::~QvOcxObject() {
   KyApDocManager::kyDocManager()->FireDocumentBeDestroyedEvent(document_->KyApDoc());
   document_.reset();
-  if (IQvDraw* program = getDrawData().program.get()) program->onControlDestroyed(*this);
+  if (IQvDraw* program = getDrawData().program.get()) program->onControlDestroyed(this);
 }
 
 QvOcxObject* createDrawView(int32_t width, int32_t height, const std::string& name, void* window, bool flag,

@@ -38,19 +38,20 @@ class IQvDraw : public IKernel {
   void endPrompt() const override;
 
   // Told of each control that comes, and of each whose document has gone. The answer stays with the control.
-  virtual void* onControlCreated(QvOcxObject&) = 0;
-  virtual void onControlDestroyed(QvOcxObject&) = 0;
+  virtual void* onControlCreated(QvOcxObject*) = 0;
+  virtual void onControlDestroyed(QvOcxObject*) = 0;
 };
 
 // A program that does nothing.
 class IQvDrawImpDefault : public IQvDraw {
  public:
-  void* onControlCreated(QvOcxObject&) override { return nullptr; }
-  void onControlDestroyed(QvOcxObject&) override {}
+  void* onControlCreated(QvOcxObject*) override { return nullptr; }
+  void onControlDestroyed(QvOcxObject*) override {}
 };
 
-// While the engine runs already, only the program's part is replaced. Always true, as is the next one.
-bool initDrawEngine(std::unique_ptr<IQvDraw> program = nullptr);
+// The engine owns the program's part from then on, which is all that is replaced while it runs already.
+// Always true, as is the next one.
+bool initDrawEngine(IQvDraw* program = nullptr);
 // Ends all documents. Objects that scripts still hold may go later. The engine can start again afterwards.
 bool uninitDrawEngine();
 bool engineRunning();

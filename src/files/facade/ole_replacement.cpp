@@ -1,6 +1,5 @@
 #include "files/facade/ole_replacement.h"
 
-#include <optional>
 #include <vector>
 
 #include "database/objects/image_definition.h"
@@ -33,7 +32,7 @@ std::vector<KyDbOle2Frame*> framesOf(const KyDbDatabase& database) {
   return frames;
 }
 
-KyDbObjectId define(QvImageDefinitions& definitions, const std::string& path) {
+KyDbObjectId define(const KyDbDatabase& database, const std::string& path) {
   const std::string file = qvNamedFile(utf8ToAnsi(path)), key = QvT::getFileNameFromPath(file, false);
   if (key.empty()) return {};
   auto definition = std::make_unique<KyDbRasterImageDef>();
@@ -41,7 +40,7 @@ KyDbObjectId define(QvImageDefinitions& definitions, const std::string& path) {
   if (QvInIData::Instance()->ole_base64) {
     definition->setBase64String(QvStringA::fromBytes(readFileAsDataUrlPng(path)));
   }
-  return definitions.findOrAdd(utf8ToAnsi(key), std::move(definition));
+  return QvImageDefinitions::of(database).findOrAdd(utf8ToAnsi(key), std::move(definition));
 }
 
 // False when the frame's block doesn't take it.
@@ -64,12 +63,10 @@ bool createOleRasterImage(const KyDbOle2Frame& frame, KyDbObjectId definition) {
 
 void replaceOleFrames(KyDbDatabase& database, const std::map<uint64_t, std::string>& pictures) {
   const CNoRecordUndoManager unrecorded(database.undoController(), true);
-  std::optional<QvImageDefinitions> definitions;
   for (const KyDbOle2Frame* frame : framesOf(database)) {
     const auto picture = pictures.find(frame->objectId().asOldId());
     if (picture == pictures.end() || picture->second.empty()) continue;
-    if (!definitions) definitions.emplace(database);
-    const KyDbObjectId definition = define(*definitions, picture->second);
+    const KyDbObjectId definition = define(database, picture->second);
     if (!definition.isNull() && createOleRasterImage(*frame, definition)) {
       QvWritable<KyDbObject>(frame->objectId())->erase();
     }

@@ -8,6 +8,7 @@
 #include "foundation/code_page.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
+#include "foundation/file_type.h"
 #include "foundation/log.h"
 #include "services/zoom.h"
 #include "view/document_manager.h"
@@ -105,10 +106,15 @@ bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, Kyad::Re
   }
 
   const Qv::FileType type = QvInIData::Instance()->getFileType(path);
+  if (!isDrawing(type)) {
+    Qv::writeLog(
+        "\"" + path + "\" isn't opened: \"" + QvT::getFileExtension(path) + "\" is no extension of a drawing",
+        Qv::kLogError);
+  }
   const bool isRead = isDrawing(type) &&
                       read(database, path, type, readContent, options, replaceOle, clearFirst) == Kyad::eOk;
   // Files of other kinds too: no drawing may take the place of a picture.
-  if (!isRead) data.setUnreadFile(path);
+  if (!isRead) data.keepUnreadFile(path);
   if (type == Qv::FileType::bmp) return false;
   document.KyApDoc()->setFileName(path.c_str());
   if (isRead) {

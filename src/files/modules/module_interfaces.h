@@ -53,11 +53,10 @@ class IQvFile {
   static void Init(IQvFile* file) { getArxData().file = file; }
   virtual ~IQvFile() = default;
 
-  virtual Kyad::ErrorStatus Read(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
-                                 void* /*param*/) {
+  virtual Kyad::ErrorStatus Read(KyDbDatabase*, const char* /*path*/, const char* /*text*/, void* /*param*/) {
     return Kyad::eInvalidInput;
   }
-  virtual Kyad::ErrorStatus saveAs(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
+  virtual Kyad::ErrorStatus saveAs(KyDbDatabase*, const char* /*path*/, const char* /*text*/,
                                    int32_t /*rabinHash*/, const KyDbExtents*, bool, void* /*data*/,
                                    const sutWriteFileParam*) {
     return Kyad::eInvalidInput;
@@ -68,11 +67,10 @@ class IQvFile {
     return false;
   }
   // Drawings in several files.
-  virtual Kyad::ErrorStatus writeQvCoFile(const std::string& /*path*/, KyDbDatabase&,
-                                          const sutWriteFileParam*) {
+  virtual Kyad::ErrorStatus writeQvCoFile(const char* /*path*/, KyDbDatabase*, const sutWriteFileParam*) {
     return Kyad::eInvalidInput;
   }
-  virtual Kyad::ErrorStatus readQvCoFile(const std::string& /*path*/, KyDbDatabase&, void* /*param*/) {
+  virtual Kyad::ErrorStatus readQvCoFile(const char* /*path*/, KyDbDatabase*, void* /*param*/) {
     return Kyad::eInvalidInput;
   }
 };
@@ -83,11 +81,10 @@ class IQvTgbFile {
   static void Init(IQvTgbFile* file) { getArxData().tgbFile = file; }
   virtual ~IQvTgbFile() = default;
 
-  virtual Kyad::ErrorStatus Read(KyDbDatabase&, const std::string& /*path*/, const char* /*text*/,
-                                 void* /*param*/) {
+  virtual Kyad::ErrorStatus Read(KyDbDatabase*, const char* /*path*/, const char* /*text*/, void* /*param*/) {
     return Kyad::eInvalidInput;
   }
-  virtual Kyad::ErrorStatus saveAs(KyDbDatabase&, const std::string& /*path*/, const stuWriteTgbFileParam*) {
+  virtual Kyad::ErrorStatus saveAs(KyDbDatabase*, const char* /*path*/, const stuWriteTgbFileParam*) {
     return Kyad::eInvalidInput;
   }
 };
@@ -207,12 +204,12 @@ class QvBridge {
   }
 
 struct CQvArxFileImp : QvBridge<IQvFile, &ArxData::file> {
-  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path, const char* text = nullptr,
+  Kyad::ErrorStatus Read(KyDbDatabase* database, const char* path, const char* text = nullptr,
                          void* param = nullptr) {
     const Reading guards;
     return module_->Read(database, path, text, param);
   }
-  Kyad::ErrorStatus readQvCoFile(const std::string& path, KyDbDatabase& database, void* param = nullptr) {
+  Kyad::ErrorStatus readQvCoFile(const char* path, KyDbDatabase* database, void* param = nullptr) {
     const Reading guards;
     return module_->readQvCoFile(path, database, param);
   }
@@ -222,7 +219,7 @@ struct CQvArxFileImp : QvBridge<IQvFile, &ArxData::file> {
 };
 
 struct CQvTgbFileImp : QvBridge<IQvTgbFile, &ArxData::tgbFile> {
-  Kyad::ErrorStatus Read(KyDbDatabase& database, const std::string& path, const char* text = nullptr,
+  Kyad::ErrorStatus Read(KyDbDatabase* database, const char* path, const char* text = nullptr,
                          void* param = nullptr) {
     const Reading guards;
     return module_->Read(database, path, text, param);

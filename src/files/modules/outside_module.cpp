@@ -6,6 +6,7 @@
 #include "files/modules/module_interfaces.h"
 #include "foundation/data_file.h"
 #include "foundation/file.h"
+#include "foundation/file_type.h"
 #include "foundation/log.h"
 #include "platform/libraries.h"
 
@@ -69,7 +70,12 @@ void IQvDxf::GetAllSysVarName(std::vector<QvStringA>& names, const KyDbDatabase*
   if (database) database->GetInteriorData()->SysVar()->GetAllSysVarName(names);
 }
 
-void reportMissingDwgModule() {
-  Qv::writeLog("DWG and DXF drawings need the module \"" + dataFolders()[0] + dwgModule.file + "\"",
+void reportMissingDwgModule(const std::string& path) {
+  const std::string need =
+      "DWG and DXF drawings need the module \"" + dataFolders()[0] + dwgModule.file + "\"";
+  const bool isNamedSo = QvT::GetFileType(path) != Qv::FileType::none;
+  Qv::writeLog(isNamedSo ? need
+                         : "\"" + path + "\" would be a DWG drawing, since \"" + QvT::getFileExtension(path) +
+                               "\" is no extension of a drawing; " + need,
                Qv::kLogError);
 }

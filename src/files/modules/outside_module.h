@@ -1,4 +1,6 @@
 #pragma once
 
-// Leaves a line in the log that tells which module is needed and where it would be looked for.
-void reportMissingDwgModule();
+#include <string>
+
+// Leaves a line in the log that tells which module the file needs and where it would be looked for.
+void reportMissingDwgModule(const std::string& path);

@@ -117,11 +117,11 @@ Outcome readParts(QvCoFileReadStreamControls& parts, KyDbDatabase& database) {
 
 }  // namespace
 
-Kyad::ErrorStatus QvCoFileOpt::readFile(const QvPathArgument& path, KyDbDatabase& database, void*) {
+Kyad::ErrorStatus QvCoFileOpt::readFile(const QvPathArgument& path, KyDbDatabase* database, void*) {
   QvCoFileReadStreamControls parts;
   Outcome outcome{Kyad::eNoTemporaryFile, "that is no path"};
   if (parts.setPath(path)) {
-    outcome = readParts(parts, database);
+    outcome = readParts(parts, *database);
     if (parts.wasReplaced()) outcome = {Kyad::eInvalidInput, "the set was replaced while it was read"};
   }
   if (outcome.status != Kyad::eOk) {

@@ -16,10 +16,10 @@ namespace QvCoFileOpt {
 
 // The old set stays until the new one is complete. A failure leaves a line in the log; whatever keeps a part
 // from being written gives eNoTemporaryFile.
-Kyad::ErrorStatus saveAs(KyDbDatabase& database, const QvPathArgument& path,
+Kyad::ErrorStatus saveAs(KyDbDatabase* database, const QvPathArgument& path,
                          const sutWriteFileParam* unused = nullptr);
 // As `QvFileOpt::readFile`. A part that is missing, and a set that is replaced meanwhile, give eInvalidInput.
-Kyad::ErrorStatus readFile(const QvPathArgument& path, KyDbDatabase& database, void* unused = nullptr);
+Kyad::ErrorStatus readFile(const QvPathArgument& path, KyDbDatabase* database, void* unused = nullptr);
 
 // Of the parts that every set has, those that are there.
 std::vector<std::string> findFirstParts(const std::string& path);

@@ -15,10 +15,10 @@ constexpr uint32_t kMostChunksInPart = 4001;
 
 }  // namespace
 
-Kyad::ErrorStatus QvCoFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument& path,
+Kyad::ErrorStatus QvCoFileOpt::saveAs(KyDbDatabase* database, const QvPathArgument& path,
                                       const sutWriteFileParam*) {
   QvCoFilePartSet parts;
-  QvCoFileWrite file(parts, database);
+  QvCoFileWrite file(parts, *database);
   const Kyad::ErrorStatus status =
       parts.setPath(path) ? file.Do() : file.fail(Kyad::eNoTemporaryFile, "that is no path");
   if (status != Kyad::eOk) {

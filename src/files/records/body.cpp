@@ -128,7 +128,7 @@ Kyad::ErrorStatus QvFileRead::Do(const QvFileHead& head) {
   finish();
   drawing.noteEdit();
   takeActiveView(database);
-  if (const auto* space = peekAs<KyDbBlockTableRecord>(database.currentSpaceId())) {
+  if (const auto* space = peekAs<KyDbBlockTableRecord>(database.modelSpace())) {
     space->blockImp()->setExtents(isAllFromFile && head.extents ? &*head.extents : nullptr);
   }
   return Kyad::eOk;

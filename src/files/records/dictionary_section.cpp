@@ -22,7 +22,7 @@ Form formOf(int16_t classNumber) {
 }
 
 void writeEntry(QvFileWrite& file, const KyDbObject& object) {
-  const int16_t classNumber = object.isA()->GetFileId();
+  const int16_t classNumber = object.isA() ? object.isA()->GetFileId() : 0;
   file.stream->put(classNumber);
   switch (formOf(classNumber)) {
     case Form::kDictionary:

@@ -30,6 +30,7 @@ constexpr int16_t kNamedClass = -2;  // it has no number
 
 using ItsClass = KyDbProxyEntityImp::ItsClass;
 using Record = KyDbProxyEntityImp::Record;
+using Coding = KyDbProxyEntityImp::Coding;
 
 constexpr int32_t kFirstRevisionWithDictionaries = 3, kFirstRevisionWithAllExtendedData = 4;
 
@@ -75,6 +76,11 @@ class ObjectWriter {
   }
 
  private:
+  std::string className() const {
+    const ItsClass& itsClass = proxy_->GetProxyClass();
+    return itsClass.name.empty() ? std::to_string(itsClass.number) : ansiToUtf8(itsClass.name);
+  }
+
   static uint64_t handleOf(const KyDbObject& object) { return object.imp()->handle().value(); }
 
   void writeHead() {
@@ -121,8 +127,10 @@ class ObjectWriter {
   }
 
   void writePart(const KyDbObject& part) {
-    if (!part.isA()->IsSystemEntity()) {
-      file_.fail(Kyad::ePartOfExtension, std::string("a part is a ") + part.isA()->name());
+    const KyRxClass* itsClass = part.isA();
+    if (!itsClass || !itsClass->IsSystemEntity()) {
+      file_.fail(Kyad::ePartOfExtension,
+                 std::string("a part is a ") + (itsClass ? itsClass->name() : "stranger"));
       return;
     }
     stream_.put(measure(part));
@@ -159,6 +167,11 @@ class ObjectWriter {
   }
 
   void writeKeptRecord() {
+    if (kept_->coding != Coding{KyDb::kCurrentEntityFileVersion, stream_.realsAsFloat, stream_.pointsAs2d}) {
+      file_.fail(Kyad::eOtherCoding, "an older or flat file has this object of the class \"" + className() +
+                                         "\", which only a program that knows the class can save");
+      return;
+    }
     stream_.put(static_cast<uint32_t>(kept_->handles.size()));
     for (const KyDbHandle handle : kept_->handles) stream_.put(handle.value());
     writeOwned(proxy_->GetEnttityIds(), [this](const KyDbObject& part) { writePart(part); });
@@ -207,6 +220,7 @@ Kyad::ErrorStatus writeRecord(QvFileWrite& file, const KyDbObject& object, bool 
   const QvFileNesting nesting(file);
   if (nesting.status() != Kyad::eOk) return nesting.status();
   const Scoped<const KyDbObject*> current(file.object, &object);
+  if (!object.isA()) return file.fail(Kyad::eNoSuchClass, "its class isn't registered");
   ObjectWriter(file, object, isPart).write();
   return file.status();
 }
@@ -264,6 +278,7 @@ class ObjectReader {
     }
     readPreview(place_ ? toDrawing(shown_) : nullptr);
     if (length_ > stream_.left()) return refuseLength("the record of an unknown class");
+    kept_.coding = {file_.entityFileVersion, stream_.realsAsFloat, stream_.pointsAs2d};
     kept_.fields.resize(length_);
     stream_.read(kept_.fields.data(), length_);
     return isFine();
@@ -423,7 +438,8 @@ class ObjectReader {
       file_.fail(Kyad::eImpossibleFile, "an object outside the drawing has a dictionary");
       return;
     }
-    object_.imp()->createExtensionDictionary(KyDbHandle(stream_.take<uint64_t>()));
+    KyDbHandle handle(stream_.take<uint64_t>());
+    object_.imp()->createExtensionDictionary(&handle);
     const KyDbObjectPointer<KyDbDictionary> dictionary(object_.extensionDictionary(), KyDb::kForWrite);
     if (!dictionary) {
       file_.fail(Kyad::eNoExtensionDictionary, "the extension dictionary can't be opened");

@@ -4,7 +4,7 @@
 #include "files/records/index.h"
 #include "foundation/log.h"
 
-Kyad::ErrorStatus QvFileOpt::readFile(const QvPathArgument& path, KyDbDatabase& database, void*) {
+Kyad::ErrorStatus QvFileOpt::readFile(const QvPathArgument& path, KyDbDatabase* database, void*) {
   QvFileReadStream plain;
   const Kyad::ErrorStatus status = QvFileZip::decode(path, plain);
   if (status == Kyad::eOk) return readFile(plain, path, database);
@@ -16,7 +16,7 @@ Kyad::ErrorStatus QvFileOpt::readFile(const QvPathArgument& path, KyDbDatabase& 
 }
 
 Kyad::ErrorStatus QvFileOpt::readFile(QvFileReadStream& plain, const std::string& name,
-                                      KyDbDatabase& database) {
+                                      KyDbDatabase* database) {
   const auto refuse = [&name](Kyad::ErrorStatus status, const std::string& failure) {
     Qv::writeLog(
         "QvFileOpt::readFile read.Do error,code:" + std::to_string(status) + ", \"" + name + "\", " + failure,
@@ -32,7 +32,7 @@ Kyad::ErrorStatus QvFileOpt::readFile(QvFileReadStream& plain, const std::string
   status = QvFileEnd::check(plain);
   if (status != Kyad::eOk) return refuse(status, "index: the end of the file is missing");
 
-  QvFileRead file(database, plain, head);
+  QvFileRead file(*database, plain, head);
   file.readIndex = [&plain] { return QvFileEnd::readIndex(plain); };
   status = file.Do(head);
   return status == Kyad::eOk ? status : refuse(status, file.failure());

@@ -36,22 +36,22 @@ Kyad::ErrorStatus QvFileWrite::Do(const QvFileHead& head) {
   return writeBody(*this) == Kyad::eOk ? QvFileEnd::write(*stream, index) : status();
 }
 
-Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument& path, const char* text,
+Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase* database, const QvPathArgument& path, const char* text,
                                     int32_t compression, bool pointsAs2d, uint32_t rabinHash,
-                                    const KyDbExtents* extents, const sutWriteFileParam* param) {
+                                    const KyDbExtents* extents, bool, void*, const sutWriteFileParam* param) {
   sutWriteFileParam wanted = param ? *param : sutWriteFileParam{.compression = compression};
   if (text && *text && wanted.compression == 0) wanted.compression = 1;
   return saveAs(database, path, extents, wanted, rabinHash, pointsAs2d);
 }
 
-Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument& path,
+Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase* database, const QvPathArgument& path,
                                     const KyDbExtents* extents, const sutWriteFileParam& param,
                                     uint32_t rabinHash, bool pointsAs2d) {
   // A packed file is made from a plain one that nobody else sees.
   const bool isPacked = param.compression != 0;
   const Kyad::ErrorStatus notWritten = isPacked ? Kyad::eNoTemporaryFile : Kyad::eTargetNotWritten;
   QvFileWriteStream stream;
-  QvFileWrite file(database, stream);
+  QvFileWrite file(*database, stream);
   const auto refuse = [&](const std::string& step, Kyad::ErrorStatus status) {
     Qv::writeLog("QvFileOpt::saveAs " + step + (isPacked ? " failed" : " failed 2") +
                      ",code:" + std::to_string(status) + ", \"" + path + "\", " +
@@ -62,11 +62,11 @@ Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase& database, const QvPathArgument
   if (!(isPacked ? stream.openTemporary() : stream.open(path))) return refuse("create file", notWritten);
   stream.pointsAs2d = pointsAs2d;
 
-  QvFileHead lists = headWithLists(database, param.callerText);
+  QvFileHead lists = headWithLists(*database, param.callerText);
   lists.rabinHash = rabinHash;
   QvFileHead head = isPacked ? QvFileHead() : lists;
   head.rabinHash = rabinHash;
-  head.maxHandle = database.GetInteriorData()->getHandleTable()->getCurrentMaxHandle();
+  head.maxHandle = database->GetInteriorData()->getHandleTable()->getCurrentMaxHandle();
   if (extents) head.extents = *extents;
   const Kyad::ErrorStatus status = file.Do(head);
   if (status != Kyad::eOk) return refuse("write.Do", status);

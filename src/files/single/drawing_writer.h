@@ -21,14 +21,14 @@ namespace QvFileOpt {
 
 // Writes a drawing in the engine's own format. The old file stays until the new one is complete, and after
 // every failure, which leaves a line in the log. What could not be read again is refused. `extents` are those
-// of the current space; null when it shows nothing.
-Kyad::ErrorStatus saveAs(KyDbDatabase& database, const QvPathArgument& path,
+// of model space; null when it shows nothing.
+Kyad::ErrorStatus saveAs(KyDbDatabase* database, const QvPathArgument& path,
                          const KyDbExtents* extents = nullptr, const sutWriteFileParam& param = {},
                          uint32_t rabinHash = 0, bool pointsAs2d = false);
 // The same, where `param` may be null: its compression holds over the one given. A `text` that isn't empty
 // asks for a packed file in any case, and is not stored.
-Kyad::ErrorStatus saveAs(KyDbDatabase& database, const QvPathArgument& path, const char* text,
+Kyad::ErrorStatus saveAs(KyDbDatabase* database, const QvPathArgument& path, const char* text,
                          int32_t compression, bool pointsAs2d, uint32_t rabinHash, const KyDbExtents* extents,
-                         const sutWriteFileParam* param);
+                         bool unusedFlag, void* unusedData, const sutWriteFileParam* param);
 
 }  // namespace QvFileOpt

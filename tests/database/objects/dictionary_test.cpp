@@ -167,10 +167,14 @@ TEST_F(Dictionary, UndoBringsEntriesBackButCopiesAreEmpty) {
   add("a");
   const std::unique_ptr<KyDbObject> copy(dictionary.clone());
   EXPECT_EQ(static_cast<KyDbDictionary&>(*copy).getSize(), 0);
+  KyDbObjectId later;
   changeAndUndo(dictionary, [&] {
     dictionary.removeAll();
-    add("new");
+    later = add("new");
   });
+  // Undo erases the object by itself, and a peer may bring it back.
+  EXPECT_EQ(keys(), "a b B new ");
+  erase(later);
   EXPECT_EQ(keys(), "a b B ");
   EXPECT_EQ(find("b"), first);
   dictionary.remove("b");
