@@ -50,6 +50,10 @@ class WholeBox : public testing::Test, protected ShownDrawing {
     text->setContents(contents);
     return text;
   }
+  void addFromBelow(KyDbEntity* entity, KyDbObjectId block) {
+    entity->setNormal({0, 0, -1});
+    add(entity, block);
+  }
   template <class Owner>
   void addOwner(KyDbObjectId block, KyDbEntity* owned) {
     drawing.addKyDbObject(owned);
@@ -107,6 +111,13 @@ class WholeBox : public testing::Test, protected ShownDrawing {
       {"paragraph",
        [this](KyDbObjectId block) { add(newMText("A PARAGRAPH OF SOME WORDS WHICH TAKES LINES"), block); }},
       {"underlined", [this](KyDbObjectId block) { add(newMText("\\LWITH A LINE BELOW\\l", 0.5), block); }},
+      {"text from below",
+       [this](KyDbObjectId block) { addFromBelow(newText(KyDb::kTextLeft, KyDb::kTextBase, 0.3), block); }},
+      {"paragraph from below", [this](KyDbObjectId block) { addFromBelow(newMText("SOME WORDS"), block); }},
+      {"bow from below",
+       [this](KyDbObjectId block) {
+         addFromBelow(newPolyline({{0, 0}, {30, 8}}, 6, -0.7), block);
+       }},
       {"point",
        [this](KyDbObjectId block) {
          add(new KyDbPoint({3, 3, 0}), block);
