@@ -226,7 +226,8 @@ TEST(PolylineOffset, ManySidesByTheRadiusVanishAtOnce) {
     corners.push_back({10 * std::cos(kgeTurn * i / 1000), 10 * std::sin(kgeTurn * i / 1000)});
   const std::clock_t start = std::clock();
   MadeCurves made;
-  EXPECT_EQ(polylineOf(corners, true)->getOffsetCurvesEx(10, made.curves, {0.1, 0.1, 0}), Kyad::eInvalidInput);
+  EXPECT_EQ(polylineOf(corners, true)->getOffsetCurvesEx(10, made.curves, {0.1, 0.1, 0}),
+            Kyad::eInvalidInput);
   EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 

@@ -70,7 +70,7 @@ QvBulgeSegment withEnds(const QvBulgeSegment& segment, const KyGePoint2d& start,
 }
 
 // Lets two segments meet between which something was left out: if possible on the arc, not on the line.
-void close(QvBulgeSegment& in, QvBulgeSegment& out) {
+void letMeet(QvBulgeSegment& in, QvBulgeSegment& out) {
   if (in.end.x == out.start.x && in.end.y == out.start.y) return;
   if (in.isArc() && !out.isArc()) {
     out.start = in.end;
@@ -83,9 +83,7 @@ void close(QvBulgeSegment& in, QvBulgeSegment& out) {
   }
 }
 
-}  // namespace
-
-QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {
+QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
   const size_t count = path.size();
   const bool isClosed = isClosedPath(path);
   QvBulgePath merged;
@@ -107,12 +105,23 @@ QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {
     if (isMerging) continue;
     merged.push_back(path[i % count]);
     vertex = merged.back().end;
-    if (merged.size() > 1) close(merged[merged.size() - 2], merged.back());
+    if (merged.size() > 1) letMeet(merged[merged.size() - 2], merged.back());
   }
-  if (isClosed && merged.size() > 1) close(merged.back(), merged.front());
-  if (merged.size() <= isClosed || merged.size() == count) return path;
+  if (isClosed && merged.size() > 1) letMeet(merged.back(), merged.front());
+  return merged.size() > isClosed ? merged : path;
+}
+
+}  // namespace
+
+QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {
+  QvBulgePath merged = withoutFlaws(path, nearest);
   // What now meets may turn sharply.
-  return mergeVerticesForOffset(merged, nearest);
+  size_t count = path.size();
+  for (int round = 0; round < 3 && merged.size() < count; ++round) {
+    count = merged.size();
+    merged = withoutFlaws(merged, nearest);
+  }
+  return merged;
 }
 
 QvBulgePath mergeLinesForOffset(const QvBulgePath& path, double deviation) {
