@@ -128,7 +128,7 @@ TEST(KernelPairs, LongSplinesMeetUnlessTheyAreATangle) {
   }
   EXPECT_EQ(Crossings(*spline(3, up), *spline(3, down)).onA.count(), 29);
   Dice dice(3);
-  const Crossings tangle(*spline(3, dice.points(800)), *spline(3, dice.points(800)));
+  const Crossings tangle(*spline(3, dice.points(500)), *spline(3, dice.points(500)));
   EXPECT_EQ(tangle.status, kQvFailed);
   EXPECT_TRUE(tangle.onA.isEmpty());
 }

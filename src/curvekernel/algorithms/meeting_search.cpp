@@ -12,8 +12,8 @@
 
 namespace {
 
-// In pairs of pieces that are looked at. It takes half a second.
-constexpr double kMostWork = 1e6;
+// In pairs of pieces that are looked at. It takes a fifth of a second.
+constexpr double kMostWork = 3e5;
 constexpr int kMostHalvings = 60;
 
 KyGePoint2d seen(const KyGePoint3d& p) { return {p.x, p.y}; }
