@@ -110,8 +110,9 @@ class History : public ShownDrawing {
       answers.push_back(nameOf(id) + ": " + boxOf(*peekAs<KyDbEntity>(id)));
     KyDbExtents box;
     const bool isMeasured = block.getGeomExtents(box) == Kyad::eOk;
-    answers.push_back(isMeasured ? QvStringA::format("%.6f,%.6f all", box.minPoint().x, box.maxPoint().y).bytes()
-                                 : "nothing");
+    answers.push_back(isMeasured
+                          ? QvStringA::format("%.6f,%.6f all", box.minPoint().x, box.maxPoint().y).bytes()
+                          : "nothing");
     return answers;
   }
   static std::vector<std::string> pieces(KyDbObjectId space) {
