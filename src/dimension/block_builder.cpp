@@ -234,9 +234,9 @@ Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbD
   if (!forceUpdate && !needsBlock(database)) return Kyad::eOk;
   if (database && dimensionStyle.id().isNull()) dimensionStyle = QvKeptId(database->dimstyle());
   // A look has left the chord point as it was.
-  const bool isMade = hasLayout() ? !forceUpdate && database && !isOutdated(database) &&
-                                        !KyDbRadialDimension::cast(dimension)
-                                  : hasLiveBlockIn(*this, database);
+  const bool isMade =
+      hasLayout() ? !forceUpdate && database && !isOutdated(database) && !KyDbRadialDimension::cast(dimension)
+                  : hasLiveBlockIn(*this, database);
   if (isMade) {
     dimension->SetUpDimBlock(false);
     return Kyad::eOk;

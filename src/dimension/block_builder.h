@@ -18,8 +18,9 @@ class MakeDimensions {
   // `style` stands in for the dimension's own.
   MakeDimensions(KyDbDimension& dimension, KyDbObjectId style, KyDbBlockTableRecord& block);
 
-  // eInvalidInput, and nothing added, when a point, an angle or a variable is no usable number. With `teaches`
-  // a dimension in no drawing learns what the layout has settled; one in a drawing only its chord point.
+  // eInvalidInput, and nothing added, when a point, an angle or a variable is no usable number. With
+  // `teaches` a dimension in no drawing learns what the layout has settled; one in a drawing only its chord
+  // point.
   Kyad::ErrorStatus makeDimensionBlock(bool teaches);
 
   const EffectiveVariables variables;

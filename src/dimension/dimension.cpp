@@ -208,7 +208,7 @@ ErrorStatus KyDbDimension::takeCopyOfBlock() {
   if (!copy.isValid()) return Kyad::eInvalidInput;
   data().dimBlockId = QvKeptId(copy);
   QvDim::claimBlock(data());
-  data().isPending = false;
+  SetUpDimBlock(false);
   return Kyad::eOk;
 }
 
@@ -293,15 +293,15 @@ void KyDbDimension::finishCopy(const KyDbEntity& source, const KyDbCloneIdMappin
 
 void KyDbDimension::objectClose(const KyDbObject* object) {
   KyDbEntity::objectClose(object);
-  if (getArxData().readingFile && isWriteEnabled()) data().isPending = false;
+  if (getArxData().readingFile && isWriteEnabled()) SetUpDimBlock(false);
 }
 
 void KyDbDimension::blockField(QvFields& f) {
   const KyDb::FilerType type = f.filer().filerType();
   // Another drawing may have other styles.
   const bool isKept = !data().hasLayout() || (!data().isPending && !data().stylesSeen);
-  const bool isCarried = type == KyDb::kUndoFiler || type == KyDb::kShareFiler ||
-                         (type == KyDb::kDeepCloneFiler && isKept);
+  const bool isCarried =
+      type == KyDb::kUndoFiler || type == KyDb::kShareFiler || (type == KyDb::kDeepCloneFiler && isKept);
   KyDbObjectId block = isCarried && !data().privateDatabase ? dimBlockId() : KyDbObjectId();
   f.ObjectId(block);
   if (!f.reading()) return;
@@ -311,7 +311,7 @@ void KyDbDimension::blockField(QvFields& f) {
     if (QvDim::ownedBlock(data())) return;
   }
   // The collaborator has made the picture.
-  if (type == KyDb::kShareFiler) data().isPending = false;
+  if (type == KyDb::kShareFiler) SetUpDimBlock(false);
   if (data().privateDatabase) block.setNull();
   data().dimBlockId = QvKeptId(block);
   const bool isOfItsDrawing = database() && KrxDbgUtils::getObjectDatabase(block) == database();

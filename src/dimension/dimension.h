@@ -71,7 +71,8 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // undo, and no display hears of it. eUnsupported, with nothing changed, while that block or the block table
   // is open for write, or is being filled. eInvalidInput leaves an empty block.
   Kyad::ErrorStatus updateDimBlock(KyDbDatabase* database, KyDbDimension* dimension, bool forceUpdate);
-  // Makes one for someone who looks, where there is none that is right. Nothing else of the dimension changes.
+  // Makes one for someone who looks, where there is none that is right. Nothing else of the dimension
+  // changes.
   void updateForLook(KyDbDatabase* database, KyDbDimension& dimension);
 
  protected:

@@ -10,15 +10,15 @@ namespace QvTTF {
 class QvTrueTypeFontManage;
 }
 
-// What a display holds, as far as drawings could make it too much. While `counting` is off nothing grows and no
-// limit holds.
+// What a display holds, as far as drawings could make it too much. While `counting` is off nothing grows and
+// no limit holds.
 struct GraphUnitCounts {
   static constexpr uint32_t kLinetypeUnitLimit = 350'000;
   static constexpr uint32_t kPolylineLinetypeLimit = 700'000;  // for each of the two polyline counts
   static constexpr uint32_t kTextLimit = 700'000;
   static constexpr uint32_t kLineLimit = 3'500'000;
   static constexpr uint32_t kDashLimit = 20'000'000;
-  static constexpr uint32_t kStrokeLimit = 7'000'000;  // of texts in blocks, in the memory of a line
+  static constexpr uint32_t kStrokeLimit = 5'250'000;  // of texts in blocks, in the memory of a line
 
   bool counting = false;
   bool isFull = false;  // something was left out

@@ -153,9 +153,10 @@ void Qv::BulidSpaceData(KyDbObjectId layoutId, double factor, bool recalc, doubl
   const auto* layout = peekAs<KyDbLayout>(layoutId);
   QvDisplayHandle* display = layout && !QvDrawingPass::isRunning() ? displayOf(*layout) : nullptr;
   if (!display || layout->getBlockTableRecordId().isNull()) return;
-  prepare(*display, *layout,
-          {viewScale, viewScale == viewScaleOf(*layout), textures, drawOrderMode, blackWhite, withBackgrounds},
-          recalc, factor);
+  prepare(
+      *display, *layout,
+      {viewScale, viewScale == viewScaleOf(*layout), textures, drawOrderMode, blackWhite, withBackgrounds},
+      recalc, factor);
   QvBulidSpaceDataOpt::ReconstructionOrderDraw(layout->database());
   if (colorCallback) build(*display, *layout, colorCallback);
 }

@@ -1,6 +1,7 @@
 #include "database/drawing/drawing_copy.h"
 #include "dimension/effective_variables.h"
 #include "dimension/pictures.h"
+#include "entities/extensions/custom_entity.h"
 #include "files/single/drawing_writer.h"
 #include "platform/temporary_folder.h"
 
@@ -254,6 +255,61 @@ TEST_F(BlockLife, NothingPilesUp) {
     for (int round = 0; round < (&play == &rounds[2] ? 100 : 1000); ++round) play(round);
     EXPECT_EQ(std::pair(amounts(), save().size()), before);
   }
+}
+
+// Stands in a dimension's block, and looks at the drawing when it hears of its end.
+class Onlooker : public KyDbLine {
+ public:
+  explicit Onlooker(std::function<void()> look) : look_(std::move(look)) {}
+  void modified(const KyDbObject*) override {
+    if (isClose() || isNewObject() || !look_) return;
+    std::exchange(look_, nullptr)();
+  }
+
+ private:
+  std::function<void()> look_;
+};
+
+TEST_F(BlockLife, ABlockIsNotFilledWhileItIsFilled) {
+  const KyDbObjectId id = addAligned();
+  edit(id, [](KyDbDimension& each) { each.recomputeDimBlock(); });
+  int looks = 0;
+  for (const bool recomputes : {false, true}) {
+    add(new Onlooker([&] {
+          KyDbExtents box;
+          dimension(id).getGeomExtents(box);
+          if (recomputes) {
+            EXPECT_EQ(
+                dimension(id).getKyDbDimensionImp()->updateDimBlock(drawing.get(), &dimension(id), true),
+                Kyad::eUnsupported);
+          }
+          ++looks;
+        }),
+        dimension(id).dimBlockId());
+    stretch(id, 11 + recomputes);
+    EXPECT_EQ(shown(id).contents(), recomputes ? "\\A1;12,00" : "\\A1;11,00");
+  }
+  EXPECT_EQ(looks, 2);
+}
+
+TEST_F(BlockLife, ASaveKeepsThePicturesOfWhatEntitiesOwn) {
+  const KyDbObjectId custom = add(new KyDbCustomEntity);
+  const KyDbObjectId given = addRecord(*drawing, "*D1", new KyDbBlockTableRecord);
+  add(new KyDbLine({}, {7, 7, 0}), given);
+  std::vector<KyDbObjectId> owned;
+  for (KyDbDimension* made : std::initializer_list<KyDbDimension*>{
+           new KyDbOrdinateDimension, new KyDbAlignedDimension({}, {10, 0, 0}, {5, 2, 0})}) {
+    drawing->addKyDbObject(made);
+    if (owned.empty()) made->setDimBlockId(given);
+    made->close();
+    owned.push_back(made->objectId());
+  }
+  edit<KyDbCustomEntity>(custom, [&](KyDbCustomEntity& each) { each.SetInnerListId(owned); });
+  reopen();
+  owned = peekAs<KyDbCustomEntity>(first())->GetInnerListId();
+  ASSERT_EQ(owned.size(), 2u);
+  EXPECT_TRUE(Picture(dimension(owned[0])).hasLine({}, {7, 7, 0}));
+  EXPECT_EQ(Picture(dimension(owned[1])).contents(), "\\A1;10,00");
 }
 
 }  // namespace

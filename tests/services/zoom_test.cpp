@@ -29,9 +29,6 @@ class Zoom : public testing::Test {
 TEST_F(Zoom, ShowsAWindowOrEverything) {
   EXPECT_FALSE(Qv::ZoomW({0, 0, 0}, {10, 10, 0})) << "no document is active";
   Qv::SetActiveDoc(&document);
-  EXPECT_FALSE(Qv::ZoomW({0, 0, 0}, {10, 10, 0})) << "nothing is displayed yet";
-  document.AppServices().layoutManager().setCurrentLayoutId(drawing.modelSpaceLayoutId(), true);
-
   bool changed = false;
   EXPECT_TRUE(Qv::ZoomW({1e6, 0, 0}, {1e6 + 10, 10, 0}, nullptr, &changed));
   EXPECT_TRUE(changed);

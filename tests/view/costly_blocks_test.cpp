@@ -2,6 +2,7 @@
 
 #include "entities/curves/spline.h"
 #include "entities/hatches/hatch.h"
+#include "entities/texts/text.h"
 #include "support/logged.h"
 #include "support/shown_drawing.h"
 
@@ -16,6 +17,14 @@ class Probe : public KyDbLine {
     return true;
   }
   int drawings = 0;
+};
+
+// Takes all that the strokes of texts may take.
+struct Filler : KyDbLine {
+  bool worldDraw(KyGiWorldDraw*) override {
+    addStrokeCount(GraphUnitCounts::kStrokeLimit);
+    return true;
+  }
 };
 
 KyDbEntity* straightSpline() {
@@ -75,6 +84,26 @@ TEST(CostlyBlocks, AHatchThatIsTooDenseIsTriedOnce) {
   });
   EXPECT_NE(log.find("too dense"), std::string::npos);
   EXPECT_EQ(log.find("too dense"), log.rfind("too dense"));
+}
+
+TEST(CostlyBlocks, ShowBoxesForTextsWhenThereAreTooManyStrokes) {
+  const std::string log = logOf([&] {
+    ShownDrawing shown;
+    const KyDbObjectId block = shown.addBlock("labelled");
+    auto* text = new KyDbText;
+    text->setHeight(10);
+    text->setTextString("T");
+    shown.add(text, block);
+    shown.addLine({0, 20}, {5, 20}, block);
+    shown.add(new Filler, block);
+    const KyDbObjectId late = shown.addReference(block), early = shown.addReference(block, {100, 0});
+    const KyGePoint2d besideStem(0.4, 0.4);
+    EXPECT_EQ(shown.at(besideStem + KyGeVector2d(100, 0)), Ids{});
+    EXPECT_EQ(shown.at(besideStem), Ids{late});
+    EXPECT_EQ(shown.at({102, 20}), Ids{early});
+    EXPECT_EQ(shown.at({2, 20}), Ids{late}) << "all else stays exact";
+  });
+  EXPECT_NE(log.find("too many letters"), std::string::npos);
 }
 
 }  // namespace

@@ -104,6 +104,23 @@ TEST_F(Refresh, OnlyWhatWasReadMakesItStale) {
   }
 }
 
+TEST_F(Refresh, AnEntityIsDrawnLikeTheRestOfItsDisplay) {
+  const KyDbObjectId linetype = addLinetype("dashed", {10, -10}), line = addLine({0, 0}, {100, 0}),
+                     sheet = addSheet();
+  edit(line)->setLinetype(linetype);
+  EXPECT_EQ(at({15, 0}), Ids{});
+  EXPECT_EQ(at({5, 0}), Ids{line});
+  // The display of model space isn't asked for while the scale is another one.
+  variables().SetCurLayoutId(sheet);
+  drawing.setLtscale(3);
+  edit(line)->setColorIndex(1);
+  EXPECT_EQ(at({0, 0}), Ids{});
+  drawing.setLtscale(1);
+  variables().SetCurLayoutId(drawing.modelSpaceLayoutId());
+  EXPECT_EQ(at({15, 0}), Ids{});
+  EXPECT_EQ(at({25, 0}), Ids{line});
+}
+
 TEST_F(Refresh, AnEntityBelongsToTheDisplayOfItsSpace) {
   const KyDbObjectId inModel = addLine({0, 0}, {1, 1}), sheet = addSheet();
   const KyDbObjectId onSheet = addLine({0, 0}, {1, 1}, peekAs<KyDbLayout>(sheet)->getBlockTableRecordId());

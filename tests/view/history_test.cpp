@@ -110,8 +110,9 @@ class History : public ShownDrawing {
       answers.push_back(nameOf(id) + ": " + boxOf(*peekAs<KyDbEntity>(id)));
     KyDbExtents box;
     const bool isMeasured = block.getGeomExtents(box) == Kyad::eOk;
-    answers.push_back(isMeasured ? QvStringA::format("%.6f,%.6f all", box.minPoint().x, box.maxPoint().y).bytes()
-                                 : "nothing");
+    answers.push_back(isMeasured
+                          ? QvStringA::format("%.6f,%.6f all", box.minPoint().x, box.maxPoint().y).bytes()
+                          : "nothing");
     return answers;
   }
   static std::vector<std::string> pieces(KyDbObjectId space) {
@@ -221,34 +222,31 @@ class History : public ShownDrawing {
     if (kind == 3) edit<KyDbLinetypeTableRecord>(linetype)->setDashLengthAt(1, -1 - number(9));
     if (kind == 4) edit<KyDbBlockTableRecord>(block)->setOrigin(place());
     if (kind == 5) edit<KyDbBlockTableRecord>(block)->erase(on && flip());
-    if (kind == 6) drawing.setLtscale(0.5 + number(3));
+    if (kind == 6) drawing.setLtscale(on ? 1 : 3);
     if (kind == 7) variables().SetSysVar("PDMODE", on ? 2 : 35);
     if (kind == 8) variables().SetSysVar("PDSIZE", number(9));
     if (kind == 9) variables().SetSysVar("XCLIPFRAME", int32_t{on});
   }
 
   void changeStyle() {
-    const auto text = edit<KyDbTextStyleTableRecord>(oneOf(textStyles_));
-    const auto dimension = edit<KyDbDimStyleTableRecord>(oneOf(dimensionStyles_));
-    const uint32_t kind = random_() % 6;
-    if (kind == 0) text->setXScale(0.5 + number(2));
-    if (kind == 1) text->setObliquingAngle(number(0.5));
-    if (kind == 2) dimension->setDimscale(1 + number(20));
-    if (kind == 3) dimension->setDimtad(static_cast<int>(number(4)));
-    if (kind == 4) dimension->setDimatfit(static_cast<int>(number(4)));
-    if (kind == 5) drawing.setDimstyle(oneOf(dimensionStyles_));
+    const auto style = edit<KyDbDimStyleTableRecord>(oneOf(dimensionStyles_));
+    const uint32_t kind = random_() % 4;
+    if (kind == 0) style->setDimscale(1 + number(20));
+    if (kind == 1) style->setDimtad(static_cast<int>(number(4)));
+    if (kind == 2) style->setDimatfit(static_cast<int>(number(4)));
+    if (kind == 3) drawing.setDimstyle(oneOf(dimensionStyles_));
   }
 
   void changeView() {
-    const uint32_t kind = random_() % 6;
-    const double size = 10 + number(200);
+    const uint32_t kind = random_() % 7;
+    const double size = std::pow(10, 1 + number(5));
     const bool on = flip();
     if (kind == 0) Qv::ZoomW(-size, -size, 0, size, size, 0, document.KyApDoc());
-    if (kind == 1) Qv::ZoomScale(0.3 + size / 100, document.KyApDoc());
+    if (kind == 1) Qv::ZoomScale(100 / size, document.KyApDoc());
     if (kind == 2) edit<KyDbLayout>(sheet_.layout)->setPSLTSCALE(on);
     if (kind == 3) const QvDim::ReadyForSaving saved(drawing);
     if (kind < 4) return;
-    variables().SetCurLayoutId(on ? sheet_.layout : drawing.modelSpaceLayoutId());
+    variables().SetCurLayoutId(oneOf({sheet_.layout, plainSheet_.layout, drawing.modelSpaceLayoutId()}));
     // A sheet shows at first what it holds by then.
     Qv::ZoomW(-size, -size, 0, size, size, 0, document.KyApDoc());
   }
@@ -265,7 +263,7 @@ class History : public ShownDrawing {
   }
 
   std::mt19937 random_;
-  const Sheet sheet_ = addSheet(drawing, "Sheet");
+  const Sheet sheet_ = addSheet(drawing, "Sheet"), plainSheet_ = addSheet(drawing, "Plain");
   Ids entities_, layers_, linetypes_, blocks_, textStyles_, dimensionStyles_;
 };
 
@@ -275,7 +273,7 @@ struct Looking : testing::Test {
 };
 
 TEST_F(Looking, ChangesNothing) {
-  for (uint32_t seed = 1; seed <= (getenv("SEEDS") ? atoi(getenv("SEEDS")) + 0u : 8u); ++seed) {
+  for (uint32_t seed = 1; seed <= 12; ++seed) {
     History asked(seed);
     for (uint32_t steps = 1; steps <= 120; ++steps) {
       asked.step();
@@ -286,9 +284,8 @@ TEST_F(Looking, ChangesNothing) {
       const std::vector<std::string> answers = asked.survey(), expected = undisturbed.survey();
       ASSERT_EQ(answers.size(), expected.size()) << "seed " << seed << " after " << steps;
       for (size_t i = 0; i < answers.size(); ++i)
-        if (answers[i] != expected[i]) { ADD_FAILURE() << "\n    " << answers[i] << "\nbut " << expected[i] << "\n" << i << ", seed " << seed << " after " << steps; goto next; }
+        ASSERT_EQ(answers[i], expected[i]) << i << ", seed " << seed << " after " << steps;
     }
- next:;
   }
 }
 

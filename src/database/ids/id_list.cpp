@@ -188,7 +188,9 @@ QvIdListDirectWriteObject::QvIdListDirectWriteObject(KyDbObjectId id) {
 void QvIdListDirectWriteObject::Close() {
   if (record_) {
     record_->set(QvIdRecord::kDirectWrite, false);
-    DrawingWindow* window = record_->object ? drawnWindowOf(record_->object) : nullptr;
+    KyDbDatabaseImp* drawing = record_->object ? drawingOf(record_->object) : nullptr;
+    if (drawing) drawing->noteEdit(record_->object->ownerId());
+    DrawingWindow* window = drawing ? drawnWindowOf(record_->object) : nullptr;
     if (window) window->written(*record_->object, false);
   }
   record_ = nullptr;

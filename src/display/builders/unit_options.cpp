@@ -62,8 +62,7 @@ void GraphUnitOpt::discardGraphUnit(QvGraphUnit*& unit) {
 // Inside a block each entity counts as a line already. One that draws much must count for more, or a few
 // levels of blocks would multiply it beyond all memory.
 void GraphUnitOpt::file(QvGraphUnit*& unit) {
-  if (isInBlock() && lastUnit && lastUnit->owner == unit->owner &&
-      lastUnit->path.get() == unit->path.get())
+  if (isInBlock() && lastUnit && lastUnit->owner == unit->owner && lastUnit->path.get() == unit->path.get())
     addLineCount(1);
   lastUnit = std::exchange(unit, nullptr);
   if (forSearchSpace_) {

@@ -63,6 +63,16 @@ class Typesetter {
   QvAllowance points_{4e6};
 };
 
+// For a text in a block when the display holds too many strokes already.
+void addBox(GraphUnitOpt& options, const QvRect& box, size_t length) {
+  options.countWork(static_cast<double>(length));
+  const KyGePoint2d corners[] = {box.min(), {box.x1, box.y0}, box.max(), {box.x0, box.y1}};
+  constexpr uint32_t kTriangles[] = {0, 1, 2, 0, 2, 3};
+  QvContainerChain chain(options);
+  chain.addMesh(corners, kTriangles);
+  options.addInBox(chain.take(), box);
+}
+
 }  // namespace
 
 void buildShxTextStrokes(ShxTextContext& context, GraphUnitOpt& options, const KyGePoint2d& point,
@@ -71,15 +81,15 @@ void buildShxTextStrokes(ShxTextContext& context, GraphUnitOpt& options, const K
   const QvPlacedText place(point, shxTextMeasureWidth(context, true, nullptr, nullptr), *context.params,
                            matrix);
   if (!place.box) return;
-  QvContainerChain chain(options);
+  const bool wasFull = getKernelData().graphUnits.isFull;
   if (!options.hasRoomForText()) {
-    options.countWork(static_cast<double>(context.iterator.text.size()));
-    const QvRect& box = *place.box;
-    const KyGePoint2d corners[] = {box.min(), {box.x1, box.y0}, box.max(), {box.x0, box.y1}};
-    constexpr uint32_t kTriangles[] = {0, 1, 2, 0, 2, 3};
-    chain.addMesh(corners, kTriangles);
-    return options.addInBox(chain.take(), box);
+    if (!wasFull)
+      Qv::writeLog(
+          "the blocks of this drawing hold too many letters to be drawn: further texts show their boxes",
+          Qv::kLogError);
+    return addBox(options, *place.box, context.iterator.text.size());
   }
+  QvContainerChain chain(options);
   context.iterator.rewind();
   Typesetter(chain, place, *context.params).set(context.iterator);
   options.addText(chain.take(), *place.box);
