@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "database/drawing/variable_access.h"
+#include "database/objects/image_definition.h"
 #include "dimension/linear.h"
 #include "entities/curves/arc.h"
 #include "entities/curves/ellipse.h"
