@@ -343,10 +343,11 @@ void KyDbDimension::fields(QvFields& f) {
   const bool hasReferences = f.filer().filerType() != KyDb::kFileFiler;
   int8_t isAtDefault = own.usesDefaultTextPosition;
   KyDbObjectId style = dimensionStyle();
-  // A copy may come into a drawing with another current one.
+  // A copy that is yet to be laid out may come into a drawing with another current one.
   const bool isCopied =
       f.filer().filerType() == KyDb::kCopyFiler || f.filer().filerType() == KyDb::kDeepCloneFiler;
-  if (isCopied && !f.reading() && style.isNull() && database()) style = database()->dimstyle();
+  if (isCopied && !f.reading() && style.isNull() && database() && own.hasLayout())
+    style = database()->dimstyle();
   KyGeScale3d scale = own.dimBlockScale;
 
   f.Point3d(own.textPosition);
