@@ -123,8 +123,8 @@ class History : public ShownDrawing {
       for (void* each : made) {
         const std::unique_ptr<KyDbEntity> piece(static_cast<KyDbEntity*>(each));
         const auto* text = KyDbMText::cast(piece.get());
-        answers.push_back(nameOf(id) + " has " + piece->isA()->name() + ' ' +
-                          (text ? text->contents() : boxOf(*piece)));
+        answers.push_back(nameOf(id) + " has " + piece->isA()->name() + ' ' + boxOf(*piece) +
+                          (text ? text->contents() : ""));
       }
     }
     return answers;
@@ -132,7 +132,7 @@ class History : public ShownDrawing {
 
   KyDbEntity* newEntity() {
     const KyGePoint2d a = place(), b = place(), c = place();
-    switch (random_() % 11) {
+    switch (random_() % 12) {
       case 0:
         return new KyDbCircle(a, 1 + b.distanceTo(c) / 4);
       case 1:
@@ -154,6 +154,15 @@ class History : public ShownDrawing {
         text->setPosition(a.Point3d());
         text->setHeight(3);
         text->setTextString("Ab c");
+        text->setTextStyle(oneOf(textStyles_));
+        return text;
+      }
+      case 9: {
+        auto* text = new KyDbMText;
+        text->setLocation(a.Point3d());
+        text->setTextHeight(2);
+        text->setWidth(flip() ? 12 : 0);
+        text->setContents("One two {\\H2x;three}");
         text->setTextStyle(oneOf(textStyles_));
         return text;
       }
@@ -229,12 +238,15 @@ class History : public ShownDrawing {
   }
 
   void changeStyle() {
-    const auto style = edit<KyDbDimStyleTableRecord>(oneOf(dimensionStyles_));
-    const uint32_t kind = random_() % 4;
-    if (kind == 0) style->setDimscale(1 + number(20));
-    if (kind == 1) style->setDimtad(static_cast<int>(number(4)));
-    if (kind == 2) style->setDimatfit(static_cast<int>(number(4)));
-    if (kind == 3) drawing.setDimstyle(oneOf(dimensionStyles_));
+    const auto text = edit<KyDbTextStyleTableRecord>(oneOf(textStyles_));
+    const auto dimension = edit<KyDbDimStyleTableRecord>(oneOf(dimensionStyles_));
+    const uint32_t kind = random_() % 6;
+    if (kind == 0) text->setXScale(0.5 + number(2));
+    if (kind == 1) text->setObliquingAngle(number(0.5));
+    if (kind == 2) dimension->setDimscale(1 + number(20));
+    if (kind == 3) dimension->setDimtad(static_cast<int>(number(4)));
+    if (kind == 4) dimension->setDimatfit(static_cast<int>(number(4)));
+    if (kind == 5) drawing.setDimstyle(oneOf(dimensionStyles_));
   }
 
   void changeView() {
