@@ -205,7 +205,7 @@ TEST(ViewData, AnotherDisplayTakesTheViewButKeepsItsSettings) {
   view.ZoomW({1e6, 0, 0}, {1e6 + 17, 12, 0}, changed);
   view.ReCalcData();
   view.setPaperSpace(true);
-  view.copyTo(other);
+  view.copyTo(&other);
   EXPECT_EQ(stateOf(other), stateOf(view));
   EXPECT_FALSE(other.isPaperSpace());
 }

@@ -420,8 +420,8 @@ TEST_F(Texts, AStyleChangesItsTextsWhoeverLookedBefore) {
   ASSERT_EQ(other.insert(block, "block", &source), Kyad::eOk);
   EXPECT_EQ(boxOf(*entitiesOf(other, block).at(0)), wide);
 
-  ASSERT_EQ(QvFileOpt::saveAs(source, folder() / "a.qvweb"), Kyad::eOk);
-  ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", opened), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::saveAs(&source, folder() / "a.qvweb"), Kyad::eOk);
+  ASSERT_EQ(QvFileOpt::readFile(folder() / "a.qvweb", &opened), Kyad::eOk);
   EXPECT_FALSE(KyDbMText::cast(entitiesOf(opened).at(0))->getKyDbMTextImp()->isUpTextFragment());
   edit<KyDbTextStyleTableRecord>(opened.textstyle())->setXScale(2);
   EXPECT_EQ(boxOf(*entitiesOf(opened).at(0)), wide);
