@@ -79,7 +79,7 @@ KyDbDimensionImp::Points KyDbDimensionImp::withTextAndLine(Points grips, const K
   return grips;
 }
 
-ErrorStatus KyDbDimension::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbDimension::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   points.appendAll(data().grips());
   return Kyad::eOk;
 }

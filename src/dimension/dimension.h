@@ -179,7 +179,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   // Three-point angular, arc, large radial and ordinate dimensions have no grips, and answer eInvalidInput
   // when they are snapped to. Of several grips only the first moves.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,

@@ -8,7 +8,7 @@ using Points = std::vector<KyGePoint3d>;
 
 Points gripsOf(const KyDbDimension& dimension) {
   KyDbPointArray points;
-  dimension.getGripPoints(points);
+  dimension.gripPoints(points);
   return {points.begin(), points.end()};
 }
 

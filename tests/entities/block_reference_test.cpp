@@ -35,7 +35,7 @@ class BlockReference : public testing::Test {
   }
   std::vector<KyGePoint3d> grips() const {
     KyDbPointArray points;
-    reference->getGripPoints(points);
+    reference->gripPoints(points);
     return {points.begin(), points.end()};
   }
   std::vector<KyGePoint3d> corners() const {

@@ -244,7 +244,7 @@ TEST(Hatch, ExtentsAreThoseOfTheLoopsThatCount) {
   KyDbPointArray grips;
   hatch.appendLoop(0, {{0, 0}, {10, 0}, {10, 0}}, {0, 1, 0});
   EXPECT_EQ(hatch.getGeomExtents(extents), Kyad::eUnsupported);
-  EXPECT_EQ(hatch.getGripPoints(grips), Kyad::eInvalidInput);
+  EXPECT_EQ(hatch.gripPoints(grips), Kyad::eInvalidInput);
 
   hatch.setLoopAt(0, kLoopExternal, {{0, 0}, {10, 0}}, {1});
   appendBox(hatch, 0, 0, 1, 1, kLoopOutermost);
@@ -276,7 +276,7 @@ TEST(Hatch, MovesWhereItIsToldWhateverItsNormal) {
     hatch.moveGripPointsAt({1}, {50, 50, 0});
     hatch.moveGripPointsAt({0}, {3, 4, 0});
     KyDbPointArray grips;
-    ASSERT_EQ(hatch.getGripPoints(grips), Kyad::eOk);
+    ASSERT_EQ(hatch.gripPoints(grips), Kyad::eOk);
     EXPECT_EQ(grips[0], KyGePoint3d(5 * z + 3, 6, 0));
     expectExtents(hatch, grips[0] - KyGeVector3d(5, 2, 0), grips[0] + KyGeVector3d(5, 2, 0));
   }

@@ -222,7 +222,7 @@ void checkMoves(const Row& row) {
 void checkGrips(const Row& row) {
   KyDbPointArray grips;
   KyDbIntArray bases;
-  row.entity->getGripPoints(grips);
+  row.entity->gripPoints(grips);
   row.entity->getGripBasePointsIndex(bases);
   ASSERT_EQ(grips.length(), bases.length()) << row;
   const KyGeVector3d offset = KyGeVector3d(0.05, 0.04, 0) * row.size;
@@ -238,7 +238,7 @@ void checkGrips(const Row& row) {
     }
     // A grip without a base takes the whole curve along.
     KyDbPointArray now;
-    moved->getGripPoints(now);
+    moved->gripPoints(now);
     expectSamePoint(row, now[i].convertXYPlanar2d(), target);
     EXPECT_NEAR(lengthOf(*moved), lengthOf(*row.entity), row.tolerance()) << row;
   }

@@ -153,7 +153,7 @@ inline KyDbPointArray snapPoints(const KyDbEntity& entity, int32_t mode, const K
 
 inline KyDbPointArray gripsOf(const KyDbEntity& entity) {
   KyDbPointArray points;
-  entity.getGripPoints(points);
+  entity.gripPoints(points);
   return points;
 }
 

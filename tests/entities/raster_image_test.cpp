@@ -11,7 +11,7 @@ using Points = std::vector<KyGePoint3d>;
 
 Points gripsOf(const KyDbEntity& entity) {
   KyDbPointArray points;
-  entity.getGripPoints(points);
+  entity.gripPoints(points);
   return {points.begin(), points.end()};
 }
 

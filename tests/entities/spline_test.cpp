@@ -163,7 +163,7 @@ TEST(Spline, GripsMoveFitPointsOrControlPoints) {
   empty.setNurbsData(3, false, false, false, {{}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {0, 1, 2, 3, 4},
                      KyArray<double>());
   EXPECT_EQ(empty.getGeomExtents(extents), Kyad::eInvalidInput);
-  EXPECT_EQ(empty.getGripPoints(points), Kyad::eUnsupported);
+  EXPECT_EQ(empty.gripPoints(points), Kyad::eUnsupported);
   EXPECT_EQ(ring->getFitData(points, degree, tolerance, flag, tangent, tangent), Kyad::eKeyNotFound);
 }
 

@@ -221,7 +221,7 @@ TEST_F(Texts, GripsAndTransformsMoveTheRightPoints) {
   text->moveGripPointsAt({1}, {0, 5, 0});
   text->transformBy(KyGeMatrix3d::rotation(kQuarter, KyGeVector3d::kZAxis) * KyGeMatrix3d::scaling(2));
   KyDbPointArray grips;
-  text->getGripPoints(grips);
+  text->gripPoints(grips);
   ASSERT_EQ(grips.length(), 2);
   EXPECT_EQ(words({grips[0].x, grips[0].y, grips[1].x, grips[1].y, text->height(), text->rotation()}),
             "-100 210 -110 200 20 1.571");

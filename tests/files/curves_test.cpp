@@ -17,7 +17,7 @@ std::string describe(const KyDbEntity* entity) {
   out << std::hexfloat << entity->isA()->name();
   KyDbPointArray points;
   KyArray<double> params;
-  entity->getGripPoints(points);
+  entity->gripPoints(points);
   EXPECT_EQ(KyDbCurve::cast(entity)->getSamplePoints(0.01, points, params), Kyad::eOk);
   for (const KyGePoint3d& point : points) out << ' ' << point.x << ' ' << point.y;
   if (const KyDbPolyline* polyline = KyDbPolyline::cast(entity)) {

@@ -122,7 +122,7 @@ TEST_F(Pictures, TakeThePlaceOfOleFrames) {
   const auto* image = KyDbRasterImage::cast(entities[1]);
   ASSERT_TRUE(image);
   KyDbPointArray corners;
-  image->getGripPoints(corners);
+  image->gripPoints(corners);
   EXPECT_TRUE(corners[0] == KyGePoint3d(1, 3, 0) && corners[2] == KyGePoint3d(4, 5, 0));
   EXPECT_STREQ(image->layer(), "tables");
   std::vector<QvStringA> pictures;
@@ -144,7 +144,7 @@ TEST_F(Pictures, AreDefinedOnceForEachFile) {
   ASSERT_TRUE(image);
   EXPECT_TRUE(image->imageDefId() == logo && !logo.isObjectEraseSataus());
   KyDbPointArray corners;
-  image->getGripPoints(corners);
+  image->gripPoints(corners);
   EXPECT_TRUE(corners[0] == KyGePoint3d(1, 2, 0) && corners[2] == KyGePoint3d(5, 5, 0));
 }
 

@@ -202,7 +202,9 @@ void KyDbEntity::applyDatabaseCurrentyProperties(KyDbDatabase* database) {
   setLineWeight(database->celweight(), true);
 }
 
-Kyad::ErrorStatus KyDbEntity::getGripPoints(KyDbPointArray&, uint32_t) const { return Kyad::eOk; }
+Kyad::ErrorStatus KyDbEntity::getGripPoints(KyDbPointArray&, KyDbIntArray&, KyDbIntArray&) const {
+  return Kyad::eOk;
+}
 Kyad::ErrorStatus KyDbEntity::getGripBasePointsIndex(KyDbIntArray&) const { return Kyad::eOk; }
 
 Kyad::ErrorStatus KyDbEntity::moveGripPointsAt(const KyDbIntArray&, const KyGeVector3d&) {

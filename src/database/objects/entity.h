@@ -72,7 +72,13 @@ class KyDbEntity : public KyDbObject {
 
   // Geometry. Points are appended to what the arrays hold; eUnsupported or eInvalidInput from entities that
   // have no such thing.
-  virtual Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const;
+  // The points by which a user drags it. No class here fills the other two arrays.
+  virtual Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                          KyDbIntArray& geomIds) const;
+  Kyad::ErrorStatus gripPoints(KyDbPointArray& points) const {
+    KyDbIntArray osnapModes, geomIds;
+    return getGripPoints(points, osnapModes, geomIds);
+  }
   virtual Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const;
   virtual Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset);
   virtual Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const;

@@ -194,7 +194,7 @@ std::vector<KyDbAttribute*> KyDbBlockReference::attributesWithGrips() const {
   return shown;
 }
 
-ErrorStatus KyDbBlockReference::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbBlockReference::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   if (hasBoxGrips()) {
     KyDbExtents box;
     if (getGeomExtents(box) != Kyad::eOk) return Kyad::eOk;
@@ -206,7 +206,7 @@ ErrorStatus KyDbBlockReference::getGripPoints(KyDbPointArray& points, uint32_t) 
   points.append(position_);
   for (const KyDbAttribute* attribute : attributesWithGrips()) {
     KyDbPointArray own;
-    attribute->getGripPoints(own);
+    attribute->gripPoints(own);
     if (own.isEmpty()) {
       points.setLogicalLength(before);
       return Kyad::eUnsupported;

@@ -56,7 +56,8 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
 
   // The position and the attributes that show. With bit 1 of `Qv::GetArxDataFlag`: the lower and the upper
   // corner of the box, which scale, and its centre.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
@@ -70,9 +71,9 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus explodeInto(KyDbObjectId block, bool applyClip, KyArray<KyDbObjectId>& ids) const;
   // Into the one that holds this reference, with nothing left out.
   Kyad::ErrorStatus addExplode(KyArray<KyDbObjectId>& ids);
-  // With the curves that it shows, those of blocks in the block too, of which at most 100 in each answer. What
-  // a clip hides meets nothing, and no curve is extended. eInvalidInput when there is no point, for another
-  // reference, and for too much nested in a block.
+  // With the curves that it shows, those of blocks in the block too, of which at most 100 in each answer.
+  // What a clip hides meets nothing, and no curve is extended. eInvalidInput when there is no point, for
+  // another reference, and for too much nested in a block.
   using KyDbEntity::intersectWith;
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,

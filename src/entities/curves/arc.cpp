@@ -128,7 +128,7 @@ ErrorStatus KyDbArc::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbArc::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbArc::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   for (const double angle : {startAngle_, endAngle_, middleAngle()}) points.append(pointAt(angle));
   points.append(center());
   return Kyad::eOk;
@@ -147,7 +147,7 @@ ErrorStatus KyDbArc::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVec
     return Kyad::eOk;
   }
   KyDbPointArray grips;
-  getGripPoints(grips);
+  gripPoints(grips);
   grips[indices[0] == kStart || indices[0] == kEnd ? indices[0] : kMiddle] += offset;
   return computeArc(grips[kStart], grips[kMiddle], grips[kEnd]);
 }

@@ -35,7 +35,8 @@ class KyDbArc : public QvCircularCurve {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
 
   // Start, end, middle, center.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
   // But for the center, the other two points on the arc stay where they are.
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;

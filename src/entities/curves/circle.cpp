@@ -47,7 +47,7 @@ ErrorStatus KyDbCircle::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbCircle::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbCircle::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   for (const KyGeVector3d& quadrant : kQuadrants) points.append(center() + quadrant * radius());
   if (radius() != 0) points.append(center());
   return Kyad::eOk;

@@ -19,7 +19,8 @@ class KyDbCircle : public QvCircularCurve {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
 
   // The four quadrant points: right, left, top, bottom; then the center, unless the radius is 0.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,

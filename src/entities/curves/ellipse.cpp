@@ -221,7 +221,7 @@ ErrorStatus KyDbEllipse::intersectWith(const KyDbEntity* other, KyDb::Intersect 
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbEllipse::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbEllipse::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   const KyGeEllipArc2d curve = planeCurve();
   points.append(center());
   if (isClosed()) {
@@ -251,7 +251,7 @@ ErrorStatus KyDbEllipse::moveGripPointsAt(const KyDbIntArray& indices, const KyG
     data.center += offset;
   } else if (isClosed()) {
     KyDbPointArray grips;
-    getGripPoints(grips);
+    gripPoints(grips);
     if (grip < 0 || grip >= grips.length()) return Kyad::eOk;
     const double radius = std::max(fromCenter(grips[grip].convertXYPlanar2d()).length(), 1e-10);
     (grip <= kLastOfMajorAxis ? data.majorRadius : data.minorRadius) = radius;

@@ -52,7 +52,8 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
                                   int32_t extendFlags = 15) const override;
 
   // The center; then the ends of an arc, or those of the major and of the minor axis.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,

@@ -30,7 +30,7 @@ ErrorStatus KyDbLine::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbLine::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbLine::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   for (const KyGePoint3d& grip : {start_, middle(), end_}) points.append(grip);
   return Kyad::eOk;
 }

@@ -150,7 +150,7 @@ ErrorStatus KyDbSpline::Mirror(const KyGePoint3d& first, const KyGePoint3d& seco
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbSpline::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbSpline::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   const KyGeNurbCurve2d& curve = planeCurve();
   if (curve.hasFitData()) return append(FitData(curve).points, points);
   const bool endsAtFirst = curve.isClosed() && !curve.kernelCurve().curve3d().isPeriodic();

@@ -48,7 +48,8 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
 
   // The fit points, or else the control points.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   // eUnsupported for a grip that doesn't exist.
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
 

@@ -28,7 +28,7 @@ ErrorStatus QvUnboundedLine::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus QvUnboundedLine::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus QvUnboundedLine::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   points.append(base_);
   return Kyad::eOk;
 }

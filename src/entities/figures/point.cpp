@@ -81,7 +81,7 @@ ErrorStatus KyDbPoint::transformBy(const KyGeMatrix3d& transform) {
   return setPosition(transform * position());
 }
 
-ErrorStatus KyDbPoint::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbPoint::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   points.append(position());
   return Kyad::eOk;
 }

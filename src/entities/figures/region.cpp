@@ -100,7 +100,7 @@ ErrorStatus KyDbQvRegion::explode(KyDbVoidPtrArray& entities) const {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbQvRegion::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbQvRegion::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   eachPoint(region(), [&](const KyGePoint3d& point) { points.append(point); });
   return Kyad::eOk;
 }

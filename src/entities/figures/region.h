@@ -40,7 +40,8 @@ class KyDbQvRegion : public QvWithFields<KyDbEntity> {
   // A closed polyline for each contour.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   // All points, contour by contour.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
 
  protected:

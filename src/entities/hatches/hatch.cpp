@@ -294,7 +294,7 @@ ErrorStatus KyDbHatch::getGeomExtents(KyDbExtents& extents, bool useCache) const
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbHatch::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbHatch::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   KyDbExtents box;
   if (data().getBoxOfLoops(box) != Kyad::eOk) return Kyad::eInvalidInput;
   points.append(data().tilt() * (box.minPoint() + (box.maxPoint() - box.minPoint()) * 0.5));

@@ -118,7 +118,8 @@ class KyDbHatch : public KyDbEntity {
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
   bool worldDraw(KyGiWorldDraw* draw) override;
   // One, in the middle of its box.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   // eUnsupported when the loops span no area.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;

@@ -104,7 +104,7 @@ ErrorStatus KyDbRasterImage::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbRasterImage::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbRasterImage::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   points.appendAll(data().corners());
   return Kyad::eOk;
 }

@@ -55,7 +55,8 @@ class KyDbRasterImage : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // Its corners, counter-clockwise from the lower left. They move it, set its width, scale it, set its
   // height.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,

@@ -36,7 +36,7 @@ int32_t KyDbWipeout::gripCount() const {
   return data().vertices().length() <= kMost ? data().vertices().length() : 0;
 }
 
-ErrorStatus KyDbWipeout::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbWipeout::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   for (int32_t grip = 0; grip < gripCount(); ++grip) points.append(data().vertices()[grip]);
   return Kyad::eOk;
 }

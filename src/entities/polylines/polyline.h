@@ -81,7 +81,8 @@ class KyDbPolyline : public QvParametricCurve {
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
 
   // The vertices, with the middle of each arc between them; none for the closing segment.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, uint32_t flags = 0) const override;
+  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
+                                  KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
   // The arcs at a vertex keep running through their middles.
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;

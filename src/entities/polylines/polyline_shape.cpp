@@ -234,7 +234,7 @@ ErrorStatus KyDbPolyline::explode(KyDbVoidPtrArray& entities) const {
   return entities.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
 }
 
-ErrorStatus KyDbPolyline::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbPolyline::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   const KyDbPolylineImp& data = *getKyDbPolylineImp();
   for (const Grip& grip : gripsOf(data))
     points.append(grip.isMiddle ? middleOf(data.segmentAt(grip.vertex))

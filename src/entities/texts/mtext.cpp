@@ -153,7 +153,7 @@ ErrorStatus KyDbMText::Mirror(const KyGePoint3d& first, const KyGePoint3d& secon
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbMText::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbMText::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   points.append(location());
   return Kyad::eOk;
 }

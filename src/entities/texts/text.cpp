@@ -121,7 +121,7 @@ ErrorStatus KyDbText::transformBy(const KyGeMatrix3d& transform) {
   return narrow(data.height, data.height * (transform * KyGeVector3d::kXAxis).length());
 }
 
-ErrorStatus KyDbText::getGripPoints(KyDbPointArray& points, uint32_t) const {
+ErrorStatus KyDbText::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
   const bool isOnBase = verticalMode() == KyDb::kTextBase;
   if (isOnBase && horizontalMode() > KyDb::kTextFit) return Kyad::eOk;
   points.append(getKyDbTextImp()->standsAtPosition() ? position() : alignmentPoint());
