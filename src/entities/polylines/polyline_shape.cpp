@@ -219,7 +219,18 @@ ErrorStatus KyDbPolyline::Mirror(const KyGePoint3d& first, const KyGePoint3d& se
   return Kyad::eOk;
 }
 
+std::unique_ptr<KyDbPolyline> KyDbPolyline::seenFromAbove() const {
+  if (normal() == KyGeVector3d::kZAxis) return nullptr;
+  auto seen = std::make_unique<KyDbPolyline>();
+  for (const QvPolylineVertex& vertex : getKyDbPolylineImp()->vertices())
+    seen->addVertexAt(vertex.place(), vertex.bulge);
+  seen->setClosed(isClosed());
+  seen->placeBy(KyGeMatrix3d::planeToWorld(normal()));
+  return seen;
+}
+
 ErrorStatus KyDbPolyline::explode(KyDbVoidPtrArray& entities) const {
+  if (const std::unique_ptr<KyDbPolyline> seen = seenFromAbove()) return seen->explode(entities);
   entities.setLogicalLength(0);
   getKyDbPolylineImp()->forEachSegment([&entities](const QvPolylineSegment& segment) {
     if (!segment.isArc()) {
