@@ -162,7 +162,7 @@ TEST_F(BlockCrossings, LeaveOutWhatIsClipped) {
   EXPECT_TRUE(areSame(crossings(look(reference), upright), {{20, 3}}));
 }
 
-TEST_F(BlockCrossings, APolylineFromBelowIsMetAndExplodesWhereItIsShown) {
+TEST_F(BlockCrossings, APolylineFromBelowIsMetExplodedAndMirroredWhereItIsShown) {
   const auto below = polylineOf({{-1, 0, 0.6}, {-6, 0}, {-6, 4, -0.4}, {-1, 7}}, true);
   const auto shown = polylineOf({{1, 0, -0.6}, {6, 0}, {6, 4, 0.4}, {1, 7}}, true);
   below->setNormal({0, 0, -1});
@@ -189,6 +189,10 @@ TEST_F(BlockCrossings, APolylineFromBelowIsMetAndExplodesWhereItIsShown) {
     for (const KyGePoint2d& point : crossings(*piece, line)) ofPieces.push_back(point);
   }
   EXPECT_TRUE(areSame(ofPieces, crossings(*shown, line)));
+
+  for (KyDbPolyline* each : {below.get(), shown.get()}) each->Mirror({0, 1, 0}, {5, 3, 0});
+  EXPECT_FALSE(crossings(*shown, line).empty());
+  EXPECT_TRUE(areSame(crossings(*below, line), crossings(*shown, line)));
 }
 
 }  // namespace

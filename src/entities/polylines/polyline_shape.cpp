@@ -210,6 +210,7 @@ ErrorStatus KyDbPolyline::placeBy(const KyGeMatrix3d& transform) {
 ErrorStatus KyDbPolyline::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
   assertWriteEnabled();
   if (numVerts() < 2 || first.convertXYPlanar2d() == second.convertXYPlanar2d()) return Kyad::eInvalidInput;
+  if (normal() != KyGeVector3d::kZAxis) return placeBy(KyGeMatrix3d::mirroring(first, second));
   const KyGeMatrix2d mirroring = KyGeMatrix2d::mirroring(KyGeLine2d(first, second));
   for (QvPolylineVertex& vertex : getKyDbPolylineImp()->changeVertices()) {
     const KyGePoint2d mirrored = mirroring * vertex.place();
