@@ -63,8 +63,10 @@ void appendCurves(const KyDbCurve& entity, QvBaseGeoPath& path) {
   if (const auto* line = exactly<KyDbLine>(entity)) {
     append(segmentOf(line->startPoint().convertXYPlanar2d(), line->endPoint().convertXYPlanar2d()));
   } else if (const auto* polyline = exactly<KyDbPolyline>(entity)) {
-    polyline->getKyDbPolylineImp()->forEachSegment(
-        [&](const QvBulgeSegment& span) { append(segmentOf(span.start, span.end, span.bulge)); });
+    const std::unique_ptr<KyDbPolyline> seen = polyline->seenFromAbove();
+    (seen ? *seen : *polyline).getKyDbPolylineImp()->forEachSegment([&](const QvBulgeSegment& span) {
+      append(segmentOf(span.start, span.end, span.bulge));
+    });
   } else if (const auto* circle = exactly<KyDbCircle>(entity)) {
     append(tryToMake<QvBaseEllipArc>(circle->center().convertXYPlanar2d().Point3d(), circle->radius()));
   } else if (const auto* arc = exactly<KyDbArc>(entity)) {

@@ -162,4 +162,37 @@ TEST_F(BlockCrossings, LeaveOutWhatIsClipped) {
   EXPECT_TRUE(areSame(crossings(look(reference), upright), {{20, 3}}));
 }
 
+TEST_F(BlockCrossings, APolylineFromBelowIsMetExplodedAndMirroredWhereItIsShown) {
+  const auto below = polylineOf({{-1, 0, 0.6}, {-6, 0}, {-6, 4, -0.4}, {-1, 7}}, true);
+  const auto shown = polylineOf({{1, 0, -0.6}, {6, 0}, {6, 4, 0.4}, {1, 7}}, true);
+  below->setNormal({0, 0, -1});
+  const KyDbLine line({-9, 2, 0}, {9, 3, 0});
+  const KyDbCircle circle({6, 3}, 2);
+  const KyDbEllipse ellipse({6, 3, 0}, KyGeVector3d::kZAxis, {3, 0, 0}, 0.5);
+  const auto polyline = polylineOf({{0, 1}, {9, 2, 1}, {0, 6}}, false),
+             crossed = polylineOf({{-3, -5}, {-4, 9}}, false);
+  crossed->setNormal({0, 0, -1});
+  const auto spline = splineThrough({{0, 1}, {4, 3}, {9, 2}, {3, 9}});
+  for (const KyDbCurve* curve : std::initializer_list<const KyDbCurve*>{
+           &line, &circle, &ellipse, polyline.get(), crossed.get(), spline.get()}) {
+    SCOPED_TRACE(curve->isA()->name());
+    const Places expected = crossings(*shown, *curve);
+    EXPECT_FALSE(expected.empty());
+    EXPECT_TRUE(areSame(crossings(*below, *curve), expected));
+    EXPECT_TRUE(areSame(crossings(*curve, *below), expected));
+  }
+  KyDbVoidPtrArray pieces;
+  EXPECT_EQ(below->explode(pieces), Kyad::eOk);
+  Places ofPieces;
+  for (void* each : pieces) {
+    const std::unique_ptr<KyDbEntity> piece(static_cast<KyDbEntity*>(each));
+    for (const KyGePoint2d& point : crossings(*piece, line)) ofPieces.push_back(point);
+  }
+  EXPECT_TRUE(areSame(ofPieces, crossings(*shown, line)));
+
+  for (KyDbPolyline* each : {below.get(), shown.get()}) each->Mirror({0, 1, 0}, {5, 3, 0});
+  EXPECT_FALSE(crossings(*shown, line).empty());
+  EXPECT_TRUE(areSame(crossings(*below, line), crossings(*shown, line)));
+}
+
 }  // namespace

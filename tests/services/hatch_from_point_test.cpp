@@ -102,6 +102,14 @@ TEST_F(HatchFromPoint, FindsTheLensOfTwoCircles) {
   EXPECT_NEAR(faceArea(pick(0, -0.5)), kPi - lens, 1e-9);
 }
 
+TEST_F(HatchFromPoint, FindsOutlinesFromBelowWhereTheyAreShown) {
+  edit(addBox(-20, 0, 0, 10))->setNormal({0, 0, -1});
+  edit(addBox(-8, 2, -4, 6))->setNormal({0, 0, -1});
+  EXPECT_NEAR(faceArea(pick(1, 1)), 200 - 16, 1e-9);
+  EXPECT_NEAR(faceArea(pick(5, 5)), 16, 1e-9);
+  EXPECT_FALSE(pick(-5, 5));
+}
+
 TEST_F(HatchFromPoint, GivesIslandsTheirTypes) {
   addBox(0, 0, 20, 10);
   for (const double x : {4, 10, 16}) addCircle(x, 5, 2);

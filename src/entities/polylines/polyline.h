@@ -109,6 +109,10 @@ class KyDbPolyline : public QvParametricCurve {
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
                                       bool extend = false) const override;
 
+  // A loose copy of what is seen of a polyline in another plane, with its coordinates in the drawing's own.
+  // Null where they are that already.
+  std::unique_ptr<KyDbPolyline> seenFromAbove() const;
+
   // See polyline_pieces.h. The side is that of the point, whatever the sign of the distance.
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;

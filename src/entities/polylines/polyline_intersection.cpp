@@ -54,6 +54,20 @@ ErrorStatus statusOf(const KyDbPointArray& points) {
   return points.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
 }
 
+// A polyline as it is seen, whatever plane it lies in.
+class Seen {
+ public:
+  explicit Seen(const KyDbPolylineImp& polyline)
+      : placed_(static_cast<const KyDbPolyline*>(polyline.object())->seenFromAbove()),
+        data_(placed_ ? *placed_->getKyDbPolylineImp() : polyline) {}
+  const KyDbPolylineImp& operator*() const { return data_; }
+  const KyDbPolylineImp* operator->() const { return &data_; }
+
+ private:
+  const std::unique_ptr<KyDbPolyline> placed_;
+  const KyDbPolylineImp& data_;
+};
+
 // What a polyline is met with.
 struct Argument {
   KyGePoint2d start, end;
@@ -244,7 +258,8 @@ ErrorStatus intersectLineWithEntity(const KyDbPolylineImp& polyline, const KyDbL
                                     bool startMayExtend, bool endMayExtend, int32_t extendFlags) {
   if (!canMeet(polyline)) return Kyad::eInvalidInput;
   const QvBulgeSegment shape{line.startPoint().convertXYPlanar2d(), line.endPoint().convertXYPlanar2d()};
-  Meeting(polyline, type, points, skipSharedEnds, extendFlags)
+  const Seen seen(polyline);
+  Meeting(*seen, type, points, skipSharedEnds, extendFlags)
       .with({shape.start, shape.end, {}, shape.box(), startMayExtend, endMayExtend});
   return statusOf(points);
 }
@@ -254,7 +269,8 @@ ErrorStatus intersectArcWithEntity(const KyDbPolylineImp& polyline, const KyGeCi
                                    bool arcMayExtend, int32_t extendFlags) {
   if (!canMeet(polyline)) return Kyad::eInvalidInput;
   const KgeBox2d box = grownBy(arc.kernelCurve().boundBlock(), 2 * roundingAt({{arc.radius(), 0}}));
-  Meeting(polyline, type, points, skipSharedEnds, extendFlags)
+  const Seen seen(polyline);
+  Meeting(*seen, type, points, skipSharedEnds, extendFlags)
       .with({arc.startPoint(), arc.endPoint(), arc, box, arcMayExtend, arcMayExtend});
   return statusOf(points);
 }
@@ -263,9 +279,10 @@ ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, const K
                                         int32_t type, KyDbPointArray& points, int64_t, int64_t,
                                         int32_t extendFlags) {
   if (!canMeet(polyline) || !canMeet(other)) return Kyad::eInvalidInput;
-  Meeting meeting(other, Qv::ReverseIntersectType(static_cast<KyDb::Intersect>(type)), points,
+  const Seen seen(polyline), seenOther(other);
+  Meeting meeting(*seenOther, Qv::ReverseIntersectType(static_cast<KyDb::Intersect>(type)), points,
                   &polyline == &other, Qv::ReverseExtendDirection(extendFlags));
-  polyline.forEachSegment([&meeting](const QvPolylineSegment& segment) {
+  seen->forEachSegment([&meeting](const QvPolylineSegment& segment) {
     if (isSkipped(segment)) return;
     Argument argument{segment.start, segment.end, {}, reachOf(segment), segment.isFirst, segment.isLast};
     if (segment.isArc()) argument.arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
@@ -287,11 +304,12 @@ ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const KyDbEn
       meet(KyGeLineSeg2d(segment.start, segment.end), other, points, segment.isFirst, segment.isLast, flags);
     }
   };
+  const Seen seen(polyline);
   if (near) {
-    segmentBoxes(polyline).visitOverlapping(withTolerance(*near),
-                                            [&](uint32_t index) { visit(polyline.segmentAt(index)); });
+    segmentBoxes(*seen).visitOverlapping(withTolerance(*near),
+                                         [&](uint32_t index) { visit(seen->segmentAt(index)); });
   } else {
-    polyline.forEachSegment(visit);
+    seen->forEachSegment(visit);
   }
   return statusOf(points);
 }

@@ -210,6 +210,7 @@ ErrorStatus KyDbPolyline::placeBy(const KyGeMatrix3d& transform) {
 ErrorStatus KyDbPolyline::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
   assertWriteEnabled();
   if (numVerts() < 2 || first.convertXYPlanar2d() == second.convertXYPlanar2d()) return Kyad::eInvalidInput;
+  if (normal() != KyGeVector3d::kZAxis) return placeBy(KyGeMatrix3d::mirroring(first, second));
   const KyGeMatrix2d mirroring = KyGeMatrix2d::mirroring(KyGeLine2d(first, second));
   for (QvPolylineVertex& vertex : getKyDbPolylineImp()->changeVertices()) {
     const KyGePoint2d mirrored = mirroring * vertex.place();
@@ -219,7 +220,18 @@ ErrorStatus KyDbPolyline::Mirror(const KyGePoint3d& first, const KyGePoint3d& se
   return Kyad::eOk;
 }
 
+std::unique_ptr<KyDbPolyline> KyDbPolyline::seenFromAbove() const {
+  if (normal() == KyGeVector3d::kZAxis) return nullptr;
+  auto seen = std::make_unique<KyDbPolyline>();
+  for (const QvPolylineVertex& vertex : getKyDbPolylineImp()->vertices())
+    seen->addVertexAt(vertex.place(), vertex.bulge);
+  seen->setClosed(isClosed());
+  seen->placeBy(KyGeMatrix3d::planeToWorld(normal()));
+  return seen;
+}
+
 ErrorStatus KyDbPolyline::explode(KyDbVoidPtrArray& entities) const {
+  if (const std::unique_ptr<KyDbPolyline> seen = seenFromAbove()) return seen->explode(entities);
   entities.setLogicalLength(0);
   getKyDbPolylineImp()->forEachSegment([&entities](const QvPolylineSegment& segment) {
     if (!segment.isArc()) {
