@@ -233,10 +233,8 @@ Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbD
                                                    bool forceUpdate) {
   if (!forceUpdate && !needsBlock(database)) return Kyad::eOk;
   if (database && dimensionStyle.id().isNull()) dimensionStyle = QvKeptId(database->dimstyle());
-  // A look has left the chord point as it was.
-  const bool isMade =
-      hasLayout() ? !forceUpdate && database && !isOutdated(database) && !KyDbRadialDimension::cast(dimension)
-                  : hasLiveBlockIn(*this, database);
+  const bool isMade = hasLayout() ? !forceUpdate && database && !isOutdated(database) && !hasNewChordPoint
+                                  : hasLiveBlockIn(*this, database);
   if (isMade) {
     dimension->SetUpDimBlock(false);
     return Kyad::eOk;
@@ -271,8 +269,10 @@ Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimens
 
   const CDisableAssertWrite unchecked;
   const KyDbObjectId style = dimensionStyle.id().isNull() ? drawing.dimstyle() : dimensionStyle.id();
-  const Kyad::ErrorStatus status =
-      QvDim::MakeDimensions(dimension, style, *block).makeDimensionBlock(!isForLook);
+  QvDim::MakeDimensions maker(dimension, style, *block);
+  const Kyad::ErrorStatus status = maker.makeDimensionBlock(!isForLook);
+  const auto* radial = KyDbRadialDimension::cast(&dimension);
+  hasNewChordPoint = radial && maker.data.point3.distanceTo(radial->chordPoint()) > 0;
   if (status != Kyad::eOk) logUnusable(*this);
   return status;
 }

@@ -275,6 +275,7 @@ KyDbObject* KyDbDimension::clone() const {
   copy->setDimBlockId(dimBlockId());
   copy->data().isPending = data().isPending;
   copy->data().stylesSeen = data().stylesSeen;
+  copy->data().hasNewChordPoint = data().hasNewChordPoint;
   return copy;
 }
 

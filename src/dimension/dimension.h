@@ -43,6 +43,8 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // Only of a block that was made because someone looked: which edits of styles it has seen. It follows any
   // further one, and any change of the dimension, as if nobody had looked.
   std::optional<uint32_t> stylesSeen;
+  // Only of such a block too: it shows a chord point that the dimension is yet to take over.
+  bool hasNewChordPoint = false;
 
   // Whether the kind can make its own picture.
   virtual bool hasLayout() const { return false; }

@@ -312,4 +312,20 @@ TEST_F(BlockLife, ASaveKeepsThePicturesOfWhatEntitiesOwn) {
   EXPECT_EQ(Picture(dimension(owned[1])).contents(), "\\A1;10,00");
 }
 
+TEST_F(BlockLife, ASaveKeepsThePictureOfALookUnlessTheDimensionHasToLearnFromIt) {
+  const KyGePoint3d given{4, 5, 0};
+  for (const auto& [text, chord] : {std::pair(KyGePoint3d(), given), {{1, -9, 0}, {1, -4, 0}}}) {
+    auto* radial = new KyDbRadialDimension({1, 1, 0}, given, 2);
+    radial->setTextPosition(text);
+    add(radial);
+    radial->updatePicture();
+    const auto newest = [&] { return entitiesOf(*drawing, radial->dimBlockId())[0]->objectId(); };
+    const KyDbObjectId seen = newest();
+    EXPECT_EQ(radial->chordPoint(), given);
+    save();
+    EXPECT_EQ(radial->chordPoint(), chord);
+    EXPECT_EQ(newest() == seen, chord == given);
+  }
+}
+
 }  // namespace
