@@ -466,15 +466,25 @@ TEST_F(Combining, AnOriginalOutlivesItsCopying) {
   const KyDbObjectId block = addBlock(source, "door", 1);
   show(block);
   const KyDbObjectId reference = entitiesOf(source).front()->objectId();
+  const auto explode = [](KyDbObjectId id, int count) {
+    KyDbVoidPtrArray pieces;
+    peekAs<KyDbEntity>(id)->explode(pieces);
+    EXPECT_EQ(pieces.length(), count);
+    for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
+  };
   const std::function<void()> ways[] = {
       [&] { EXPECT_EQ(source.wblock(target, {Usurper::original}, KyGePoint3d()), Kyad::eOk); },
       [&] { EXPECT_EQ(source.wblock(target, block), Kyad::eOk); },
       [&] { EXPECT_EQ(drawing.Marge(&source), Kyad::eOk); },
+      [&] { explode(reference, 2); },
+      [&] { explode(Usurper::original = reference, 2); },
       [&] {
-        KyDbVoidPtrArray pieces;
-        peekAs<KyDbEntity>(reference)->explode(pieces);
-        EXPECT_EQ(pieces.length(), 2);
-        for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
+        auto* owned = new Usurper;
+        source.addKyDbObject(owned);
+        owned->close();
+        const KyDbObjectId proxy = addEntity(source, new KyDbProxyEntity);
+        QvWritable<KyDbProxyEntity>(proxy)->SetInnerListId({owned->objectId()});
+        explode(Usurper::original = proxy, 1);
       },
   };
   for (const auto& copy : ways) {
