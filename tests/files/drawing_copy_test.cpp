@@ -384,6 +384,21 @@ TEST_F(Combining, RecordsThatAreReplacedBringNothing) {
             KrxDbgUtils::getSymbolTableRecordId(drawing.layerTableId(), "A"));
 }
 
+TEST_F(Combining, ARecordComesBackWithWhatItRefersTo) {
+  KyDbObjectId layer, linetype;
+  for (KyDbDatabase* each : {&source, &drawing}) {
+    linetype = addRecord(*each, "pipe", new KyDbLinetypeTableRecord);
+    layer = addRecord(*each, "WALL", new KyDbLayerTableRecord);
+    QvWritable<KyDbLayerTableRecord>(layer)->setLinetypeObjectId(linetype);
+    if (each == &source) QvWritable<KyDbEntity>(addEntity(source, new KyDbLine))->setLayer(layer);
+  }
+  for (const KyDbObjectId id : {layer, linetype}) QvWritable<KyDbObject>(id)->erase();
+  ASSERT_EQ(drawing.Marge(&source), Kyad::eOk);
+  EXPECT_EQ(entitiesOf(drawing).front()->layerId(), layer);
+  EXPECT_FALSE(layer.isObjectEraseSataus());
+  EXPECT_FALSE(linetype.isObjectEraseSataus());
+}
+
 TEST_F(Combining, NoSpaceComesAlongAsABlock) {
   const KyDbObjectId sheet = addSheet(source, "Plan").block, line = addEntity(source, new KyDbLine);
   addEntity(source, new KyDbPoint);
