@@ -384,6 +384,21 @@ TEST_F(Combining, RecordsThatAreReplacedBringNothing) {
             KrxDbgUtils::getSymbolTableRecordId(drawing.layerTableId(), "A"));
 }
 
+TEST_F(Combining, ARecordComesBackWithWhatItRefersTo) {
+  KyDbObjectId layer, linetype;
+  for (KyDbDatabase* each : {&source, &drawing}) {
+    linetype = addRecord(*each, "pipe", new KyDbLinetypeTableRecord);
+    layer = addRecord(*each, "WALL", new KyDbLayerTableRecord);
+    QvWritable<KyDbLayerTableRecord>(layer)->setLinetypeObjectId(linetype);
+    if (each == &source) QvWritable<KyDbEntity>(addEntity(source, new KyDbLine))->setLayer(layer);
+  }
+  for (const KyDbObjectId id : {layer, linetype}) QvWritable<KyDbObject>(id)->erase();
+  ASSERT_EQ(drawing.Marge(&source), Kyad::eOk);
+  EXPECT_EQ(entitiesOf(drawing).front()->layerId(), layer);
+  EXPECT_FALSE(layer.isObjectEraseSataus());
+  EXPECT_FALSE(linetype.isObjectEraseSataus());
+}
+
 TEST_F(Combining, NoSpaceComesAlongAsABlock) {
   const KyDbObjectId sheet = addSheet(source, "Plan").block, line = addEntity(source, new KyDbLine);
   addEntity(source, new KyDbPoint);
@@ -466,15 +481,25 @@ TEST_F(Combining, AnOriginalOutlivesItsCopying) {
   const KyDbObjectId block = addBlock(source, "door", 1);
   show(block);
   const KyDbObjectId reference = entitiesOf(source).front()->objectId();
+  const auto explode = [](KyDbObjectId id, int count) {
+    KyDbVoidPtrArray pieces;
+    peekAs<KyDbEntity>(id)->explode(pieces);
+    EXPECT_EQ(pieces.length(), count);
+    for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
+  };
   const std::function<void()> ways[] = {
       [&] { EXPECT_EQ(source.wblock(target, {Usurper::original}, KyGePoint3d()), Kyad::eOk); },
       [&] { EXPECT_EQ(source.wblock(target, block), Kyad::eOk); },
       [&] { EXPECT_EQ(drawing.Marge(&source), Kyad::eOk); },
+      [&] { explode(reference, 2); },
+      [&] { explode(Usurper::original = reference, 2); },
       [&] {
-        KyDbVoidPtrArray pieces;
-        peekAs<KyDbEntity>(reference)->explode(pieces);
-        EXPECT_EQ(pieces.length(), 2);
-        for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
+        auto* owned = new Usurper;
+        source.addKyDbObject(owned);
+        owned->close();
+        const KyDbObjectId proxy = addEntity(source, new KyDbProxyEntity);
+        QvWritable<KyDbProxyEntity>(proxy)->SetInnerListId({owned->objectId()});
+        explode(Usurper::original = proxy, 1);
       },
   };
   for (const auto& copy : ways) {

@@ -11,6 +11,7 @@
 #include "foundation/configuration.h"
 #include "foundation/log.h"
 #include "platform/temporary_folder.h"
+#include "support/sheets.h"
 
 namespace {
 
@@ -139,6 +140,22 @@ TEST_F(Drawing, OpensWithTheViewItWasSavedWith) {
   EXPECT_NEAR(view->centerPoint().x, 1000, 1e-9);
   EXPECT_NEAR(view->centerPoint().y, -20, 1e-9);
   EXPECT_EQ(view->viewTwist(), 0.5);
+}
+
+// Older programs saved the box of the space that was current, and only model space is after opening.
+TEST_F(Drawing, ModelSpaceTakesNoBoxOfASheet) {
+  addEntity(drawing, new KyDbLine({1000, 2000, 0}, {5000, 6000, 0}));
+  const KyDbObjectId sheet = addSheet(drawing, "Plan").block;
+  const KyDbExtents stored({0, 0, 0}, {297, 210, 0});
+  for (const double expected : {297, 5000}) {
+    ASSERT_EQ(QvFileOpt::saveAs(&drawing, path, &stored), Kyad::eOk);
+    KyDbDatabase opened;
+    ASSERT_EQ(QvFileOpt::readFile(path, &opened), Kyad::eOk);
+    KyDbExtents box;
+    peekAs<KyDbBlockTableRecord>(opened.modelSpace())->getGeomExtents(box, true);
+    EXPECT_EQ(box.maxPoint().x, expected);
+    addEntity(drawing, new KyDbLine({}, {297, 210, 0}), sheet);
+  }
 }
 
 TEST_F(Drawing, HeadsTellWhatItNeeds) {

@@ -54,6 +54,21 @@ KyDbObjectId tableFor(const KyDbObject& record, const KyDbDatabase& drawing) {
 
 bool isMadeUp(const QvStringA& name) { return name.bytes().starts_with('*'); }
 
+// What an erased record refers to may have been erased too, such as a layer's linetype.
+KyDbObjectId reviveWhole(KyDbObjectId record) {
+  if (!record.isValid() || !record.isObjectEraseSataus()) return record;
+  qvRevive(record);
+  KyDbDeepCloneFiler filer;
+  record.peek()->dwgOut(&filer);
+  for (KyDbObjectId id; filer.getNextDeepCloneObject(id);) {
+    const auto* needed = peekAs<KyDbSymbolTableRecord>(id);
+    const KyDbObjectId table = needed ? needed->ownerId() : KyDbObjectId();
+    const bool hasTable = peekAs<KyDbSymbolTable>(table);
+    if (hasTable && findRecord(table, needed->name()).isObjectEraseSataus()) reviveWhole(id);
+  }
+  return record;
+}
+
 bool takesEntities(KyDbObjectId space) {
   const auto* block = peekLive<Block>(space);
   return block && !block->isWriteEnabled();
@@ -249,7 +264,7 @@ class DrawingCopy {
     const KyDbObjectId table = tableFor(object, destination_);
     if (table.isNull()) return {};
     const QvStringA& name = static_cast<const KyDbSymbolTableRecord&>(object).name();
-    return isMadeUp(name) ? KyDbObjectId() : qvRevive(findRecord(table, name));
+    return isMadeUp(name) ? KyDbObjectId() : reviveWhole(findRecord(table, name));
   }
 
   // What has no place in the destination is deleted with the mapping.

@@ -5,7 +5,6 @@
 #include "database/drawing/guards.h"
 #include "database/objects/dictionary.h"
 #include "database/tables/block_record.h"
-#include "database/tables/live_entities.h"
 #include "dimension/dimension.h"
 #include "entities/blocks/spatial_filter.h"
 #include "entities/curves/curve.h"

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "database/tables/live_entities.h"
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/block_reference.h"
 
@@ -36,6 +37,7 @@ class KyDbBlockReference::Pieces {
   bool takesColorOfReference(const KyDbEntity& source) const;
 
   const KyDbBlockReference& reference_;
+  const QvBlockWalk stays_{reference_};  // whatever the class of a copy does
   const KyGeMatrix3d transform_;
   const std::unique_ptr<QvFilter> clip_;
 };

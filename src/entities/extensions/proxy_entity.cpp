@@ -7,6 +7,7 @@
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
 #include "database/tables/box_measurement.h"
+#include "database/tables/live_entities.h"
 #include "database/values/filed_list.h"
 #include "display/world/traits.h"
 
@@ -43,6 +44,7 @@ ErrorStatus KyDbProxyEntity::transformBy(const KyGeMatrix3d& transform) {
 }
 
 ErrorStatus KyDbProxyEntity::explode(KyDbVoidPtrArray& entities) const {
+  const QvBlockWalk stays(*this);
   return getProxyEntityImp()->explode(entities);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/drawing/drawing_copy.h"
 #include "database/drawing/guards.h"
 #include "database/ids/handle_table.h"
 #include "database/layouts/layout.h"
@@ -89,6 +90,17 @@ bool hasEntities(const KyDbDatabase& database) {
   });
 }
 
+// Then a file may have the box of the sheet that was current when an older program saved it.
+bool hasFilledSheets(const KyDbDatabase& database) {
+  std::set<KyDbObjectId> blocks;
+  collectLayoutBlockRecords(&database, blocks);
+  blocks.erase(database.modelSpace());
+  return std::any_of(blocks.begin(), blocks.end(), [](KyDbObjectId id) {
+    const auto* block = peekAs<KyDbBlockTableRecord>(id);
+    return block && block->blockImp()->firstEntity();
+  });
+}
+
 }  // namespace
 
 Kyad::ErrorStatus writeBody(QvFileWrite& file) {
@@ -129,7 +141,8 @@ Kyad::ErrorStatus QvFileRead::Do(const QvFileHead& head) {
   drawing.noteEdit();
   takeActiveView(database);
   if (const auto* space = peekAs<KyDbBlockTableRecord>(database.modelSpace())) {
-    space->blockImp()->setExtents(isAllFromFile && head.extents ? &*head.extents : nullptr);
+    const bool isRight = isAllFromFile && head.extents && !hasFilledSheets(database);
+    space->blockImp()->setExtents(isRight ? &*head.extents : nullptr);
   }
   return Kyad::eOk;
 }
