@@ -81,13 +81,13 @@ test('a class makes the same object without "new", whatever the receiver', () =>
 test('methods refuse other receivers, accessors answer nothing', () => {
   const { Point, Vector } = engine;
   const point = new Point(1, 2, 3);
-  // Newer versions of V8 tell an accessor only whose it is.
-  const knowsReceiver = parseInt(process.versions.v8) < 14;
+  // Newer versions of V8 tell an accessor only whose it is: first when it is set, then always.
+  const version = parseInt(process.versions.v8), knowsReceiver = version < 14;
   for (const other of [{}, 5, 'text', null, undefined, new Vector(), Object.create(point), new Proxy(point, {})]) {
     assert.throws(() => point.distanceTo.call(other, 0, 0), TypeError);
     assert.strictEqual(Reflect.get(point, 'x', other), knowsReceiver ? 0 : 1);
     if (knowsReceiver) assert.strictEqual(Reflect.get(new Vector(1, 2, 3), 'x', {}), undefined);
-    Reflect.set(point, 'x', knowsReceiver ? 9 : 1, other);
+    Reflect.set(point, 'x', version < 13 ? 9 : 1, other);
   }
   assert.strictEqual(point.x, 1);
 });
