@@ -217,6 +217,20 @@ TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
   const Corners road{{0, 0}, {49.738141, 0, 0.013091}, {50.261499, 0.013705}, {99.931477, 2.616798}};
   EXPECT_NEAR(onlyOutline(road, false, 10, {1, 1}, wholeLength), 99.48, 0.01);
   EXPECT_NEAR(onlyOutline(horns, true, 1, {15, 10}, areaOf), 60.52, 0.01);
+
+  // Of a wheel with four teeth the arcs between them are left, which run on nearly the same circle.
+  Corners wheel;
+  const double bulge = -std::tan(kgeTurn / 32);
+  for (int tooth = 0; tooth < 4; ++tooth) {
+    for (const Corner& corner : {Corner{19.217332, -5.540229, bulge},
+                                 {9.671172, -17.50624},
+                                 {10.616904, -19.218152, bulge},
+                                 {-6.082001, -21.096571}}) {
+      const KyGeVector2d turned = KyGeVector2d(corner.x, corner.y).rotateBy(-kgeTurn / 4 * tooth);
+      wheel.push_back({turned.x, turned.y, corner.bulge});
+    }
+  }
+  EXPECT_NEAR(onlyOutline(wheel, true, 7, {0, 0}, areaOf), kgeTurn / 2 * 13 * 13, 0.01);
 }
 
 // All its curves run through the middle.
