@@ -67,6 +67,16 @@ bool keepsDistance(const KyGeNurbCurve2d& offset, const std::vector<KyGePoint2d>
   return true;
 }
 
+// A point close to the curve may lie on the other side of its chords. This moves it on to `distance`.
+KyGePoint2d awayFrom(const KyGeNurbCurve2d& curve, const KyGePoint3d& side, double distance) {
+  const KyGePoint2d point = side.convertXYPlanar2d();
+  double param = 0;
+  curve.kernelCurve().closestParam(point, param, nullptr);
+  const KyGePoint2d closest = curve.evalPoint(param);
+  const double present = closest.distanceTo(point);
+  return present > 0 && present < distance ? closest + (point - closest) * (distance / present) : point;
+}
+
 }  // namespace
 
 ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
@@ -124,8 +134,9 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
   // A small part of the length, and of the distance, but not of one that hardly shows.
   const double fine = planeCurve().kernelCurve().length() * 2e-5;
   const double finest = distance == 0 ? fine : std::max(std::abs(distance) / 400, fine / 1000);
+  const double approximation = std::min({0.01, fine, finest});
   std::vector<KyGePoint2d> samples;
-  planeCurve().getSamplePoints(std::min({0.01, fine, finest}), samples);
+  planeCurve().getSamplePoints(approximation, samples);
   KyGeNurbCurve2d* fitted = nullptr;
   Bridge::KyGeNurbCurve2dOffset(&planeCurve(), distance, sidePoint.convertXYPlanar2d(), fitted,
                                 std::min(std::max(1e-6, fine), finest));
@@ -137,7 +148,7 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
 
   KyDbPolyline chords;
   for (const KyGePoint2d& sample : samples) chords.addVertexAt(sample);
-  return chords.getOffsetCurvesEx(distance, curves, sidePoint);
+  return chords.getOffsetCurvesEx(distance, curves, awayFrom(planeCurve(), sidePoint, 4 * approximation));
 }
 
 ErrorStatus KyDbSpline::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
