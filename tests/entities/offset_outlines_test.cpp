@@ -247,6 +247,7 @@ TEST(PolylineOffset, ManySidesByTheRadiusVanishAtOnce) {
 
 // With corners and without, by a distance that is small or large for them.
 TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
+  installEntityGeometry();
   const auto straight = std::make_unique<KyDbSpline>(), square = std::make_unique<KyDbSpline>();
   straight->setNurbsData(1, false, false, false, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}, {0, 0, 1, 2, 2},
                          KyArray<double>());
@@ -254,11 +255,16 @@ TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
   Corners waves;
   for (int i = 0; i < 100; ++i) waves.push_back({double(i), 3 * std::sin(0.7 * i)});
   const auto wave = splineThrough(waves);
+  const auto hairpins = splineThrough({{5, -1}, {9, -8}, {3, 6}, {9, -5}});
   const struct {
     const KyDbSpline& spline;
     double distance;
     KyGePoint2d side;
-  } cases[] = {{*straight, 1, {5, 1}}, {*square, 1, {5, 5}}, {*square, 1, {5, -50}}, {*wave, 0.1, {0, 0.1}}};
+  } cases[] = {{*straight, 1, {5, 1}},
+               {*square, 1, {5, 5}},
+               {*square, 1, {5, -50}},
+               {*wave, 0.1, {0, 0.1}},
+               {*hairpins, 1, {6, -1}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     MadeCurves made;
@@ -268,6 +274,24 @@ TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
       KyGePoint3d closest;
       ASSERT_EQ(c.spline.getClosestPointTo(point, closest), Kyad::eOk);
       ASSERT_NEAR(closest.distanceTo(point), c.distance, 0.01 * c.distance);
+    }
+  }
+}
+
+// With a corner where it closes, so that its chords are what moves.
+TEST(SplineOffset, PointsCloseToTheCurveTellItsSide) {
+  Corners corners;
+  for (int i = 0; i <= 12; ++i)
+    corners.push_back({10 * std::cos(kgeTurn * (i % 12) / 12), 10 * std::sin(kgeTurn * (i % 12) / 12)});
+  const auto ring = splineThrough(corners);
+  for (const KyGePoint2d& point : pointsAlong(*ring, 100)) {
+    for (const double side : {-1.0, 1.0}) {
+      MadeCurves made;
+      const KyGePoint2d close = point + (point - KyGePoint2d()).normal() * (side * 1e-4);
+      ASSERT_EQ(ring->getOffsetCurvesEx(1, made.curves, close), Kyad::eOk);
+      KyGePoint3d start;
+      made.at(0).getStartPoint(start);
+      ASSERT_NEAR(start.distanceTo({}), 10 + side, 0.5);
     }
   }
 }
