@@ -217,6 +217,20 @@ TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
   const Corners road{{0, 0}, {49.738141, 0, 0.013091}, {50.261499, 0.013705}, {99.931477, 2.616798}};
   EXPECT_NEAR(onlyOutline(road, false, 10, {1, 1}, wholeLength), 99.48, 0.01);
   EXPECT_NEAR(onlyOutline(horns, true, 1, {15, 10}, areaOf), 60.52, 0.01);
+
+  // Of a wheel with four teeth the arcs between them are left, which run on nearly the same circle.
+  Corners wheel;
+  const double bulge = -std::tan(kgeTurn / 32);
+  for (int tooth = 0; tooth < 4; ++tooth) {
+    for (const Corner& corner : {Corner{19.217332, -5.540229, bulge},
+                                 {9.671172, -17.50624},
+                                 {10.616904, -19.218152, bulge},
+                                 {-6.082001, -21.096571}}) {
+      const KyGeVector2d turned = KyGeVector2d(corner.x, corner.y).rotateBy(-kgeTurn / 4 * tooth);
+      wheel.push_back({turned.x, turned.y, corner.bulge});
+    }
+  }
+  EXPECT_NEAR(onlyOutline(wheel, true, 7, {0, 0}, areaOf), kgeTurn / 2 * 13 * 13, 0.01);
 }
 
 // All its curves run through the middle.
@@ -233,6 +247,7 @@ TEST(PolylineOffset, ManySidesByTheRadiusVanishAtOnce) {
 
 // With corners and without, by a distance that is small or large for them.
 TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
+  installEntityGeometry();
   const auto straight = std::make_unique<KyDbSpline>(), square = std::make_unique<KyDbSpline>();
   straight->setNurbsData(1, false, false, false, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}, {0, 0, 1, 2, 2},
                          KyArray<double>());
@@ -240,11 +255,16 @@ TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
   Corners waves;
   for (int i = 0; i < 100; ++i) waves.push_back({double(i), 3 * std::sin(0.7 * i)});
   const auto wave = splineThrough(waves);
+  const auto hairpins = splineThrough({{5, -1}, {9, -8}, {3, 6}, {9, -5}});
   const struct {
     const KyDbSpline& spline;
     double distance;
     KyGePoint2d side;
-  } cases[] = {{*straight, 1, {5, 1}}, {*square, 1, {5, 5}}, {*square, 1, {5, -50}}, {*wave, 0.1, {0, 0.1}}};
+  } cases[] = {{*straight, 1, {5, 1}},
+               {*square, 1, {5, 5}},
+               {*square, 1, {5, -50}},
+               {*wave, 0.1, {0, 0.1}},
+               {*hairpins, 1, {6, -1}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     MadeCurves made;
@@ -254,6 +274,24 @@ TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
       KyGePoint3d closest;
       ASSERT_EQ(c.spline.getClosestPointTo(point, closest), Kyad::eOk);
       ASSERT_NEAR(closest.distanceTo(point), c.distance, 0.01 * c.distance);
+    }
+  }
+}
+
+// With a corner where it closes, so that its chords are what moves.
+TEST(SplineOffset, PointsCloseToTheCurveTellItsSide) {
+  Corners corners;
+  for (int i = 0; i <= 12; ++i)
+    corners.push_back({10 * std::cos(kgeTurn * (i % 12) / 12), 10 * std::sin(kgeTurn * (i % 12) / 12)});
+  const auto ring = splineThrough(corners);
+  for (const KyGePoint2d& point : pointsAlong(*ring, 100)) {
+    for (const double side : {-1.0, 1.0}) {
+      MadeCurves made;
+      const KyGePoint2d close = point + (point - KyGePoint2d()).normal() * (side * 1e-4);
+      ASSERT_EQ(ring->getOffsetCurvesEx(1, made.curves, close), Kyad::eOk);
+      KyGePoint3d start;
+      made.at(0).getStartPoint(start);
+      ASSERT_NEAR(start.distanceTo({}), 10 + side, 0.5);
     }
   }
 }

@@ -55,6 +55,7 @@ class Crossings {
     });
   }
 
+  bool isClosed() const { return isClosed_; }
   int32_t nodeCount() const { return static_cast<int32_t>(sameAs_.size()); }
   int32_t nodeOf(const Cut& cut) {
     int32_t node = cut.node;
@@ -290,7 +291,10 @@ class Pieces {
       if (round % kPatience == 0) uniteSquares();
       link();
       const std::vector<std::vector<int32_t>> rings = linkedRings();
-      if (rings.empty()) return found;
+      if (rings.empty()) {
+        if (found.empty() && crossings_.isClosed() && leaveOutDeadEnds()) continue;
+        return found;
+      }
       if (leaveOutThin(rings)) continue;
       for (const std::vector<int32_t>& ring : rings) {
         take(ring);
@@ -385,6 +389,34 @@ class Pieces {
       for (const int32_t piece : ring) crossings_.makeOne(*pieces_[piece].from, *pieces_[piece].to);
     }
     return isAny;
+  }
+
+  // Where two curves run nearly together, the directions may lead past the way that goes on. Tells whether
+  // anything is left, which then has a ring.
+  bool leaveOutDeadEnds() {
+    std::vector<int32_t> leaving(crossings_.nodeCount()), lastTo(crossings_.nodeCount(), kNone);
+    std::vector<int32_t> another(pieces_.size()), deadEnds;
+    size_t left = 0;
+    for (int32_t piece = 0; piece < count(); ++piece) {
+      if (pieces_[piece].isTaken) continue;
+      ++left;
+      ++leaving[crossings_.nodeOf(*pieces_[piece].from)];
+      another[piece] = std::exchange(lastTo[crossings_.nodeOf(*pieces_[piece].to)], piece);
+    }
+    for (int32_t node = 0; node < crossings_.nodeCount(); ++node) {
+      if (leaving[node] == 0) deadEnds.push_back(node);
+    }
+    while (!deadEnds.empty()) {
+      int32_t piece = lastTo[deadEnds.back()];
+      deadEnds.pop_back();
+      for (; piece != kNone; piece = another[piece]) {
+        pieces_[piece].isTaken = true;
+        --left;
+        const int32_t from = crossings_.nodeOf(*pieces_[piece].from);
+        if (--leaving[from] == 0) deadEnds.push_back(from);
+      }
+    }
+    return left > 0;
   }
 
   // In a crowd of tiny rings each would take a round. There the crossings in a small square become one.

@@ -67,6 +67,54 @@ bool keepsDistance(const KyGeNurbCurve2d& offset, const std::vector<KyGePoint2d>
   return true;
 }
 
+// Where chords turn by more than this, the corner of their offset lies a hundredth too far. Short ones that
+// turn by more than the other would count as flaws of the source.
+constexpr double kGreatestTurn = 0.28, kGreatestShortTurn = 0.05;
+
+// Samples whose chords turn little, but for true corners and bends that are tiny for the distance.
+std::vector<KyGePoint2d> smoothSamples(const KyGeNurbCurve2d& curve, double approximation, double distance) {
+  const double shortChord = std::min(0.01, 5e-4 * distance);
+  KyArray<KyGePoint2d> samples;
+  KyArray<double> sampleParams;
+  curve.getSamplePoints(approximation, samples, sampleParams);
+  std::vector<KyGePoint2d> points(samples.begin(), samples.end());
+  std::vector<double> params(sampleParams.begin(), sampleParams.end());
+  for (int round = 0; round < 12; ++round) {
+    std::vector<bool> isHalved(points.size());
+    for (size_t i = 1; i + 1 < points.size(); ++i) {
+      const KyGeVector2d in = points[i] - points[i - 1], out = points[i + 1] - points[i];
+      const double length = std::min(in.length(), out.length());
+      if (length > shortChord / 25 && std::abs(std::atan2(in.crossProduct(out), in.dotProduct(out))) >
+                                          (length > shortChord ? kGreatestTurn : kGreatestShortTurn))
+        isHalved[i] = isHalved[i + 1] = true;
+    }
+    std::vector<KyGePoint2d> finer;
+    std::vector<double> finerParams;
+    for (size_t i = 0; i < points.size(); ++i) {
+      if (isHalved[i]) {
+        finerParams.push_back((params[i - 1] + params[i]) / 2);
+        finer.push_back(curve.evalPoint(finerParams.back()));
+      }
+      finerParams.push_back(params[i]);
+      finer.push_back(points[i]);
+    }
+    if (finer.size() == points.size()) break;
+    points = std::move(finer);
+    params = std::move(finerParams);
+  }
+  return points;
+}
+
+// A point close to the curve may lie on the other side of its chords. This moves it on to `distance`.
+KyGePoint2d awayFrom(const KyGeNurbCurve2d& curve, const KyGePoint3d& side, double distance) {
+  const KyGePoint2d point = side.convertXYPlanar2d();
+  double param = 0;
+  curve.kernelCurve().closestParam(point, param, nullptr);
+  const KyGePoint2d closest = curve.evalPoint(param);
+  const double present = closest.distanceTo(point);
+  return present > 0 && present < distance ? closest + (point - closest) * (distance / present) : point;
+}
+
 }  // namespace
 
 ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
@@ -124,8 +172,8 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
   // A small part of the length, and of the distance, but not of one that hardly shows.
   const double fine = planeCurve().kernelCurve().length() * 2e-5;
   const double finest = distance == 0 ? fine : std::max(std::abs(distance) / 400, fine / 1000);
-  std::vector<KyGePoint2d> samples;
-  planeCurve().getSamplePoints(std::min({0.01, fine, finest}), samples);
+  const double approximation = std::min({0.01, fine, finest});
+  const std::vector<KyGePoint2d> samples = smoothSamples(planeCurve(), approximation, std::abs(distance));
   KyGeNurbCurve2d* fitted = nullptr;
   Bridge::KyGeNurbCurve2dOffset(&planeCurve(), distance, sidePoint.convertXYPlanar2d(), fitted,
                                 std::min(std::max(1e-6, fine), finest));
@@ -137,7 +185,7 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
 
   KyDbPolyline chords;
   for (const KyGePoint2d& sample : samples) chords.addVertexAt(sample);
-  return chords.getOffsetCurvesEx(distance, curves, sidePoint);
+  return chords.getOffsetCurvesEx(distance, curves, awayFrom(planeCurve(), sidePoint, 4 * approximation));
 }
 
 ErrorStatus KyDbSpline::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
