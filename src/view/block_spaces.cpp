@@ -45,10 +45,12 @@ std::vector<KyGePoint2d> mapped(std::vector<KyGePoint2d> points, const KyGeMatri
   return points;
 }
 
-// Dimensions make their pictures for it.
+// Holds all that is drawn, but for lines without ends. Dimensions make their pictures for it.
 template <class Measured>
 std::optional<QvRect> boxOf(const Measured& measured) {
   const Scoped<bool> unheard = QvDrawingPass::unheard();
+  const KgeBox2d whole = measured.wholeBox();
+  if (!whole.isEmpty() && std::isfinite(whole.longestSide())) return QvRect::between(whole.min, whole.max);
   KyDbExtents box;
   if (measured.getGeomExtents(box, true) != Kyad::eOk) return std::nullopt;
   return QvRect::between(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
