@@ -19,12 +19,6 @@ QvDimensionUse* useOf(KyDbObjectId id) {
   return block ? &block->blockImp()->dimensionUse : nullptr;
 }
 
-std::set<KyDbObjectId> spacesOf(const KyDbDatabase& database) {
-  std::set<KyDbObjectId> spaces{database.modelSpace()};
-  collectLayoutBlockRecords(&database, spaces);
-  return spaces;
-}
-
 // Anonymous, and no space.
 bool mayBeDimensionBlock(const Block& block, const std::set<KyDbObjectId>& spaces) {
   const std::string name = foldDrawingText(block.name()).bytes();
@@ -107,7 +101,7 @@ KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension) {
   const QvDimensionUse& use = block->blockImp()->dimensionUse;
   // One that holds dimensions may hold this one, or one that is being drawn.
   const bool isFree = !use.isShared && !use.wasReferenced && !use.holdsDimensions;
-  return isFree && mayBeDimensionBlock(*block, spacesOf(*block->database())) ? block : nullptr;
+  return isFree && mayBeDimensionBlock(*block, qvSpacesOf(*block->database())) ? block : nullptr;
 }
 
 KyDbBlockTableRecord* addBlock(KyDbDatabase& database, const QvStringA& name) {
@@ -145,7 +139,7 @@ bool isSeenUnfinished(KyDbObjectId block) {
 
 ReadyForSaving::ReadyForSaving(KyDbDatabase& database) {
   const std::vector<Block*> blocks = liveBlocks(database);
-  const std::set<KyDbObjectId> spaces = spacesOf(database);
+  const std::set<KyDbObjectId> spaces = qvSpacesOf(database);
   std::vector<KyDbObjectId> shown;
   const auto finish = [&](KyDbDimension& dimension) {
     KyDbDimensionImp& imp = *dimension.getKyDbDimensionImp();

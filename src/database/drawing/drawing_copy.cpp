@@ -74,12 +74,6 @@ bool takesEntities(KyDbObjectId space) {
   return block && !block->isWriteEnabled();
 }
 
-std::set<KyDbObjectId> spacesOf(const KyDbDatabase& drawing) {
-  std::set<KyDbObjectId> spaces{drawing.modelSpace()};
-  collectLayoutBlockRecords(&drawing, spaces);
-  return spaces;
-}
-
 // One operation. Entities are copied first and reach what they refer to; `finish` finds all of that a place.
 // Nothing here fails, so no copy is left half done.
 class DrawingCopy {
@@ -93,7 +87,7 @@ class DrawingCopy {
       : mapping_(context),
         destination_(*context.destination),
         options_(std::move(options)),
-        reservedBlocks_(spacesOf(destination_)) {
+        reservedBlocks_(qvSpacesOf(destination_)) {
     mapping_.namesakeOf = [this](const KyDbObject& record) { return useNamesake(record); };
   }
 
@@ -229,7 +223,7 @@ class DrawingCopy {
   // Model space and the sheets of another drawing never come along as blocks, whoever names them.
   bool isForeignSpace(KyDbObjectId block) {
     const KyDbDatabase* drawing = block.peek()->database();
-    if (drawing != spacesFrom_) foreignSpaces_ = spacesOf(*(spacesFrom_ = drawing));
+    if (drawing != spacesFrom_) foreignSpaces_ = qvSpacesOf(*(spacesFrom_ = drawing));
     return foreignSpaces_.contains(block);
   }
 
@@ -367,6 +361,12 @@ bool collectLayoutBlockRecords(const KyDbDatabase* database, std::set<KyDbObject
     if (layout && !layout->getBlockTableRecordId().isNull()) blocks.insert(layout->getBlockTableRecordId());
   }
   return true;
+}
+
+std::set<KyDbObjectId> qvSpacesOf(const KyDbDatabase& drawing) {
+  std::set<KyDbObjectId> spaces{drawing.modelSpace()};
+  collectLayoutBlockRecords(&drawing, spaces);
+  return spaces;
 }
 
 ErrorStatus KyDbDatabase::insert(KyDbObjectId& blockId, const char* blockName, KyDbDatabase* source,

@@ -21,6 +21,8 @@ struct KyDbDatabaseInsertResult {
 
 // Adds the blocks of all layouts. False for a drawing without a dictionary of layouts.
 bool collectLayoutBlockRecords(const KyDbDatabase* database, std::set<KyDbObjectId>& blocks);
+// Those, and model space.
+std::set<KyDbObjectId> qvSpacesOf(const KyDbDatabase& drawing);
 
 // For an entity that has just joined a drawing and is still open: what it refers to in other drawings is
 // brought along. If it is a clone of `original`, it also gets all that this one owns, except attributes.

@@ -223,10 +223,7 @@ KgeBox2d KyDbEntity::wholeBox(const KyGeMatrix2d& toPlane) const {
 KgeBox2d KyDbEntity::boxOfShape(const KyGeMatrix2d& toPlane) const {
   KyDbExtents extents;
   if (getGeomExtents(extents, true) != Kyad::eOk) return KgeBox2d::everywhere();
-  KgeBox2d box;
-  box.add(extents.minPoint().convertXYPlanar2d());
-  box.add(extents.maxPoint().convertXYPlanar2d());
-  return kgeMapped(box, toPlane);
+  return kgeMapped(extents.inPlane(), toPlane);
 }
 
 Kyad::ErrorStatus KyDbEntity::getArea(double&) const { return Kyad::eUnsupported; }

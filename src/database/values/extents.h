@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "database/runtime/status.h"
+#include "geometry/basics/kernel_box.h"
 #include "geometry/basics/values.h"
 
 // An axis-aligned box. A new one is the single point at the origin.
@@ -17,6 +18,12 @@ class KyDbExtents {
   // Becomes the box around its eight corners. False, and nothing changed, when that isn't finite.
   bool transformBy(const KyGeMatrix3d& transform);
   KyDbExtents atHeightZero() const { return {{min_.x, min_.y, 0}, {max_.x, max_.y, 0}}; }
+  KgeBox2d inPlane() const {
+    KgeBox2d box;
+    box.add(min_.convertXYPlanar2d());
+    box.add(max_.convertXYPlanar2d());
+    return box;
+  }
   KyGePoint3d minPoint() const { return min_; }
   KyGePoint3d maxPoint() const { return max_; }
 

@@ -12,6 +12,7 @@
 #include "entities/curves/line.h"
 #include "entities/polylines/polyline_intersection.h"
 #include "foundation/log.h"
+#include "geometry/basics/similarity.h"
 #include "geometry/figures/curve_boxes.h"
 #include "geometry/figures/point_runs.h"
 
@@ -34,10 +35,9 @@ KgeBox2d withMargin(const KgeBox2d& box) {
   return grownBy(box, 1e-6 + (std::isfinite(farthest) ? 1e-9 * farthest : 0));
 }
 
-// Whether circles stay circles.
-bool isEven(const KyGeMatrix2d& matrix) {
-  const KyGeVector2d x = matrix * KyGeVector2d::kXAxis, y = matrix * KyGeVector2d::kYAxis;
-  return std::min((x.perpVector() - y).length(), (x.perpVector() + y).length()) <= 1e-9 * x.length();
+// Elliptic crossings of what is nearly round are as good, so this can be strict.
+bool staysRound(const KyGeMatrix3d& placement) {
+  return isSimilarity(placement.convertToLocalXYPlane(), 1e-9);
 }
 
 Curve arcLike(const KyGeCircArc2d& arc) {
@@ -117,7 +117,7 @@ class KyDbBlockReference::Crossings {
     if (const auto* polyline = KyDbPolyline::cast(&source)) return meetSegments(*polyline, placement);
     const auto* arc = KyDbArc::cast(&source);
     const auto* circle = KyDbCircle::cast(&source);
-    if ((arc || circle) && !isEven(placement.convertToLocalXYPlane()))
+    if ((arc || circle) && !staysRound(placement))
       return meet(placed(ellipseLike(arc ? arc->planeCurve() : circle->planeCurve()), placement));
     meet(placed(Curve(static_cast<KyDbEntity*>(source.clone())), placement));
   }
@@ -125,13 +125,13 @@ class KyDbBlockReference::Crossings {
   // One by one, so that arcs can become ellipses, and few of a long polyline are looked at closely.
   void meetSegments(const KyDbPolyline& polyline, const KyGeMatrix3d& placement) {
     const KyGeMatrix3d ofPlane = kgeMatrixProduct3d(placement, KyGeMatrix3d::planeToWorld(polyline.normal()));
-    const bool staysRound = isEven(ofPlane.convertToLocalXYPlane());
+    const bool isRound = staysRound(ofPlane);
     polyline.getKyDbPolylineImp()->forEachSegment([&](const QvPolylineSegment& segment) {
       if (isFarOff(segment.box(), ofPlane) || (segment.from.hasBulge() && !segment.isArc())) return;
       if (!segment.isArc())
         return meet(placed(std::make_unique<KyDbLine>(segment.start, segment.end), ofPlane));
       const KyGeCircArc2d arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
-      meet(placed(staysRound ? arcLike(arc) : ellipseLike(arc), ofPlane));
+      meet(placed(isRound ? arcLike(arc) : ellipseLike(arc), ofPlane));
     });
   }
 

@@ -19,9 +19,6 @@ class KyDbBlockReference::Pieces {
   // With `applyClip`, `walk` leaves out what the clip hides.
   explicit Pieces(const KyDbBlockReference& reference, bool applyClip = false);
 
-  const KyGeMatrix3d& transform() const { return transform_; }
-
-  static bool becomesPiece(const KyDbEntity& source);
   static bool isCurveOrReference(const KyDbEntity& entity);
 
   // What of a reference's block shows in pieces, until `visit` answers false. The placement leads from the
@@ -34,6 +31,7 @@ class KyDbBlockReference::Pieces {
   Piece place(Piece copy, const KyDbEntity& source) const;
 
  private:
+  static bool becomesPiece(const KyDbEntity& source);
   bool takesColorOfReference(const KyDbEntity& source) const;
 
   const KyDbBlockReference& reference_;

@@ -11,10 +11,7 @@ namespace {
 
 // Texts are measured from the base line to the height of a capital: tails, accents and lines go beyond.
 KgeBox2d withTails(const KyDbExtents& measured, double height, const KyGeMatrix2d& toPlane) {
-  KgeBox2d box;
-  box.add(measured.minPoint().convertXYPlanar2d());
-  box.add(measured.maxPoint().convertXYPlanar2d());
-  return kgeMapped(grownBy(box, height), toPlane);
+  return kgeMapped(grownBy(measured.inPlane(), height), toPlane);
 }
 
 }  // namespace
