@@ -8,7 +8,7 @@
 #include "database/ids/handle_table.h"
 #include "database/tables/block_record.h"
 #include "entities/curves/line.h"
-#include "services/collaboration.h"
+#include "services/sharing/collaboration.h"
 
 // One blob of new lines, made and applied, against RapidJSON writing and parsing the same fields.
 

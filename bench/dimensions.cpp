@@ -5,8 +5,8 @@
 #include <ctime>
 
 #include "database/tables/block_record.h"
-#include "dimension/dimension_text.h"
-#include "dimension/linear.h"
+#include "dimension/kinds/linear.h"
+#include "dimension/text/dimension_text.h"
 #include "files/facade/engine.h"
 #include "files/single/drawing_writer.h"
 #include "foundation/file.h"

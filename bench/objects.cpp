@@ -10,7 +10,7 @@
 #include "database/drawing/guards.h"
 #include "database/tables/block_record.h"
 #include "entities/curves/line.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 
 // A million lines in one block: added, changed and found, against looking their handles up in a table of the
 // standard library in the same shuffled order. Then whole drawings.

@@ -5,7 +5,7 @@
 #include "database/tables/block_record.h"
 #include "display/lettering/text_measuring.h"
 #include "entities/texts/mtext.h"
-#include "text/font_folder.h"
+#include "text/fonts/font_folder.h"
 #include "view/document.h"
 #include "view/regeneration.h"
 

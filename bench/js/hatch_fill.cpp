@@ -6,7 +6,7 @@
 #include "../../tests/hatch/plain_hatching.h"
 #include "bindings/class_table.h"
 #include "entities/hatches/hatch.h"
-#include "services/selection_set.h"
+#include "services/selection/selection_set.h"
 #include "view/document.h"
 
 // The engine's side of hatch_fill.js. Both take x and y of a ring and answer processor time in milliseconds.

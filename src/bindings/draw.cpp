@@ -2,10 +2,10 @@
 
 #include "database/drawing/database.h"
 #include "database/tables/layer_record.h"
+#include "database/tables/object_names.h"
 #include "database/tables/text_style_record.h"
 #include "services/current_space.h"
 #include "services/linetype_text.h"
-#include "services/object_names.h"
 
 namespace js {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "files/facade/engine.h"
 #include "platform/object_memory.h"
-#include "view/renderer_objects.h"
+#include "view/rendering/renderer_objects.h"
 
 namespace js {
 

@@ -7,7 +7,7 @@
 #include "database/drawing/database.h"
 #include "database/objects/entity.h"
 #include "database/objects/object_pointer.h"
-#include "services/object_names.h"
+#include "database/tables/object_names.h"
 
 // What the rows of several kinds of entity share.
 namespace js {

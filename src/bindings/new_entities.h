@@ -5,8 +5,8 @@
 #include "database/drawing/drawing_copy.h"
 #include "database/runtime/globals.h"
 #include "database/tables/block_record.h"
-#include "dimension/angular.h"
-#include "dimension/radial.h"
+#include "dimension/kinds/angular.h"
+#include "dimension/kinds/radial.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/pictures/raster_image.h"
 

@@ -5,8 +5,8 @@
 #include "bindings/drawing_wrapper.h"
 #include "database/objects/entity.h"
 #include "database/runtime/class_list.h"
+#include "database/tables/object_names.h"
 #include "files/facade/engine.h"
-#include "services/object_names.h"
 
 namespace js {
 

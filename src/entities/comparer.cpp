@@ -6,9 +6,9 @@
 
 #include "database/objects/writable.h"
 #include "database/tables/symbol_table.h"
-#include "dimension/angular.h"
-#include "dimension/linear.h"
-#include "dimension/radial.h"
+#include "dimension/kinds/angular.h"
+#include "dimension/kinds/linear.h"
+#include "dimension/kinds/radial.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/curves/arc.h"
 #include "entities/curves/circle.h"

@@ -6,10 +6,10 @@
 #include "database/objects/dictionary_entry.h"
 #include "database/objects/image_definition.h"
 #include "database/tables/layer_record.h"
+#include "database/tables/object_names.h"
 #include "entities/pictures/raster_image.h"
 #include "foundation/file_type.h"
 #include "services/current_space.h"
-#include "services/object_names.h"
 
 namespace {
 

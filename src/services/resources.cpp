@@ -12,7 +12,7 @@
 #include "foundation/file_type.h"
 #include "foundation/log.h"
 #include "platform/files.h"
-#include "text/font_folder.h"
+#include "text/fonts/font_folder.h"
 
 namespace {
 

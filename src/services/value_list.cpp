@@ -8,10 +8,10 @@
 #include <cmath>
 #include <utility>
 
+#include "database/tables/object_names.h"
 #include "database/values/result_text.h"
 #include "database/values/variable_value.h"
 #include "foundation/text.h"
-#include "services/object_names.h"
 
 namespace {
 

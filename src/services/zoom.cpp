@@ -5,7 +5,7 @@
 #include "database/tables/block_record.h"
 #include "view/document.h"
 #include "view/regeneration.h"
-#include "view/renderer_objects.h"
+#include "view/rendering/renderer_objects.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include "database/drawing/guards.h"
 #include "database/layouts/layout.h"
 #include "database/objects/object_pointer.h"
-#include "view/block_spaces.h"
 #include "view/document.h"
 #include "view/document_manager.h"
 #include "view/entity_refresh.h"
+#include "view/instances/block_spaces.h"
 #include "view/space_building.h"
 
 namespace {

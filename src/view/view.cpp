@@ -3,8 +3,8 @@
 #include "database/objects/object_pointer.h"
 #include "display/displays/rendering_manager.h"
 #include "foundation/kernel_data.h"
-#include "view/block_spaces.h"
 #include "view/document.h"
+#include "view/instances/block_spaces.h"
 #include "view/regeneration.h"
 
 QvOpenGLWindows::Factory QvOpenGLWindows::factory = [](QvViewBase& view) {

@@ -6,8 +6,8 @@
 
 #include "display/appearance/image_registry.h"
 #include "display/displays/display.h"
-#include "view/background_draws.h"
-#include "view/renderer_objects.h"
+#include "view/rendering/background_draws.h"
+#include "view/rendering/renderer_objects.h"
 
 class KyDbEntity;
 class QvDisplayBlockReocrdSpaces;

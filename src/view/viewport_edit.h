@@ -6,7 +6,7 @@
 
 #include "database/drawing/reactors.h"
 #include "geometry/basics/values.h"
-#include "view/renderer_objects.h"
+#include "view/rendering/renderer_objects.h"
 
 class COcxDoc;
 

@@ -1,5 +1,5 @@
 #include "database/drawing/drawing_copy.h"
-#include "dimension/effective_variables.h"
+#include "dimension/kinds/effective_variables.h"
 #include "dimension/pictures.h"
 #include "entities/extensions/custom_entity.h"
 #include "files/single/drawing_writer.h"

@@ -1,4 +1,4 @@
-#include "dimension/crossings.h"
+#include "dimension/layout/crossings.h"
 
 #include <gtest/gtest.h>
 

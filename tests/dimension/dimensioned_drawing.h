@@ -1,10 +1,10 @@
 #pragma once
 
-#include "dimension/angular.h"
-#include "dimension/arc_length.h"
-#include "dimension/linear.h"
-#include "dimension/ordinate.h"
-#include "dimension/radial.h"
+#include "dimension/kinds/angular.h"
+#include "dimension/kinds/arc_length.h"
+#include "dimension/kinds/linear.h"
+#include "dimension/kinds/ordinate.h"
+#include "dimension/kinds/radial.h"
 #include "files/drawings.h"
 
 // One dimension of each kind, with overrides of each type. Most have no block yet, which keeps a file small.

@@ -2,9 +2,9 @@
 #include <limits>
 #include <random>
 
-#include "dimension/crossings.h"
+#include "dimension/layout/crossings.h"
 #include "dimension/pictures.h"
-#include "dimension/text_box.h"
+#include "dimension/text/text_box.h"
 
 using namespace QvDim;
 

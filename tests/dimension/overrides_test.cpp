@@ -1,7 +1,7 @@
-#include "dimension/effective_variables.h"
+#include "database/tables/object_names.h"
+#include "dimension/kinds/effective_variables.h"
 #include "dimension/pictures.h"
 #include "entities/polylines/polyline.h"
-#include "services/object_names.h"
 
 namespace {
 

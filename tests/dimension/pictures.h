@@ -7,18 +7,18 @@
 
 #include "database/drawing/guards.h"
 #include "database/tables/dimension_style.h"
-#include "dimension/angular.h"
-#include "dimension/arc_length.h"
-#include "dimension/linear.h"
-#include "dimension/ordinate.h"
-#include "dimension/plane_geometry.h"
-#include "dimension/radial.h"
+#include "dimension/kinds/angular.h"
+#include "dimension/kinds/arc_length.h"
+#include "dimension/kinds/linear.h"
+#include "dimension/kinds/ordinate.h"
+#include "dimension/kinds/radial.h"
+#include "dimension/layout/plane_geometry.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/figures/point.h"
 #include "entities/figures/solid.h"
 #include "files/drawings.h"
 #include "files/facade/engine.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 
 // What a dimension's block holds, oldest first.
 struct Picture {

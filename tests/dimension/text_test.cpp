@@ -6,10 +6,10 @@
 
 #include "database/drawing/database.h"
 #include "database/drawing/system_variables.h"
-#include "dimension/angle_text.h"
-#include "dimension/dimension_text.h"
-#include "dimension/length_text.h"
-#include "dimension/plane_geometry.h"
+#include "dimension/layout/plane_geometry.h"
+#include "dimension/text/angle_text.h"
+#include "dimension/text/dimension_text.h"
+#include "dimension/text/length_text.h"
 
 using namespace QvDim;
 

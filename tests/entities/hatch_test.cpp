@@ -7,7 +7,7 @@
 #include "entities/comparer.h"
 #include "entities/hatches.h"
 #include "fuzz/reopening.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 
 using namespace QvCodeHatch;
 

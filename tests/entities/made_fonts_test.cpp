@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "foundation/code_page.h"
-#include "text/font_folder.h"
-#include "text/shx_registry.h"
+#include "text/fonts/font_folder.h"
+#include "text/fonts/shx_registry.h"
 
 namespace {
 

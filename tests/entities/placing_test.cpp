@@ -5,8 +5,8 @@
 #include <numbers>
 
 #include "database/objects/tessellated_data.h"
-#include "dimension/linear.h"
-#include "dimension/radial.h"
+#include "dimension/kinds/linear.h"
+#include "dimension/kinds/radial.h"
 #include "entities/curves/ellipse.h"
 #include "entities/curves/ray.h"
 #include "entities/curves/spline.h"

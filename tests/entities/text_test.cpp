@@ -15,7 +15,7 @@
 #include "files/single/drawing_writer.h"
 #include "foundation/text.h"
 #include "services/drawing_queries.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 #include "support/shown_drawing.h"
 #include "support/shown_units.h"
 #include "text/test_fonts.h"

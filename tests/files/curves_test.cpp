@@ -7,7 +7,7 @@
 #include "files/single/drawing_reader.h"
 #include "files/single/drawing_writer.h"
 #include "platform/temporary_folder.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 
 namespace {
 

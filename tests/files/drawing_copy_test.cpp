@@ -10,13 +10,13 @@
 #include "database/ids/handle_table.h"
 #include "database/objects/dictionary_entry.h"
 #include "database/runtime/class_list.h"
+#include "database/tables/object_names.h"
 #include "files/mixed_drawing.h"
 #include "files/single/drawing_reader.h"
 #include "files/single/drawing_writer.h"
 #include "foundation/json_parameters.h"
 #include "platform/temporary_folder.h"
-#include "services/object_names.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 #include "support/sheets.h"
 
 namespace {

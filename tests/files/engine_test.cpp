@@ -14,10 +14,10 @@
 #include "foundation/seams.h"
 #include "geometry/seams.h"
 #include "services/current_space.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 #include "services/zoom.h"
 #include "view/document_manager.h"
-#include "view/renderer_objects.h"
+#include "view/rendering/renderer_objects.h"
 
 namespace {
 

@@ -5,15 +5,15 @@
 #include <string_view>
 #include <vector>
 
-#include "dimension/block_ownership.h"
 #include "dimension/dimensioned_drawing.h"
+#include "dimension/layout/block_ownership.h"
 #include "entities/blocks/block_reference.h"
 #include "files/drawings.h"
 #include "files/facade/engine.h"
 #include "files/records/index.h"
 #include "files/single/drawing_reader.h"
 #include "hatch/types.h"
-#include "services/selection_set.h"
+#include "services/selection/selection_set.h"
 #include "services/zoom.h"
 
 // How the input of the fuzzer for bodies begins: what its harness says in head and index.

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "display/lettering/font_bridge.h"
-#include "text/layout.h"
+#include "text/layout/layout.h"
 
 using namespace QvMText;
 

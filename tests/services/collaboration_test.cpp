@@ -1,4 +1,4 @@
-#include "services/collaboration.h"
+#include "services/sharing/collaboration.h"
 
 #include <gtest/gtest.h>
 
@@ -10,15 +10,15 @@
 
 #include "database/objects/writable.h"
 #include "database/tables/dimension_style.h"
+#include "database/tables/object_names.h"
 #include "entities/curves/intersection.h"
 #include "platform/temporary_folder.h"
-#include "services/change_filer.h"
-#include "services/coordinate_log.h"
 #include "services/copies.h"
 #include "services/new_records.h"
-#include "services/object_names.h"
-#include "services/selection_set.h"
-#include "services/undo.h"
+#include "services/selection/selection_set.h"
+#include "services/sharing/change_filer.h"
+#include "services/sharing/coordinate_log.h"
+#include "services/undo/undo.h"
 #include "services/zoom.h"
 #include "view/document.h"
 

@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "database/ids/handle_table.h"
-#include "dimension/angular.h"
-#include "dimension/arc_length.h"
-#include "dimension/linear.h"
-#include "dimension/ordinate.h"
-#include "dimension/radial.h"
+#include "dimension/kinds/angular.h"
+#include "dimension/kinds/arc_length.h"
+#include "dimension/kinds/linear.h"
+#include "dimension/kinds/ordinate.h"
+#include "dimension/kinds/radial.h"
 #include "entities/curves/ellipse.h"
 #include "entities/curves/ray.h"
 #include "entities/curves/spline.h"
@@ -19,7 +19,7 @@
 #include "entities/sheets/layout_background.h"
 #include "entities/texts/mtext.h"
 #include "files/mixed_drawing.h"
-#include "services/collaboration.h"
+#include "services/sharing/collaboration.h"
 #include "support/sheets.h"
 
 // What a host does with the copies of a drawing.

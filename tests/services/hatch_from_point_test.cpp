@@ -1,4 +1,4 @@
-#include "services/hatch_from_point.h"
+#include "services/boundaries/hatch_from_point.h"
 
 #include <gtest/gtest.h>
 
@@ -10,7 +10,7 @@
 #include "entities/curves/intersection.h"
 #include "entities/curves/spline.h"
 #include "entities/hatches/hatch.h"
-#include "services/boundary_builder.h"
+#include "services/boundaries/boundary_builder.h"
 #include "support/shown_drawing.h"
 
 namespace {

@@ -4,12 +4,12 @@
 
 #include "database/layouts/layout.h"
 #include "database/objects/writable.h"
+#include "database/tables/object_names.h"
 #include "entities/figures/solid.h"
 #include "files/drawings.h"
 #include "files/facade/engine.h"
 #include "platform/temporary_folder.h"
 #include "services/drawing_queries.h"
-#include "services/object_names.h"
 
 namespace {
 

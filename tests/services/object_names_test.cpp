@@ -1,4 +1,4 @@
-#include "services/object_names.h"
+#include "database/tables/object_names.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "services/selection.h"
+#include "services/selection/selection.h"
 
 #include <limits>
 #include <numbers>
@@ -7,7 +7,7 @@
 #include "database/objects/dictionary.h"
 #include "database/objects/group.h"
 #include "entities/curves/circle.h"
-#include "services/selection_filter.h"
+#include "services/selection/selection_filter.h"
 #include "support/shown_drawing.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "services/copies.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 
 // Undo of what only single kinds of objects have.
 

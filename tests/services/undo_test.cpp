@@ -1,4 +1,4 @@
-#include "services/undo.h"
+#include "services/undo/undo.h"
 
 #include <gtest/gtest.h>
 

@@ -5,8 +5,8 @@
 #include <limits>
 
 #include "database/ids/id_list.h"
+#include "database/tables/object_names.h"
 #include "database/tables/symbol_table.h"
-#include "services/object_names.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "entities/blocks/spatial_filter.h"
 #include "entities/curves/line.h"
 #include "entities/polylines/polyline.h"
-#include "services/selection_set.h"
+#include "services/selection/selection_set.h"
 #include "view/document.h"
 #include "view/regeneration.h"
 

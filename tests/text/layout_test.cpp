@@ -1,4 +1,4 @@
-#include "text/layout.h"
+#include "text/layout/layout.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 
 #include "foundation/code_page.h"
 #include "foundation/text.h"
-#include "text/tokeniser.h"
+#include "text/layout/tokeniser.h"
 
 using namespace QvMText;
 

@@ -1,4 +1,4 @@
-#include "text/portable_geometry.h"
+#include "text/layout/portable_geometry.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "text/shx_font.h"
+#include "text/fonts/shx_font.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <numbers>
 
-#include "text/font_folder.h"
+#include "text/fonts/font_folder.h"
 #include "text/test_fonts.h"
 
 namespace {

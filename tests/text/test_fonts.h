@@ -5,8 +5,8 @@
 
 #include "foundation/kernel_data.h"
 #include "platform/temporary_folder.h"
-#include "text/shx_registry.h"
-#include "text/truetype_font.h"
+#include "text/fonts/shx_registry.h"
+#include "text/fonts/truetype_font.h"
 
 // Small shape fonts with round numbers.
 

@@ -1,4 +1,4 @@
-#include "text/truetype_font.h"
+#include "text/fonts/truetype_font.h"
 
 #include <ft2build.h>
 #include <gtest/gtest.h>

@@ -9,7 +9,7 @@
 #include "foundation/kernel_data.h"
 #include "view/document_manager.h"
 #include "view/regeneration.h"
-#include "view/renderer_objects.h"
+#include "view/rendering/renderer_objects.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "database/tables/text_style_record.h"
 #include "entities/curves/circle.h"
 #include "entities/figures/point.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 #include "services/zoom.h"
 #include "support/shown_drawing.h"
 #include "view/space_building.h"

@@ -5,7 +5,7 @@
 #include "support/sheets.h"
 #include "support/shown_units.h"
 #include "support/windowed_drawing.h"
-#include "view/block_spaces.h"
+#include "view/instances/block_spaces.h"
 
 namespace {
 

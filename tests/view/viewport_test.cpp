@@ -7,7 +7,7 @@
 #include "files/facade/engine.h"
 #include "foundation/file_type.h"
 #include "platform/temporary_folder.h"
-#include "services/selection.h"
+#include "services/selection/selection.h"
 #include "support/display_picture.h"
 #include "support/sheets.h"
 #include "support/shown_drawing.h"

@@ -3,7 +3,7 @@
 
 #include "database/drawing/variable_access.h"
 #include "database/objects/image_definition.h"
-#include "dimension/linear.h"
+#include "dimension/kinds/linear.h"
 #include "entities/curves/arc.h"
 #include "entities/curves/ellipse.h"
 #include "entities/curves/intersection.h"

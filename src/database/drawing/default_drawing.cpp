@@ -12,7 +12,7 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/registered_application.h"
 #include "database/tables/text_style_record.h"
-#include "text/shx_registry.h"
+#include "text/fonts/shx_registry.h"
 
 namespace {
 

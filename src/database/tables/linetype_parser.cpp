@@ -7,7 +7,7 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
 #include "platform/numbers.h"
-#include "text/shx_registry.h"
+#include "text/fonts/shx_registry.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "display/appearance/linetype_glyphs.h"
 
-#include "text/shx_registry.h"
+#include "text/fonts/shx_registry.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <deque>
 
 #include "display/lettering/text_measuring.h"
-#include "text/text_style.h"
+#include "text/layout/text_style.h"
 
 // What the layout engine gets of the two font managers.
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "display/lettering/text_reading.h"
-#include "text/truetype_font.h"
+#include "text/fonts/truetype_font.h"
 
 // The size of a line of text, without drawing it. Trimming leaves out the gap behind the last letter.
 

@@ -4,8 +4,8 @@
 #include <numbers>
 
 #include "foundation/code_page.h"
-#include "text/characters.h"
-#include "text/escapes.h"
+#include "text/fonts/characters.h"
+#include "text/layout/escapes.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "database/runtime/status.h"
 #include "display/frames/extents.h"
-#include "text/shx_registry.h"
+#include "text/fonts/shx_registry.h"
 
 // How a line of text is read as glyphs of a shape font and its big font, and where it is put. Drawing and
 // measuring share both.

@@ -1,6 +1,6 @@
 #include "display/lettering/text_style.h"
 
-#include "text/shx_registry.h"
+#include "text/fonts/shx_registry.h"
 
 KyGiImpTextStyle::KyGiImpTextStyle()
     : fileName_(QvShxFilesManage::GetDefTxtShx()), bigFontFileName_(QvShxFilesManage::GetDefBigTxtShx()) {}

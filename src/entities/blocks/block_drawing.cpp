@@ -5,7 +5,7 @@
 #include "database/objects/dictionary_entry.h"
 #include "database/tables/block_record.h"
 #include "database/tables/live_entities.h"
-#include "dimension/dimension.h"
+#include "dimension/kinds/dimension.h"
 #include "display/appearance/build_limits.h"
 #include "display/builders/unit_options.h"
 #include "display/shapes/clip_filter.h"

@@ -5,7 +5,7 @@
 #include "database/drawing/guards.h"
 #include "database/objects/dictionary.h"
 #include "database/tables/block_record.h"
-#include "dimension/dimension.h"
+#include "dimension/kinds/dimension.h"
 #include "entities/blocks/spatial_filter.h"
 #include "entities/curves/curve.h"
 #include "entities/texts/attribute.h"

@@ -6,7 +6,7 @@
 #include "entities/texts/text.h"
 #include "foundation/code_page.h"
 #include "platform/large_pages.h"
-#include "text/layout.h"
+#include "text/layout/layout.h"
 
 using QvMText::TextColor;
 

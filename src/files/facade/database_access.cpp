@@ -3,7 +3,7 @@
 
 #include "database/drawing/guards.h"
 #include "database/runtime/engine_switches.h"
-#include "dimension/block_ownership.h"
+#include "dimension/layout/block_ownership.h"
 #include "files/bytes/head.h"
 #include "files/modules/module_interfaces.h"
 #include "files/modules/outside_module.h"

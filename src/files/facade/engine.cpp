@@ -11,10 +11,10 @@
 #include "foundation/seams.h"
 #include "foundation/text.h"
 #include "platform/working_memory.h"
-#include "services/collaboration.h"
-#include "services/undo.h"
+#include "services/sharing/collaboration.h"
+#include "services/undo/undo.h"
 #include "view/document_manager.h"
-#include "view/renderer_objects.h"
+#include "view/rendering/renderer_objects.h"
 #include "view/viewport_edit.h"
 
 namespace {

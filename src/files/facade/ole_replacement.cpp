@@ -10,7 +10,7 @@
 #include "foundation/base64.h"
 #include "foundation/configuration.h"
 #include "foundation/file_type.h"
-#include "services/undo.h"
+#include "services/undo/undo.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "database/tables/registered_application.h"
 #include "database/tables/text_style_record.h"
 #include "files/records/section.h"
-#include "text/shx_registry.h"
+#include "text/fonts/shx_registry.h"
 
 namespace {
 

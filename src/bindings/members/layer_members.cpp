@@ -1,0 +1,60 @@
+#include "bindings/enumerations.h"
+#include "bindings/object_wrapper.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/linetype_record.h"
+#include "database/tables/object_names.h"
+
+// Layers and linetypes.
+namespace js {
+namespace {
+
+QvStringA linetype(const KyDbLayerTableRecord& self) {
+  const auto* linetype = peekAs<KyDbLinetypeTableRecord>(self.linetypeObjectId());
+  return linetype && !linetype->isErased() ? linetype->name() : QvStringA();
+}
+void setLinetype(KyDbLayerTableRecord& self, QvStringA name) {
+  if (!self.database()) return;
+  const KyDbObjectId linetype = KrxDbgUtils::getSymbolTableRecordId(self.database()->linetypeTableId(), name);
+  if (!linetype.isNull()) self.setLinetypeObjectId(linetype);
+}
+void setLinetypeId(KyDbLayerTableRecord& self, KyDbObjectId linetype) {
+  if (mayReferTo(self, linetype)) self.setLinetypeObjectId(linetype);
+}
+
+int32_t colorIndex(const KyDbLayerTableRecord& self) { return self.color().colorIndex(); }
+void setColorIndex(KyDbLayerTableRecord& self, int32_t index) { self.setColor(indexedColor(index)); }
+
+constexpr AccessorRow layerAccessors[] = {
+    property<&KyDbLayerTableRecord::isFrozen, &KyDbLayerTableRecord::setIsFrozen>("frozen"),
+    property<&KyDbLayerTableRecord::isOff, &KyDbLayerTableRecord::setIsOff>("off"),
+    property<&KyDbLayerTableRecord::isLocked, &KyDbLayerTableRecord::setIsLocked>("locked"),
+    property<&KyDbLayerTableRecord::color, &KyDbLayerTableRecord::setColor>("color"),
+    property<&KyDbLayerTableRecord::linetypeObjectId, setLinetypeId>("linetypeObjectId"),
+    property<&KyDbLayerTableRecord::lineWeight, &KyDbLayerTableRecord::setLineWeight>("lineWeight"),
+    property<linetype, setLinetype>("linetype"),
+    property<&KyDbLayerTableRecord::isPlottable, &KyDbLayerTableRecord::setIsPlottable>("isPlottable"),
+    property<colorIndex, setColorIndex>("colorIndex"),
+};
+
+const Definition layerRecord{"LayerTableRecord",
+                             {.accessors = layerAccessors, .engineClass = KyDbLayerTableRecord::desc}};
+
+constexpr MethodRow linetypeMethods[] = {
+    {"getDashLengthAt", method<&KyDbLinetypeTableRecord::dashLengthAt>},
+    {"setDashLengthAt", method<[](KyDbLinetypeTableRecord& self, int32_t index, double length) {
+       self.setDashLengthAt(index, length);
+     }>},
+};
+constexpr AccessorRow linetypeAccessors[] = {
+    property<&KyDbLinetypeTableRecord::numDashes, &KyDbLinetypeTableRecord::setNumDashes>("numDashes"),
+    property<[](const KyDbLinetypeTableRecord& self) { return self.getLinetypeTableRecordImp()->comments; },
+             &KyDbLinetypeTableRecord::setComments>("comments"),
+};
+
+const Definition linetypeRecord{"LinetypeTableRecord",
+                                {.methods = linetypeMethods,
+                                 .accessors = linetypeAccessors,
+                                 .engineClass = KyDbLinetypeTableRecord::desc}};
+
+}  // namespace
+}  // namespace js

@@ -1,0 +1,115 @@
+#include "bindings/members/text_members.h"
+
+#include "bindings/object_wrapper.h"
+#include "entities/texts/attribute.h"
+#include "entities/texts/mtext.h"
+
+// Single-line and multiline texts, attributes and their definitions.
+namespace js {
+namespace {
+
+std::unique_ptr<KyDbText> newText(KyGePoint3d point, QvStringA string, double height) {
+  auto text = std::make_unique<KyDbText>();
+  setLettering(*text, point, string, height);
+  return text;
+}
+
+constexpr Form textForms[] = {
+    form<[](KyGePoint3d point, QvStringA string, double height, double degrees, int32_t horizontal,
+            int32_t vertical, double widthFactor) {
+      auto text = newText(point, string, height);
+      setTurnAndModes(*text, degrees, static_cast<KyDb::TextHorzMode>(horizontal),
+                      static_cast<KyDb::TextVertMode>(vertical));
+      text->setWidthFactor(widthFactor);
+      return text;
+    }>(),
+    form<newText>(),
+};
+constexpr MethodRow textMethods[] = {{"toCurves", nothing}};
+constexpr AccessorRow textAccessors[] = {
+    property<&KyDbText::alignmentPoint, &KyDbText::setAlignmentPoint>("alignmentPoint"),
+    property<&KyDbText::position, &KyDbText::setPosition>("position"),
+    property<&KyDbText::oblique, &KyDbText::setOblique>("oblique"),
+    property<&KyDbText::rotation, &KyDbText::setRotation>("rotation"),
+    property<&KyDbText::height, &KyDbText::setHeight>("height"),
+    property<&KyDbText::widthFactor, &KyDbText::setWidthFactor>("widthFactor"),
+    property<[](const KyDbText& self) -> QvStringA { return self.textStringConst(); },
+             &KyDbText::setTextString>("textString"),
+    property<[](const KyDbText& self) -> int32_t { return self.horizontalMode(); },
+             [](KyDbText& self, TextHorizontalMode mode) { self.setHorizontalMode(mode); }, 1>(
+        "horizontalMode"),
+    property<[](const KyDbText& self) -> int32_t { return self.verticalMode(); },
+             [](KyDbText& self, TextVerticalMode mode) { self.setVerticalMode(mode); }, Undefined{}>(
+        "verticalMode"),
+};
+const Definition text{
+    "Text",
+    {.methods = textMethods, .accessors = textAccessors, .forms = textForms, .engineClass = KyDbText::desc}};
+
+constexpr MethodRow mtextMethods[] = {
+    {"toCurves", nothing},
+    {"getAllText", method<[](const KyDbMText& self) {
+       std::vector<QvStringA> texts;
+       self.getAllText(texts);
+       return texts;
+     }>},
+};
+constexpr AccessorRow mtextAccessors[] = {
+    property<[](const KyDbMText& self) -> int32_t { return self.attachment(); },
+             [](KyDbMText& self, AttachmentPoint point) { self.setAttachment(point); }, 2>("attachment"),
+    property<[](const KyDbMText& self) -> QvStringA { return self.contents(); }, &KyDbMText::setContents>(
+        "contents"),
+    property<&KyDbMText::direction, &KyDbMText::setDirection>("direction"),
+    property<&KyDbMText::location, &KyDbMText::setLocation>("location"),
+    property<&KyDbMText::rotation, &KyDbMText::setRotation>("rotation"),
+    property<&KyDbMText::textHeight, &KyDbMText::setTextHeight>("textHeight"),
+    property<&KyDbMText::width, &KyDbMText::setWidth>("width"),
+};
+const Definition mtext{
+    "MText", {.methods = mtextMethods, .accessors = mtextAccessors, .engineClass = KyDbMText::desc}};
+
+// Rows for members that the two tagged texts inherit, each opened as its own class.
+template <class Text, auto Get, auto Set>
+constexpr AccessorRow words(const char* name) {
+  return property<[](const Text& self) -> QvStringA { return (self.*Get)(); },
+                  [](Text& self, QvStringA value) { (self.*Set)(value.c_str()); }>(name);
+}
+template <class Text, auto Get>
+bool flagOf(const Text& self) {
+  return (self.*Get)();
+}
+template <class Text, auto Get, auto Set>
+constexpr AccessorRow flag(const char* name) {
+  return property<flagOf<Text, Get>, [](Text& self, bool on) { (self.*Set)(on); }>(name);
+}
+
+using Attribute = KyDbAttribute;
+constexpr Form attributeForms[] = {
+    form<[](KyGePoint3d position, QvStringA string, QvStringA tag) {
+      return std::make_unique<Attribute>(position, string.c_str(), tag.c_str());
+    }>(),
+};
+constexpr AccessorRow attributeAccessors[] = {
+    words<Attribute, &Attribute::tagConst, &Attribute::setTag>("tag"),
+    flag<Attribute, &Attribute::isInvisible, &Attribute::setInvisible>("isInvisible"),
+    readOnly<flagOf<Attribute, &Attribute::isConstant>>("isConstant"),
+    readOnly<flagOf<Attribute, &Attribute::isVerifiable>>("isVerifiable"),
+    readOnly<flagOf<Attribute, &Attribute::isPreset>>("isPreset"),
+};
+const Definition attribute{
+    "Attribute", {.accessors = attributeAccessors, .forms = attributeForms, .engineClass = Attribute::desc}};
+
+using Defined = KyDbAttributeDefinition;
+constexpr AccessorRow definitionAccessors[] = {
+    words<Defined, &Defined::tagConst, &Defined::setTag>("tag"),
+    words<Defined, &Defined::promptConst, &Defined::setPrompt>("prompt"),
+    flag<Defined, &Defined::isInvisible, &Defined::setInvisible>("isInvisible"),
+    flag<Defined, &Defined::isConstant, &Defined::setConstant>("isConstant"),
+    flag<Defined, &Defined::isVerifiable, &Defined::setVerifiable>("isVerifiable"),
+    flag<Defined, &Defined::isPreset, &Defined::setPreset>("isPreset"),
+};
+const Definition definition{"AttributeDefinition",
+                            {.accessors = definitionAccessors, .engineClass = Defined::desc}};
+
+}  // namespace
+}  // namespace js

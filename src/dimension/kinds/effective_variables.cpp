@@ -1,0 +1,170 @@
+#include "dimension/kinds/effective_variables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+
+#include "database/objects/writable.h"
+#include "database/tables/block_record.h"
+#include "database/tables/dimension_style.h"
+#include "database/tables/text_style_record.h"
+#include "dimension/kinds/dimension.h"
+#include "dimension/kinds/overrides.h"
+#include "dimension/layout/plane_geometry.h"
+#include "dimension/text/length_text.h"
+
+namespace QvDim {
+
+namespace {
+
+using Variables = QvDimensionVariables;
+
+// The row in which the code of an override is looked up.
+struct DimVarEntry {
+  int16_t groupCode;
+  void (*apply)(EffectiveVariables& variables, int code, const resbuf& value, const KyDbDatabase* database);
+};
+
+struct Arrowhead {
+  KyDbObjectId Variables::*id;
+  QvStringA Variables::*name;
+};
+
+#define KY_BLOCK_NAME(name) {&Variables::dim##name, &Variables::dim##name##Name},
+constexpr Arrowhead kArrowheads[] = {KY_DIMENSION_VARIABLES(KY_NO_VARIABLE, KY_BLOCK_NAME)};
+#undef KY_BLOCK_NAME
+
+template <class Record>
+QvStringA liveName(KyDbObjectId id) {
+  const Record* record = peekLive<Record>(id);
+  return record ? record->name() : QvStringA();
+}
+
+void overrideTextStyle(EffectiveVariables& variables, const resbuf& value, const KyDbDatabase* database) {
+  if (value.type != kHandleItem) {
+    variables.textStyleName = value.value.string;
+    variables.dimtxsty.setNull();
+    return;
+  }
+  const KyDbObjectId style = idOfHandle(value.value.string, database);
+  if (peekLive<KyDbTextStyleTableRecord>(style)) variables.dimtxsty = style;
+}
+
+void overrideRecord(EffectiveVariables& variables, KyDbObjectId Variables::*id, const resbuf& value,
+                    const KyDbDatabase* database) {
+  if (id == &Variables::dimtxsty) return overrideTextStyle(variables, value, database);
+  for (const Arrowhead& arrowhead : kArrowheads) {
+    if (arrowhead.id != id || value.type != kHandleItem) continue;
+    QvStringA name = blockNameFromHandle(value.value.string, database);
+    if (!name.empty()) variables.*arrowhead.name = std::move(name);
+  }
+}
+
+// Texts stay those of the style.
+template <class T, T Variables::*Variable>
+void applyOverride(EffectiveVariables& variables, int code, const resbuf& value,
+                   const KyDbDatabase* database) {
+  const int itsClass = valueClass(value);
+  if constexpr (std::is_same_v<T, double>) {
+    if (itsClass == RTREAL) variables.*Variable = value.value.real;
+  } else if constexpr (std::is_same_v<T, bool>) {
+    if (itsClass == RTSHORT) variables.*Variable = wholeValue(value) != 0;
+  } else if constexpr (std::is_same_v<T, KyDbObjectId>) {
+    if (itsClass == RTSTR) overrideRecord(variables, Variable, value, database);
+  } else {
+    if (itsClass == RTSHORT) variables.SetDimVarInt(code, wholeValue(value));
+  }
+}
+
+#define KY_VARIABLE(name, code, Type, initial, fromDrawing) \
+  {code, &applyOverride<Type, &Variables::dim##name>},
+constexpr DimVarEntry kEntries[] = {KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_NO_BLOCK_NAME)};
+#undef KY_VARIABLE
+
+template <class T>
+void setToZero(T& value) {
+  value = T();
+}
+void setToZero(KyCmColor& color) { color.setColorIndex(0); }
+
+EffectiveVariables zeroVariables() {
+  EffectiveVariables variables;
+#define KY_VARIABLE(name, code, Type, initial, fromDrawing) setToZero(variables.dim##name);
+  KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_NO_BLOCK_NAME)
+#undef KY_VARIABLE
+  return variables;
+}
+
+EffectiveVariables readDimVars(const KyDbDimStyleTableRecord& style) {
+  EffectiveVariables variables{style.getDimStyleTableRecordImp()->variables,
+                               textStyleNameFromId(style.dimtxsty())};
+  for (const auto& [id, name] : kArrowheads) {
+    if (!(variables.*id).isNull()) variables.*name = blockNameFromId(variables.*id);
+  }
+  return variables;
+}
+
+void takePendingNames(EffectiveVariables& variables, const Variables& pending) {
+  for (const Arrowhead& arrowhead : kArrowheads) {
+    if (!(pending.*arrowhead.name).empty()) variables.*arrowhead.name = pending.*arrowhead.name;
+  }
+}
+
+int32_t fitOf(const Variables& v) {
+  if (v.dimtmove == kGetsLeader) return kTextLeavesOnLeader;
+  return v.dimtmove == kMovesFreely ? kTextLeavesFreely : v.dimatfit;
+}
+
+// DIMLUNIT leaves stacking to DIMFRAC, and has a number of its own for the desktop's format.
+int32_t unitOf(const Variables& v) {
+  constexpr int32_t kNotStacked = 2, kDesktop = 6;
+  if (v.dimlunit == kArchitectural && v.dimfrac == kNotStacked) return kArchitecturalUnstacked;
+  if (v.dimlunit == kFractional && v.dimfrac == kNotStacked) return kFractionalUnstacked;
+  return v.dimlunit == kDesktop ? kDesktopDecimal : v.dimlunit;
+}
+
+void derive(EffectiveVariables& v) {
+  if (isZero(v.dimscale)) v.dimscale = 1;
+  v.dimfit = fitOf(v);
+  v.dimunit = unitOf(v);
+}
+
+template <class T>
+bool isUsableValue(const T& value) {
+  if constexpr (std::is_same_v<T, double>) return isUsableNumber(value);
+  return true;
+}
+
+}  // namespace
+
+bool EffectiveVariables::isUsable() const {
+#define KY_VARIABLE(name, code, Type, initial, fromDrawing) &&isUsableValue(dim##name)
+  return true KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_NO_BLOCK_NAME);
+#undef KY_VARIABLE
+}
+
+bool isUsableNumber(double value) { return std::abs(value) <= 1e15; }
+
+EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObjectId style,
+                                         const KyDbDatabase* database) {
+  const auto* record = peekLive<KyDbDimStyleTableRecord>(style);
+  if (!record) return zeroVariables();
+  EffectiveVariables variables = readDimVars(*record);
+  if (const resbuf* list = overrideList(dimension)) {
+    eachOverride(list, [&](int code, const resbuf& value) {
+      const auto* entry = std::ranges::find(kEntries, code, &DimVarEntry::groupCode);
+      if (entry != std::end(kEntries)) entry->apply(variables, code, value, database);
+    });
+    if (const auto& pending = dimension.getKyDbDimensionImp()->texts) takePendingNames(variables, *pending);
+  }
+  derive(variables);
+  return variables;
+}
+
+QvStringA blockNameFromId(KyDbObjectId id) { return liveName<KyDbBlockTableRecord>(id); }
+QvStringA textStyleNameFromId(KyDbObjectId id) { return liveName<KyDbTextStyleTableRecord>(id); }
+QvStringA blockNameFromHandle(const QvStringA& handle, const KyDbDatabase* database) {
+  return blockNameFromId(idOfHandle(handle, database));
+}
+
+}  // namespace QvDim

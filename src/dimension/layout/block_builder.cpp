@@ -1,0 +1,278 @@
+#include "dimension/layout/block_builder.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "database/drawing/guards.h"
+#include "database/objects/writable.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/object_names.h"
+#include "database/tables/text_style_record.h"
+#include "dimension/kinds/angular.h"
+#include "dimension/kinds/linear.h"
+#include "dimension/kinds/radial.h"
+#include "dimension/layout/angular_layout.h"
+#include "dimension/layout/block_ownership.h"
+#include "dimension/layout/linear_layout.h"
+#include "dimension/layout/radial_layout.h"
+#include "foundation/log.h"
+#include "services/undo/undo.h"
+
+namespace QvDim {
+
+namespace {
+
+// The record itself when the drawing has it, else the one of its name there, else `otherwise`.
+template <class Record>
+KyDbObjectId recordIn(KyDbObjectId table, KyDbObjectId id, const QvStringA& name, KyDbObjectId otherwise) {
+  const Record* record = peekLive<Record>(id);
+  if (record && record->ownerId() == table) return id;
+  const KyDbObjectId namesake = KrxDbgUtils::getSymbolTableRecordId(table, record ? record->name() : name);
+  return namesake.isNull() ? otherwise : namesake;
+}
+
+KyDbObjectId layerIn(const KyDbDatabase& database, const KyDbDimension& dimension) {
+  return recordIn<KyDbLayerTableRecord>(database.layerTableId(), dimension.layerId(), {}, database.clayer());
+}
+
+template <class Dimension>
+DimDrawData linearData(Kind kind, const Dimension& linear) {
+  DimDrawData data;
+  data.kind = kind;
+  data.defPoint = linear.dimLinePoint();
+  data.point1 = linear.xLine1Point();
+  data.point2 = linear.xLine2Point();
+  data.oblique = linear.oblique();
+  return data;
+}
+
+template <class Dimension>
+DimDrawData circleData(Kind kind, const Dimension& round, const KyGePoint3d& defPoint,
+                       const KyGePoint3d& center) {
+  DimDrawData data;
+  data.kind = kind;
+  data.defPoint = defPoint;
+  data.point1 = center;
+  data.point3 = round.chordPoint();
+  data.extArcStartAngle = round.extArcStartAngle();
+  data.extArcEndAngle = round.extArcEndAngle();
+  return data;
+}
+
+DimDrawData angularData(Kind kind, const std::array<KyGePoint3d, 5>& points) {
+  DimDrawData data;
+  data.kind = kind;
+  std::tie(data.defPoint, data.point1, data.point2, data.point3, data.point4) = std::tuple_cat(points);
+  return data;
+}
+
+// Of one of the six kinds with a layout.
+DimDrawData dataOfKind(const KyDbDimension& dimension) {
+  if (const auto* aligned = KyDbAlignedDimension::cast(&dimension))
+    return linearData(Kind::kAligned, *aligned);
+  if (const auto* rotated = KyDbRotatedDimension::cast(&dimension)) {
+    DimDrawData data = linearData(Kind::kRotated, *rotated);
+    data.rotation = rotated->rotation() + rotated->horizontalRotation();
+    return data;
+  }
+  if (const auto* angle = KyDb3PointAngularDimension::cast(&dimension)) {
+    return angularData(Kind::kThreePointAngular,
+                       {angle->arcPoint(), angle->xLine1Point(), angle->xLine2Point(), angle->centerPoint()});
+  }
+  if (const auto* angle = KyDb2LineAngularDimension::cast(&dimension)) {
+    return angularData(Kind::kTwoLineAngular, {angle->xLine2End(), angle->xLine1Start(), angle->xLine1End(),
+                                               angle->xLine2Start(), angle->arcPoint()});
+  }
+  if (const auto* diametric = KyDbDiametricDimension::cast(&dimension)) {
+    const Segment diameter{diametric->farChordPoint(), diametric->chordPoint()};
+    return circleData(Kind::kDiametric, *diametric, diameter.start, diameter.middle());
+  }
+  const auto& radial = static_cast<const KyDbRadialDimension&>(dimension);
+  return circleData(Kind::kRadial, radial, radial.center(), radial.center());
+}
+
+bool isUsablePoint(const KyGePoint3d& point) {
+  return isUsableNumber(point.x) && isUsableNumber(point.y) && isUsableNumber(point.z);
+}
+
+}  // namespace
+
+MakeDimensions::MakeDimensions(KyDbDimension& dimension, KyDbObjectId style, KyDbBlockTableRecord& block)
+    : variables(readDimStyleOverrides(dimension, style, dimension.database())),
+      dimension_(dimension),
+      database_(*block.database()),
+      block_(block, layerIn(database_, dimension)),
+      dimensionLook_{variables.dimclrd.colorIndex(), variables.dimlwd},
+      extensionLook_{variables.dimclre.colorIndex(), variables.dimlwe},
+      textStyle_(recordIn<KyDbTextStyleTableRecord>(database_.textStyleTableId(), variables.dimtxsty,
+                                                    variables.textStyleName, database_.textstyle())) {}
+
+Kyad::ErrorStatus MakeDimensions::makeDimensionBlock(bool teaches) {
+  if (!readDimensionGeometry() || !variables.isUsable()) return Kyad::eInvalidInput;
+  if (layOut() && block_.isComplete() && teaches) writeBack();
+  return Kyad::eOk;
+}
+
+bool MakeDimensions::readDimensionGeometry() {
+  data = dataOfKind(dimension_);
+  data.textPosition = dimension_.textPosition();
+  data.isTextPositionGiven = !dimension_.isUsingDefaultTextPosition();
+  data.textRotation = dimension_.textRotation();
+  data.dimDragMode = getArxData().dimensionDrag.first;
+  data.dimDragTextWithLine = getArxData().dimensionDrag.second != 0;
+
+  const auto points = {data.defPoint, data.point1, data.point2, data.point3, data.point4, data.textPosition};
+  const auto angles = {data.rotation,       data.oblique,      data.extArcStartAngle,
+                       data.extArcEndAngle, data.textRotation, dimension_.horizontalRotation()};
+  return std::ranges::all_of(points, isUsablePoint) && std::ranges::all_of(angles, isUsableNumber);
+}
+
+bool MakeDimensions::layOut() {
+  switch (data.kind) {
+    case Kind::kRotated:
+    case Kind::kAligned:
+      makeLinearDimension(*this);
+      return true;
+    case Kind::kRadial:
+    case Kind::kDiametric:
+      makeRadialDimension(*this);
+      return true;
+    default:
+      return makeAngularDimension(*this);
+  }
+}
+
+void MakeDimensions::writeBack() const {
+  if (auto* radial = KyDbRadialDimension::cast(&dimension_)) radial->setChordPoint(data.point3);
+  if (!dimension_.isNewObject() || data.kind == Kind::kRadial || data.kind == Kind::kDiametric) return;
+  dimension_.setTextPosition(data.textPosition);
+  if (auto* aligned = KyDbAlignedDimension::cast(&dimension_)) aligned->setDimLinePoint(data.defPoint);
+  if (auto* rotated = KyDbRotatedDimension::cast(&dimension_)) {
+    rotated->setDimLinePoint(data.defPoint);
+    const bool hasTurned = data.rotation != rotated->rotation() + rotated->horizontalRotation();
+    if (hasTurned) rotated->setRotation(data.rotation - rotated->horizontalRotation());
+  }
+}
+
+TextSize MakeDimensions::makeText(double measurement, Measured what) {
+  text_ = formatDimensionText(measurement, what, dimension_.getKyDbDimensionImp()->dimensionText, variables,
+                              &database_);
+  textSize_ =
+      measureText(text_, variables.scaled(variables.dimtxt), textStyle_, variables.scaled(variables.dimgap));
+  return textSize_;
+}
+
+void MakeDimensions::addDefinitionPoint(const KyGePoint3d& point) {
+  const bool isRound = data.kind == Kind::kRadial || data.kind == Kind::kDiametric;
+  block_.addPointToBlock({(isRound ? dimensionLook_ : extensionLook_).colorIndex, block_.currentLineWeight()},
+                         point);
+}
+
+void MakeDimensions::addArrowhead(int end, const KyGePoint3d& tip, double direction) {
+  if (!arrowheads_) arrowheads_ = ensureArrowBlocks(block_, variables);
+  drawArrowhead(block_, (*arrowheads_)[end], tip, direction, dimensionLook_, variables);
+}
+
+void MakeDimensions::addText(double angle) {
+  block_.addMTextToBlock({variables.dimclrt.colorIndex(), dimension_.lineWeight()}, data.textPosition,
+                         variables.scaled(variables.dimtxt), text_, angle, textStyle_);
+}
+
+void MakeDimensions::addTextFrame(double angle) {
+  if (variables.scaled(variables.dimgap) >= 0) return;
+  block_.addQuadOutlineToBlock(dimensionLook_, TextBox{textSize_, data.textPosition, angle}.corners());
+}
+
+}  // namespace QvDim
+
+namespace {
+
+bool hasLiveBlockIn(const KyDbDimensionImp& dimension, const KyDbDatabase* database) {
+  const auto* block = peekLive<KyDbBlockTableRecord>(dimension.dimBlockId.id());
+  return block && (!database || block->database() == database);
+}
+
+// Its own one, or a new one. Null when that can't be written now.
+KyDbBlockTableRecord* takeBlock(KyDbDimensionImp& dimension, KyDbDatabase& database) {
+  KyDbBlockTableRecord* block = QvDim::ownedBlock(dimension);
+  if (block && block->database() == &database) return block->isWriteEnabled() ? nullptr : block;
+  const CDisableAssertWrite unchecked;
+  block = QvDim::addBlock(database);
+  if (!block) return nullptr;
+  dimension.dimBlockId = QvKeptId(block->objectId());
+  QvDim::claimBlock(dimension);
+  return block;
+}
+
+void logUnusable(const KyDbDimensionImp& dimension) {
+  const std::string name =
+      dimension.handle().isNull() ? "in no drawing" : dimension.handle().getString().bytes();
+  Qv::writeLog("The dimension " + name + " has a point, an angle or a variable that is no usable number",
+               Qv::kLogError);
+}
+
+}  // namespace
+
+bool KyDbDimensionImp::isOutdated(const KyDbDatabase* database) const {
+  const bool hasSeenStyles =
+      !stylesSeen || (database && *stylesSeen == database->GetInteriorData()->styleEdits());
+  return isPending || !hasSeenStyles || (database && privateDatabase) ||
+         (hasLayout() && !hasLiveBlockIn(*this, database));
+}
+
+bool KyDbDimensionImp::needsBlock(const KyDbDatabase* database) const {
+  return stylesSeen || isOutdated(database);
+}
+
+void KyDbDimensionImp::updateForLook(KyDbDatabase* database, KyDbDimension& dimension) {
+  if (!hasLayout() || QvDim::isSeenUnfinished(dimBlockId.id())) return;
+  if (isOutdated(database)) fillBlock(database, dimension, true);
+}
+
+Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbDimension* dimension,
+                                                   bool forceUpdate) {
+  if (!forceUpdate && !needsBlock(database)) return Kyad::eOk;
+  if (database && dimensionStyle.id().isNull()) dimensionStyle = QvKeptId(database->dimstyle());
+  const bool isMade = hasLayout() ? !forceUpdate && database && !isOutdated(database) && !hasNewChordPoint
+                                  : hasLiveBlockIn(*this, database);
+  if (isMade) {
+    dimension->SetUpDimBlock(false);
+    return Kyad::eOk;
+  }
+  return fillBlock(database, *dimension, false);
+}
+
+Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimension& dimension,
+                                              bool isForLook) {
+  if (QvDim::isBeingFilled(dimBlockId.id())) return Kyad::eUnsupported;
+  if (!database && !privateDatabase) privateDatabase = std::make_unique<KyDbDatabase>();
+  KyDbDatabase& drawing = database ? *database : *privateDatabase;
+  const CNoRecordUndoManager unrecorded(drawing.undoController());
+  const CDisableCloseOption unannounced;
+  KyDbBlockTableRecord* block = takeBlock(*this, drawing);
+  if (!block) return Kyad::eUnsupported;
+
+  const QvDim::Filling filling(*block, dimension);
+  if (database) privateDatabase.reset();
+  isPending = false;
+  stylesSeen.reset();
+  if (isForLook) stylesSeen = drawing.GetInteriorData()->styleEdits();
+  dimBlockPosition = {};
+  // It is made in the drawing's coordinates, also for a dimension that is seen from below.
+  dimBlockScale = normal().z < 0 ? KyGeScale3d(-1, 1, -1) : KyGeScale3d();
+  dimBlockRotation = 0;
+  // Boxes of the blocks around it.
+  drawing.GetInteriorData()->noteEdit(ownerId());
+  // They get the block, and must learn whose it is.
+  if (ChangeShare& share = drawing.GetInteriorData()->share(); share.enabled()) share.edited(objectId());
+  if (!hasLayout()) return Kyad::eOk;
+
+  const CDisableAssertWrite unchecked;
+  const KyDbObjectId style = dimensionStyle.id().isNull() ? drawing.dimstyle() : dimensionStyle.id();
+  QvDim::MakeDimensions maker(dimension, style, *block);
+  const Kyad::ErrorStatus status = maker.makeDimensionBlock(!isForLook);
+  const auto* radial = KyDbRadialDimension::cast(&dimension);
+  hasNewChordPoint = radial && maker.data.point3.distanceTo(radial->chordPoint()) > 0;
+  if (status != Kyad::eOk) logUnusable(*this);
+  return status;
+}

@@ -1,0 +1,174 @@
+#include "dimension/layout/block_ownership.h"
+
+#include <algorithm>
+
+#include "database/drawing/drawing_copy.h"
+#include "database/objects/writable.h"
+#include "database/tables/live_entities.h"
+#include "dimension/kinds/dimension.h"
+#include "entities/blocks/block_reference.h"
+
+namespace QvDim {
+
+namespace {
+
+using Block = KyDbBlockTableRecord;
+
+QvDimensionUse* useOf(KyDbObjectId id) {
+  const Block* block = peekAs<Block>(id);
+  return block ? &block->blockImp()->dimensionUse : nullptr;
+}
+
+// Anonymous, and no space.
+bool mayBeDimensionBlock(const Block& block, const std::set<KyDbObjectId>& spaces) {
+  const std::string name = foldDrawingText(block.name()).bytes();
+  return name.starts_with('*') && !name.starts_with("*MODEL") && !name.starts_with("*PAPER") &&
+         !spaces.contains(block.objectId());
+}
+
+template <class Entity, class Use>
+void eachLive(const Block& block, Use use) {
+  for (KyDbEntity& each : QvLiveEntities(&block)) {
+    if (Entity* entity = Entity::cast(&each)) use(*entity);
+  }
+}
+
+std::vector<Block*> liveBlocks(const KyDbDatabase& database) {
+  std::vector<Block*> blocks;
+  const auto* table = peekAs<KyDbBlockTable>(database.blockTableId());
+  if (!table) return blocks;
+  for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
+    if (Block* block = peekLive<Block>(id)) blocks.push_back(block);
+  }
+  return blocks;
+}
+
+// What other entities own. It stands in no block, but in the drawing's own list.
+template <class Entity, class Use>
+void eachOwned(const KyDbDatabase& database, Use use) {
+  for (const QvIdRecord* each = database.GetInteriorData()->GetIdList()->first(); each; each = each->next) {
+    Entity* entity = each->has(QvIdRecord::kErased) ? nullptr : Entity::cast(each->object);
+    if (entity && !entity->ownerId().isObjectEraseSataus()) use(*entity);
+  }
+}
+
+// Collaborators have to hear that an entity is erased.
+void emptyBlock(Block& block) {
+  const bool mayDelete =
+      !block.database()->GetInteriorData()->share().enabled() && block.blockImp()->GetIteratorCount() == 0;
+  // A class that hears of it may delete others.
+  std::vector<QvKeptId> entities;
+  for (const QvIdRecord* each = block.blockImp()->firstEntity(); each; each = each->next)
+    entities.emplace_back(KyDbObjectId(each));
+  for (const QvKeptId kept : entities) {
+    KyDbObject* object = kept.id().peek();
+    if (!object) continue;
+    if (!object->isClose()) {
+      object->imp()->erase(true);
+      continue;
+    }
+    KyDbObjectPointer<KyDbEntity> entity(object->objectId(), KyDb::kForWrite, true);
+    if (mayDelete) {
+      entity.release()->clear();
+    } else {
+      entity->erase();
+    }
+  }
+  block.blockImp()->setExtents(nullptr);
+}
+
+void markAsUsed(KyDbObjectId block) {
+  if (QvDimensionUse* use = useOf(block)) use->isUnused = false;
+}
+
+}  // namespace
+
+void claimBlock(KyDbDimensionImp& dimension) {
+  QvDimensionUse* use = useOf(dimension.dimBlockId.id());
+  if (!use || dimension.ownBlock == dimension.dimBlockId) return;
+  use->isShared |= std::exchange(use->wasNamed, true);
+  dimension.ownBlock = dimension.dimBlockId;
+}
+
+void shareBlock(KyDbObjectId block) {
+  if (QvDimensionUse* use = useOf(block)) use->wasNamed = use->isShared = true;
+}
+
+KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension) {
+  Block* block =
+      dimension.ownBlock == dimension.dimBlockId ? peekLive<Block>(dimension.ownBlock.id()) : nullptr;
+  if (!block) return nullptr;
+  const QvDimensionUse& use = block->blockImp()->dimensionUse;
+  // One that holds dimensions may hold this one, or one that is being drawn.
+  const bool isFree = !use.isShared && !use.wasReferenced && !use.holdsDimensions;
+  return isFree && mayBeDimensionBlock(*block, qvSpacesOf(*block->database())) ? block : nullptr;
+}
+
+KyDbBlockTableRecord* addBlock(KyDbDatabase& database, const QvStringA& name) {
+  auto* table = peekLive<KyDbBlockTable>(database.blockTableId());
+  if (!table || table->isWriteEnabled()) return nullptr;
+  const KyDbObjectPointerBase<Block> block(new Block);
+  if (!name.empty()) block->setName(name);
+  return table->add(block.object()) == Kyad::eOk ? block.object() : nullptr;
+}
+
+Filling::Filling(KyDbBlockTableRecord& block, KyDbDimension& dimension)
+    : block_(block), dimension_(dimension) {
+  block.blockImp()->dimensionUse.filling = QvDimensionUse::kUnseen;
+  emptyBlock(block);
+  block.blockImp()->setOrigin({});
+}
+
+Filling::~Filling() {
+  const bool wasSeen = block_.blockImp()->dimensionUse.filling == QvDimensionUse::kSeen;
+  block_.blockImp()->dimensionUse.filling = QvDimensionUse::kFinished;
+  DrawingWindow* window = wasSeen ? block_.database()->GetInteriorData()->window() : nullptr;
+  if (window && window->isDrawn()) window->written(dimension_, false);
+}
+
+bool isBeingFilled(KyDbObjectId block) {
+  const QvDimensionUse* use = useOf(block);
+  return use && use->filling != QvDimensionUse::kFinished;
+}
+
+bool isSeenUnfinished(KyDbObjectId block) {
+  if (!isBeingFilled(block)) return false;
+  useOf(block)->filling = QvDimensionUse::kSeen;
+  return true;
+}
+
+ReadyForSaving::ReadyForSaving(KyDbDatabase& database) {
+  const std::vector<Block*> blocks = liveBlocks(database);
+  const std::set<KyDbObjectId> spaces = qvSpacesOf(database);
+  std::vector<KyDbObjectId> shown;
+  const auto finish = [&](KyDbDimension& dimension) {
+    KyDbDimensionImp& imp = *dimension.getKyDbDimensionImp();
+    if (imp.hasLayout()) imp.updateDimBlock(&database, &dimension, false);
+    shown.push_back(dimension.dimBlockId());
+  };
+  for (const Block* block : blocks) {
+    if (block->blockImp()->dimensionUse.holdsDimensions) eachLive<KyDbDimension>(*block, finish);
+  }
+  eachOwned<KyDbDimension>(database, finish);
+
+  // Blocks that were made just now are in use, and stand in no list here.
+  for (const Block* block : blocks) {
+    QvDimensionUse& use = block->blockImp()->dimensionUse;
+    use.isUnused = use.wasNamed && mayBeDimensionBlock(*block, spaces);
+  }
+  std::ranges::for_each(shown, markAsUsed);
+  bool asksReferences = false;
+  for (const Block* block : blocks) {
+    const QvDimensionUse& use = block->blockImp()->dimensionUse;
+    if (use.isUnused) marked_.push_back(block->objectId());
+    asksReferences |= use.isUnused && use.wasReferenced;
+  }
+  if (!asksReferences) return;
+  const auto keep = [](const KyDbBlockReference& reference) { markAsUsed(reference.blockTableRecord()); };
+  for (const Block* block : blocks) eachLive<KyDbBlockReference>(*block, keep);
+  eachOwned<KyDbBlockReference>(database, keep);
+}
+
+ReadyForSaving::~ReadyForSaving() { std::ranges::for_each(marked_, markAsUsed); }
+
+}  // namespace QvDim

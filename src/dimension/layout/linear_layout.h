@@ -1,0 +1,10 @@
+#pragma once
+
+#include "dimension/layout/block_builder.h"
+
+namespace QvDim {
+
+// Fills the block of a rotated or aligned dimension.
+void makeLinearDimension(MakeDimensions& builder);
+
+}  // namespace QvDim

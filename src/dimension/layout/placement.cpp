@@ -1,0 +1,86 @@
+#include "dimension/layout/placement.h"
+
+#include <cmath>
+
+#include "database/drawing/guards.h"
+#include "geometry/basics/similarity.h"
+
+// Where a dimension shows its block, and how both are moved.
+
+using Kyad::ErrorStatus;
+
+QvPlacedBlock::QvPlacedBlock(const KyDbDimension& dimension)
+    : KyDbBlockReference(dimension.dimBlockPosition(), dimension.dimBlockId()),
+      transform_(dimension.blockTransform()) {
+  setScaleFactors(dimension.dimBlockScale());
+}
+
+KyGeMatrix3d KyDbDimension::blockTransform(bool) const {
+  const double angle = std::abs(dimBlockRotation()) <= 1e10 ? dimBlockRotation() : 0;
+  const KyGeMatrix3d toWorld = KyGeMatrix3d::planeToWorld(normal());
+  const KyGeMatrix3d turn = KyGeMatrix3d::rotation(angle, KyGeVector3d::kZAxis);
+  KyGeMatrix3d transform = kgeMatrixProduct3d(toWorld, kgeMatrixProduct3d(dimBlockScale(), turn));
+  return transform.setTranslation(dimBlockPosition().asVector());
+}
+
+void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
+  const KyGeMatrix3d before = blockTransform(), wanted = kgeMatrixProduct3d(transform, before);
+  if (data().hasTextPosition()) data().textPosition.transformBy(transform);
+  data().dimBlockPosition.transformBy(transform);
+  const auto stays = [&](const KyGeVector3d& axis) { return transform * axis == axis; };
+  if (stays(KyGeVector3d::kXAxis) && stays(KyGeVector3d::kYAxis)) return;
+  turnAndScaleBlock(kgeMatrixProduct3d(KyGeMatrix3d::worldToPlane(normal()), wanted).convertToLocalXYPlane());
+
+  // In single precision, turn and factors miss what lies far from the block's origin. The picture stays at
+  // the dimension's points.
+  const std::vector<KyGePoint3d*> points = data().points();
+  if (points.empty()) return;
+  const KyGeVector3d inBlock = (before.inverse() * *points.back()).asVector();
+  const KyGeVector3d missed = wanted * inBlock - blockTransform() * inBlock;
+  if (std::isfinite(missed.x + missed.y + missed.z)) data().dimBlockPosition += missed;
+}
+
+// So that the block looks in its plane as the matrix has it. Of one that slants it, only the first row
+// counts.
+void KyDbDimension::turnAndScaleBlock(const KyGeMatrix2d& wanted) {
+  const KyGeVector2d x(wanted(0, 0), wanted(0, 1)), y(wanted(1, 0), wanted(1, 1));
+  const KyGeScale3d scale = dimBlockScale();
+  const double factor = std::copysign(x.length(), scale.sx);
+  if (!std::isnormal(factor)) return;
+  data().dimBlockRotation = static_cast<float>(std::atan2(-x.y / factor, x.x / factor));
+  data().dimBlockScale =
+      KyGeScale3d(factor, x.crossProduct(y) / factor, scale.sz * std::abs(factor / scale.sx));
+}
+
+ErrorStatus KyDbDimension::transformBy(const KyGeMatrix3d& transform) {
+  const bool wasPending = data().isPending, movesBlock = !getArxData().dimensionTransform;
+  assertWriteEnabled();
+  data().isPending = wasPending || (movesBlock && data().hasLayout() && kgeMirrorsPlane(transform));
+  if (movesBlock) movePlacement(transform);
+  data().turnWith(transform);
+  for (KyGePoint3d* point : data().points()) point->transformBy(transform);
+  return Kyad::eOk;
+}
+
+ErrorStatus KyDbDimension::transformByExplode(const KyGeMatrix3d& transform) {
+  const Scoped asItIs(data().isPending, data().isPending);
+  assertWriteEnabled();
+  movePlacement(transform);
+  const CDisabledBrowseAssert_KyDbDimension_transformBy onlyPoints;
+  transformBy(transform);
+  return Kyad::eOk;
+}
+
+// It keeps its picture: laid out there, it would measure and read differently. Once that happens all the
+// same, its text and arrowheads are as large as now.
+ErrorStatus KyDbDimension::placeBy(const KyGeMatrix3d& transform) {
+  if (database()) updatePicture();
+  // No placement of the picture is stretched as the dimension's points are.
+  const bool isStretched = !isSimilarity(transform.convertToLocalXYPlane());
+  const bool isPending = data().isPending || (isStretched && data().hasLayout());
+  const double scale = (transform * KyGeVector3d::kXAxis).length();
+  if (dimscale() > 1e-9 && !QvT::IsEqual(scale, 1, 1e-9)) setDimscale(dimscale() * scale);
+  transformByExplode(transform);
+  SetUpDimBlock(isPending);
+  return Kyad::eOk;
+}

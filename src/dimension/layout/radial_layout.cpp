@@ -1,0 +1,346 @@
+#include "dimension/layout/radial_layout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace QvDim {
+
+namespace {
+
+bool pointsLeft(double angle) {
+  angle = foldAngle(angle);
+  return 1.570796326795 < angle && angle < 4.712388980385;
+}
+bool isSteep(double angle) { return std::abs(std::remainder(angle, kHalfTurn)) >= 0.2617993877991494; }
+// Up, for a text that runs along this direction.
+double above(double angle) { return angle + (pointsLeft(angle) ? -kQuarterTurn : kQuarterTurn); }
+
+// Lines without a length aren't drawn.
+struct RadialDimLayout {
+  struct Tip {
+    KyGePoint3d point;
+    double direction;
+  };
+  std::vector<Segment> lines;
+  std::vector<Segment> centerMark;
+  std::optional<Tip> farTip, chordTip;
+  double textAngle = 0;
+};
+
+// It works at the height of the center.
+class RadialLayouter {
+ public:
+  explicit RadialLayouter(MakeDimensions& builder)
+      : v_(builder.variables),
+        data_(builder.data),
+        isDiametric_(data_.kind == Kind::kDiametric),
+        center_(data_.point1),
+        radius_(pointDistance3d(center_, data_.point3)),
+        arrow_(v_.scaled(v_.dimasz)),
+        size_(isDiametric_ ? builder.makeText(2 * radius_, Measured::kDiameter)
+                           : builder.makeText(radius_, Measured::kRadius)),
+        width_(size_.widthAt(data_.textRotation)),
+        angle_(pointAngle2d(center_, data_.point3)),
+        text_(data_.textPosition) {}
+
+  RadialDimLayout run() {
+    if (!data_.isTextPositionGiven && text_.lengthSqrd() == 0) text_ = at(radius_ / 2);
+    text_.z = center_.z;
+    if (kBothLeave <= v_.dimfit && v_.dimfit <= kTextLeavesFirst) {
+      radialFitLayout();
+    } else if (v_.dimfit == kTextLeavesOnLeader) {
+      radialLeaderLayout();
+    } else if (v_.dimfit == kTextLeavesFreely) {
+      radialMoveTextLayout();
+    } else {
+      radialBestLayout();
+    }
+    cutAroundText(layout_.lines, letters());
+    return layout_;
+  }
+
+ private:
+  // So far from the center towards the chord point.
+  KyGePoint3d at(double distance) const { return polarPoint(center_, angle_, distance); }
+  KyGePoint3d chord() const { return at(radius_); }
+  // What rounding does to coordinates of this size.
+  double noise() const { return roundingAt(center_) + kNothing * radius_; }
+  bool isOnLine(const KyGePoint3d& point) const {
+    return std::abs((point - center_).crossProduct(directionOf(angle_)).z) <= noise();
+  }
+
+  double radialTextAngle(bool isHorizontal, double angle) const {
+    if (!isZero(data_.textRotation)) return data_.textRotation;
+    return isHorizontal ? 0 : foldAngle(angle + (pointsLeft(angle) ? kHalfTurn : 0));
+  }
+  TextBox boxOnLine() const { return {size_, text_, radialTextAngle(v_.dimtih, angle_)}; }
+
+  void addLine(const KyGePoint3d& start, const KyGePoint3d& end) { layout_.lines.push_back({start, end}); }
+  void placeChordTip(bool isInside) { layout_.chordTip = {chord(), angle_ + (isInside ? 0 : kHalfTurn)}; }
+  void placeFarTip(bool isInside) { layout_.farTip = {at(-radius_), angle_ + (isInside ? kHalfTurn : 0)}; }
+
+  // Equal angles stand for the whole circle.
+  bool isInArcRange(double angle) const {
+    const double start = data_.extArcStartAngle, end = data_.extArcEndAngle;
+    return start == end || Arc{{}, 1, start, end}.covers(polarPoint({}, angle, 1));
+  }
+
+  // A chord point that lies that way already stays to the last digit.
+  void turnTo(double angle) {
+    if (polarPoint(center_, angle, radius_).distanceTo(chord()) <= noise()) return;
+    angle_ = foldAngle(angle);
+    data_.point3 = chord();
+    if (isDiametric_) data_.defPoint = at(-radius_);
+  }
+
+  void snapToArcEnd() {
+    const auto distanceAt = [this](double angle) {
+      return text_.distanceTo(polarPoint(center_, angle, radius_));
+    };
+    const double start = data_.extArcStartAngle, end = data_.extArcEndAngle;
+    turnTo(distanceAt(end) <= distanceAt(start) ? end : start);
+  }
+
+  enum class Facing { kText, kAwayFromText, kArcEnd };
+  Facing turnChordPoint() {
+    const double toText = text_.distanceTo(center_) <= noise() ? angle_ : pointAngle2d(center_, text_);
+    if (isInArcRange(toText)) {
+      turnTo(toText);
+      return Facing::kText;
+    }
+    if (isInArcRange(toText + kHalfTurn)) {
+      turnTo(toText + kHalfTurn);
+      return Facing::kAwayFromText;
+    }
+    snapToArcEnd();
+    return Facing::kArcEnd;
+  }
+
+  // DIMFIT 0 to 2: the text goes where it fits.
+  void radialFitLayout() {
+    const Facing facing = turnChordPoint();
+    if (facing == Facing::kAwayFromText) return radialAcrossLayout();
+    if (facing == Facing::kText) {
+      text_ = at(isDiametric_ ? 0 : radius_ / 2);
+      if (const std::optional<Segment> covered = radialTextFits()) return placeOnLine(*covered);
+    }
+    text_ = at(radius_ + 2 * arrow_);
+    addLine(at(radius_ + arrow_), text_);
+    placeChordTip(false);
+    placeOutsideTail();
+    placeTextBeside(angle_);
+  }
+
+  // Between the arrowheads, or from the center to the one.
+  Segment innerLine() const { return {at(isDiametric_ ? arrow_ - radius_ : 0), at(radius_ - arrow_)}; }
+
+  // What the text covers of the inner line.
+  std::optional<Segment> radialTextFits() const {
+    const std::optional<Segment> covered = segmentCrossesTextBox(boxOnLine(), innerLine());
+    const bool fits =
+        covered && width_ <= radius_ &&
+        2 * arrow_ + covered->start.distanceTo(covered->end) <= (isDiametric_ ? 2 : 1) * radius_;
+    return fits ? covered : std::nullopt;
+  }
+
+  void placeOnLine(const Segment& covered) {
+    const Segment line = innerLine();
+    const bool isCut = v_.dimtad == kOnLine || v_.dimtih;
+    const bool showsFarPart = !isCut || !v_.dimsd1, showsChordPart = !isCut || !isDiametric_ || !v_.dimsd2;
+    if (!isCut) {
+      addLine(line.end, line.start);
+      text_ = polarPoint(text_, above(angle_), rise_);
+    }
+    if (isCut && showsFarPart) addLine(line.start, covered.start);
+    if (isCut && showsChordPart) addLine(line.end, covered.end);
+    if (isDiametric_ && showsFarPart) placeFarTip(true);
+    if (showsChordPart) placeChordTip(true);
+    layout_.textAngle = radialTextAngle(v_.dimtih, angle_);
+  }
+
+  // From the chord point through the center to the text.
+  void radialAcrossLayout() {
+    addLine(at(radius_ - arrow_), text_);
+    placeChordTip(true);
+    placeTextBeside(angle_ + kHalfTurn);
+  }
+
+  // Behind the end of a line that runs in this direction.
+  void placeTextBeside(double direction) {
+    const double ahead = !v_.dimtoh ? direction : pointsLeft(direction) ? kHalfTurn : 0;
+    const double stub = v_.dimtad == kOnLine && v_.dimtoh && isSteep(direction) ? arrow_ : 0;
+    addLine(text_, polarPoint(text_, ahead, v_.dimtad != kOnLine ? width_ : stub));
+    text_ = polarPoint(text_, ahead, width_ / 2 + stub);
+    if (v_.dimtad != kOnLine) text_ = polarPoint(text_, above(ahead), rise_);
+    layout_.textAngle = radialTextAngle(v_.dimtoh, direction);
+  }
+
+  // What else there is when the chord point's arrowhead stands outside.
+  void placeOutsideTail() {
+    if (isDiametric_) {
+      placeFarTip(false);
+      addLine(at(-radius_ - arrow_), at(-radius_ - 2 * arrow_));
+    }
+    if (v_.dimtofl) {
+      addLine(chord(), at(isDiametric_ ? -radius_ : 0));
+    } else {
+      addCentreMark();
+    }
+  }
+
+  void addCentreMark() {
+    const double size = std::abs(v_.scaled(v_.dimcen));
+    const auto add = [this](const KyGeVector3d& axis, double from, double to) {
+      layout_.centerMark.push_back({center_ + axis * from, center_ + axis * to});
+    };
+    for (const KyGeVector3d& axis : {KyGeVector3d::kXAxis, KyGeVector3d::kYAxis}) add(axis, -size, size);
+    if (v_.dimcen >= 0 || 2 * size > radius_ + kNothing) return;
+    for (const KyGeVector3d& axis : {KyGeVector3d(-1, 0, 0), {1, 0, 0}, {0, 1, 0}, {0, -1, 0}}) {
+      add(axis, 2 * size, radius_ + size);
+    }
+  }
+
+  // DIMFIT 3: the chord point follows the text.
+  void radialBestLayout() {
+    if (turnChordPoint() == Facing::kAwayFromText) {
+      radialAcrossLayout();
+    } else {
+      radialLeaderLayout();
+    }
+  }
+
+  double distanceAlong(const KyGePoint3d& point) const {
+    return (point - center_).dotProduct(directionOf(angle_));
+  }
+
+  // DIMFIT 4: a leader runs from the chord point to the text.
+  void radialLeaderLayout() {
+    double along = distanceAlong(text_);
+    if (std::abs(std::remainder(angle_, kHalfTurn)) <= 1e-7) return radialHorizontalLeaderLayout(along);
+    const bool isInCircle = along < radius_ - noise() && along > (isDiametric_ ? -radius_ : 0);
+    if (!(isInCircle ? v_.dimtih : v_.dimtoh)) return placeAlongLeader(along, false);
+
+    // Where the line reaches the height of the text.
+    const std::optional<KyGePoint3d> bend =
+        intersectLines({center_, at(1)}, {text_, text_ + KyGeVector3d::kXAxis}, false);
+    if (bend && !isOnLine(text_)) along = distanceAlong(*bend);
+    const double sense = startLeader(along);
+    const KyGePoint3d end = at(radius_ + sense * std::max(std::abs(along - radius_), 2 * arrow_));
+    addLine(at(radius_ + sense * arrow_), end);
+    if (!isOnLine(text_) && placeOnLanding(end, end.x > text_.x ? -1 : 1)) return;
+    // Ahead of the leader, which would run through the text.
+    text_ = end;
+    placeOnLanding(end, pointsLeft(sense < 0 ? angle_ + kHalfTurn : angle_) ? -1 : 1);
+  }
+
+  // For a text so far along the line. Answers 1 when the leader runs outwards, else -1.
+  double startLeader(double along) {
+    const bool isInside = along < radius_ - noise();
+    placeChordTip(isInside);
+    if (!isInside) placeOutsideTail();
+    return isInside ? -1 : 1;
+  }
+
+  // False, with no line added, when the leader to the bend runs through the text there.
+  bool placeOnLanding(const KyGePoint3d& bend, double sense) {
+    const bool isUnderlined = v_.dimtad != kOnLine, hasLanding = isUnderlined || isSteep(angle_);
+    const double nearest = width_ / 2 + (!isUnderlined && hasLanding ? arrow_ : 0);
+    if (nearest > text_.distanceTo(bend)) text_.x = bend.x + sense * nearest;
+    text_.y = bend.y;
+    const KyGeVector3d toFarEdge(sense * width_ / 2, 0, 0);
+    const Segment landing{bend, isUnderlined ? text_ + toFarEdge : text_ - toFarEdge};
+    if (isUnderlined) text_.y += rise_;
+    layout_.textAngle = radialTextAngle(true, angle_);
+    if (partInTextBox(letters(), {chord(), bend})) return false;
+    if (hasLanding) addLine(landing.start, landing.end);
+    return true;
+  }
+  TextBox textBox() const { return {size_, text_, layout_.textAngle}; }
+  // Without the gap around them. What only grazes them doesn't count.
+  TextBox letters() const {
+    constexpr double kCore = 0.9;
+    const double gaps = 2 * std::abs(v_.scaled(v_.dimgap));
+    return {{kCore * (size_.width - gaps), kCore * (size_.height - gaps)}, text_, layout_.textAngle};
+  }
+  // Lines that run through `core` give way to the whole text.
+  void cutAroundText(std::vector<Segment>& lines, const TextBox& core) const {
+    for (size_t i = 0, count = lines.size(); i < count; ++i) {
+      const std::optional<Segment> covered = partInTextBox(textBox(), lines[i]);
+      if (!covered || !partInTextBox(core, lines[i])) continue;
+      lines.push_back({covered->end, lines[i].end});
+      lines[i].end = covered->start;
+    }
+  }
+
+  void placeAlongLeader(double along, bool isHorizontal) {
+    const double sense = startLeader(along),
+                 distance = std::max(std::abs(along - radius_), 2 * arrow_ + width_ / 2);
+    const double reach = distance + (v_.dimtad != kOnLine ? width_ : -width_) / 2;
+    addLine(at(radius_ + sense * arrow_), at(radius_ + sense * reach));
+    text_ = at(radius_ + sense * distance);
+    if (v_.dimtad != kOnLine) text_ = polarPoint(text_, above(angle_), rise_);
+    layout_.textAngle = radialTextAngle(isHorizontal, angle_);
+  }
+  void radialHorizontalLeaderLayout(double along) { placeAlongLeader(along, v_.dimtoh); }
+
+  // DIMFIT 5: the text stays where it is, and the line gives way.
+  void radialMoveTextLayout() {
+    const bool coversFarEnd = isDiametric_ ? coversArrow(-radius_, arrow_ - radius_) : coversArrow(0, arrow_);
+    const bool coversChord =
+        isDiametric_ ? coversArrow(radius_, radius_ - arrow_) : boxOnLine().contains(chord());
+    const bool isInside = arrow_ + width_ <= radius_ && !coversChord && !coversFarEnd;
+    placeChordTip(isInside);
+    layout_.textAngle = radialTextAngle(isInside ? v_.dimtih : v_.dimtoh, angle_);
+    if (isInside) {
+      addLine(innerLine().start, innerLine().end);
+      if (isDiametric_) placeFarTip(true);
+    } else {
+      addLine(at(radius_ + arrow_), at(radius_ + 2 * arrow_));
+      placeOutsideTail();
+    }
+    cutAroundText(layout_.lines, textBox());
+    cutAroundText(layout_.centerMark, textBox());
+  }
+
+  bool coversArrow(double tip, double base) const {
+    const TextBox box = boxOnLine();
+    return box.contains(at(tip)) || box.contains(at(base)) || segmentCrossesTextBox(box, {at(tip), at(base)});
+  }
+
+  const EffectiveVariables& v_;
+  DimDrawData& data_;
+  const bool isDiametric_;
+  const KyGePoint3d center_;
+  const double radius_, arrow_;
+  const TextSize size_;
+  const double rise_ = v_.textLineOffset(size_.height);  // of a text that stands on a line
+  const double width_;
+  double angle_;  // from the center to the chord point
+  KyGePoint3d& text_;
+  RadialDimLayout layout_;
+};
+
+void addRadialDimensionEntities(MakeDimensions& builder, const RadialDimLayout& layout) {
+  for (const Segment& line : layout.centerMark) builder.addExtensionLine(line);
+  if (!builder.variables.dimsd1 || !builder.variables.dimsd2) {
+    for (const Segment& line : layout.lines) {
+      if (line.start.distanceTo(line.end) > 1e-4) builder.addDimensionLine(line);
+    }
+    if (layout.farTip) builder.addArrowhead(0, layout.farTip->point, foldAngle(layout.farTip->direction));
+    if (layout.chordTip)
+      builder.addArrowhead(1, layout.chordTip->point, foldAngle(layout.chordTip->direction));
+  }
+  builder.addText(layout.textAngle);
+  builder.addDefinitionPoint(builder.data.defPoint);
+  builder.addDefinitionPoint(builder.data.point3);
+  builder.addTextFrame(layout.textAngle);
+}
+
+}  // namespace
+
+void makeRadialDimension(MakeDimensions& builder) {
+  addRadialDimensionEntities(builder, RadialLayouter(builder).run());
+}
+
+}  // namespace QvDim

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "dimension/layout/block_builder.h"
+
+namespace QvDim {
+
+// Fills the block of a radial or diametric dimension. Its chord point turns towards the text.
+void makeRadialDimension(MakeDimensions& builder);
+
+}  // namespace QvDim

@@ -1,0 +1,110 @@
+#include "services/selection/selection_filter.h"
+
+#include <algorithm>
+
+#include "database/objects/entity.h"
+#include "database/tables/block_record.h"
+#include "database/tables/layer_record.h"
+#include "entities/blocks/block_reference.h"
+#include "foundation/text.h"
+
+namespace {
+
+using Node = CQvLogicTreeNode;
+
+constexpr int16_t kBlockName = 2, kLayerName = 8, kColorIndex = 62;
+
+QvStringA foldedText(const resbuf& item) {
+  return qvNodeValue(item.type) == QvNodeValue::kString ? foldDrawingText(item.value.string) : QvStringA();
+}
+
+bool matches(const Node& item, const QvStringA& name) {
+  const QvStringA folded = foldDrawingText(name);
+  return std::any_of(item.patterns.begin(), item.patterns.end(),
+                     [&](const std::string& pattern) { return QvT::wildcardMatch(folded.bytes(), pattern); });
+}
+
+bool refersToBlock(const Node& item, const KyDbEntity& entity) {
+  const auto* reference = KyDbBlockReference::cast(&entity);
+  const auto* block = reference ? peekAs<KyDbBlockTableRecord>(reference->blockTableRecord()) : nullptr;
+  return block && !block->isErased() && matches(item, block->name());
+}
+
+bool hasDataOf(const Node& application, const KyDbEntity& entity) {
+  const QvExtendedData* data = entity.GetInnerExData();
+  return data && std::any_of(data->begin(), data->end(), [&](const auto& entry) {
+           return !entry.first.empty() && matches(application, entry.first);
+         });
+}
+
+}  // namespace
+
+bool CQvLogicTree::init(const resbuf* filter, bool rejectLocked) {
+  nodes_.clear();
+  rejectsLocked_ = rejectLocked;
+  std::vector<Node> nodes;
+  size_t open = Node::kRoot;
+  for (const resbuf* item = filter; item; item = item->next) {
+    Node node;
+    node.type = item->type;
+    node.group = open;
+    if (item->type == kColorIndex) node.number = item->value.shortValue;
+    const QvStringA text = foldedText(*item);
+    QvT::splitString(text.bytes(), ',', node.patterns);
+
+    if (item->type == RTCONDITION && (text == "<OR" || text == "<AND")) {
+      node.kind = text == "<OR" ? Node::kOr : Node::kAnd;
+      open = nodes.size();
+    } else if (item->type == RTCONDITION && (text == "OR>" || text == "AND>")) {
+      if (open == Node::kRoot || nodes[open].kind != (text == "OR>" ? Node::kOr : Node::kAnd)) return false;
+      nodes[open].end = nodes.size();
+      node.kind = Node::kEnd;
+      node.group = open = nodes[open].group;
+    }
+    nodes.push_back(std::move(node));
+  }
+  if (open != Node::kRoot) return false;
+  nodes_ = std::move(nodes);
+  return true;
+}
+
+bool CQvLogicTree::isTrue(KyDbObjectId id) const {
+  if (rejectsLocked_ && Qv::GetEntityLayerLockValue(id) == 1) return false;
+  if (nodes_.empty() || id.isNull()) return true;
+  const auto* entity = peekAs<KyDbEntity>(id);
+  if (!entity || entity->isErased()) return false;
+
+  // A group is worth what the last part that it looked at is worth, and true without any.
+  bool value = true;
+  for (size_t at = 0; at < nodes_.size();) {
+    const Node& node = nodes_[at];
+    if (node.kind == Node::kOr || node.kind == Node::kAnd) {
+      value = true;
+      ++at;
+      continue;
+    }
+    if (node.kind == Node::kItem) value = holds(at, *entity);
+    if (node.group == Node::kRoot && !value) return false;
+    const bool decides = node.group != Node::kRoot && value == (nodes_[node.group].kind == Node::kOr);
+    at = decides ? nodes_[node.group].end : at + 1;
+  }
+  return true;
+}
+
+bool CQvLogicTree::holds(size_t at, const KyDbEntity& entity) const {
+  const Node& item = nodes_[at];
+  switch (item.type) {
+    case RTDXF0:
+      return matches(item, entity.isA()->DXF0());
+    case kLayerName:
+      return matches(item, entity.layer());
+    case kBlockName:
+      return refersToBlock(item, entity);
+    case kColorIndex:
+      return entity.colorIndex() == item.number;
+    case RTXDATA:
+      return at + 1 == nodes_.size() || hasDataOf(nodes_[at + 1], entity);
+    default:
+      return true;
+  }
+}

@@ -1,0 +1,186 @@
+#include "services/sharing/collaboration.h"
+
+#include <algorithm>
+
+#include "database/ids/share_marks.h"
+#include "database/objects/dictionary.h"
+#include "database/objects/writable.h"
+#include "dimension/kinds/dimension.h"
+#include "dimension/layout/block_ownership.h"
+#include "entities/extensions/custom_entity.h"
+#include "services/sharing/change_filer.h"
+#include "services/sharing/coordinate_log.h"
+
+namespace {
+
+constexpr uint32_t kGrowStep = 20;
+
+// The drawing itself has no handle, and each copy has other ones for what is in no file.
+bool isShared(KyDbObjectId id) {
+  return id.isValid() && !id.record()->has(QvIdRecord::kRunTime) && !id.peek()->imp()->handle().isNull();
+}
+
+void patch(QvDataArchiveBase& archive, uint32_t position, uint32_t value) {
+  if (!archive.hasFailed()) std::memcpy(archive.pointerAt(position), &value, sizeof value);
+}
+
+}  // namespace
+
+bool QvCoordinateControl::Clear() {
+  changes_.clear();
+  unsent_.clear();
+  return true;
+}
+
+// Null while nothing is recorded of the object.
+QvCoordinateControl::Change* QvCoordinateControl::changeOf(KyDbObjectId id) {
+  if (!isOperate() || !isShared(id)) return nullptr;
+  id.record()->set(QvIdRecord::kFromShare, false);
+  if (auto waiting = unsent_.extract(id)) changes_.insert(std::move(waiting));
+  Change& change = changes_[id];
+  if (change.object != QvKeptId(id)) change = {.object = QvKeptId(id)};
+  return &change;
+}
+
+void QvCoordinateControl::InAdd(const KyDbObjectId& id) {
+  // A blob was taken between its addition and its first close.
+  const QvIdRecord* record = id.record();
+  if (record && record->has(QvIdRecord::kNew) && (record->shareBits & kSentToPeers)) return InEdit(id);
+  Change* change = changeOf(id);
+  if (!change || change->added) return;
+  change->added = change->edited[0] ? std::exchange(change->edited[0], 0) : AllocOptNum();
+}
+
+// Each record carries the object as it is in the end, so further edits only renew the last one.
+void QvCoordinateControl::InEdit(const KyDbObjectId& id) {
+  if (Change* change = changeOf(id))
+    change->edited[change->added && change->edited[0] ? 1 : 0] = AllocOptNum();
+}
+
+// A dimension makes its block when someone looks. It does so now, or each copy would make one of its own.
+void QvCoordinateControl::finishDimensions() {
+  std::vector<KyDbObjectId> dimensions;
+  for (const auto& [id, change] : changes_) {
+    if (peekLive<KyDbDimension>(change.object.id())) dimensions.push_back(id);
+  }
+  std::sort(dimensions.begin(), dimensions.end());
+  for (const KyDbObjectId id : dimensions) {
+    auto* dimension = peekLive<KyDbDimension>(id);
+    if (!dimension) continue;
+    KyDbDimensionImp& imp = *dimension->getKyDbDimensionImp();
+    imp.updateDimBlock(&database_, dimension, false);
+    // A peer's change that still names this block may win over the next one made here.
+    QvDim::shareBlock(dimension->dimBlockId());
+  }
+}
+
+std::vector<QvCoordinateControl::Outgoing> QvCoordinateControl::sortOutChanges() {
+  std::vector<Outgoing> records;
+  records.reserve(changes_.size());
+  for (const auto& [key, change] : changes_) {
+    const KyDbObjectId id = change.object.id();
+    if (!isShared(id)) continue;
+    if (change.added && id.isObjectEraseSataus()) {
+      unsent_[id] = {.object = change.object, .added = change.added};
+      continue;
+    }
+    if (change.added) records.push_back({change.added, id.peek(), true});
+    for (const uint64_t sequence : change.edited) {
+      if (sequence) records.push_back({sequence, id.peek(), false});
+    }
+  }
+  return records;
+}
+
+// They count as changes again, so that a blob that fails loses none.
+void QvCoordinateControl::addNamedObjects(std::vector<Outgoing>& records,
+                                          const std::vector<KyDbObjectId>& named) {
+  for (const KyDbObjectId id : named) {
+    auto waiting = unsent_.extract(id);
+    if (!waiting || waiting.mapped().object.id() != id) continue;
+    records.push_back({waiting.mapped().added, id.peek(), true});
+    changes_.insert(std::move(waiting));
+  }
+}
+
+void QvCoordinateControl::getDictionaryAddName(const KyDbObject* object, QvStringA* key) {
+  const auto* dictionary = peekAs<KyDbDictionary>(object->ownerId());
+  if (dictionary) *key = dictionary->getDictionaryImp()->keyOf(object->objectId());
+}
+
+void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& archive,
+                                     QvCooperateDwgFiler& filer) {
+  const KyDbObject& object = *record.object;
+  const uint32_t sizePosition = filer.writeSize(0);
+  archive.writeUInt8(record.added);
+  filer.writeHandle(object.imp()->handle());
+  archive.writeString(object.isA()->name());
+  const KyDbObject* owner = record.added ? object.ownerId().peek() : nullptr;
+  if (record.added && !owner) logShareError("Qv: getBinData get ownerHandle error");
+  owner ? filer.writeHandle(owner->imp()->handle()) : archive.writeString({});
+  QvStringA key;
+  if (record.added) getDictionaryAddName(&object, &key);
+  archive.writeString(key.bytes());
+
+  const uint32_t start = archive.length();
+  if (auto* custom = peekAs<KyDbCustomEntity>(object.objectId())) custom->syncData(true);
+  if (object.dwgOut(&filer) != Kyad::eOk && !archive.hasFailed()) {
+    logShareError("Qv: getBinData: the fields of " + object.imp()->handle().getString().bytes() +
+                  " don't fit a blob");
+  }
+  patch(archive, sizePosition, archive.length() - start);
+}
+
+// Objects that have waited, and that these records name, join them at the end.
+void QvCoordinateControl::pack(std::vector<Outgoing>& records, QvDataArchiveBase& archive) {
+  std::sort(records.begin(), records.end(),
+            [](const Outgoing& a, const Outgoing& b) { return a.sequence < b.sequence; });
+  const QvChangeBlobHead head{.workId = workId_, .userId = userId_};
+  archive.write(&head, sizeof head);
+  archive.writeInt32(static_cast<int32_t>(records.size()));
+
+  QvCooperateDwgFiler filer(&archive, &database_);
+  std::vector<KyDbObjectId> named;
+  filer.collectIds(&named);
+  for (size_t i = 0; i < records.size() && !archive.hasFailed(); ++i) {
+    named.assign(1, records[i].object->ownerId());
+    packRecord(records[i], archive, filer);
+    if (!unsent_.empty()) addNamedObjects(records, named);
+  }
+}
+
+bool QvCoordinateControl::getBinData(void*& data, unsigned int& size, QvOnTimerInfo*) {
+  if (!isOperate() || IsEmpty()) return false;
+  finishDimensions();
+  std::vector<Outgoing> records = sortOutChanges();
+  const size_t known = records.size();
+  QvDataArchiveBase archive(0, kGrowStep);
+  pack(records, archive);
+  if (records.size() > known) {
+    // Once more, with each in its place.
+    std::free(archive.release());
+    pack(records, archive);
+  }
+  if (archive.hasFailed()) {
+    logShareError("Qv: getBinData: the changes don't fit a blob");
+    return false;
+  }
+
+  for (const Outgoing& record : records) record.object->imp()->record()->shareBits |= kSentToPeers;
+  changes_ = Changes();  // with its buckets, which every later blob would have to clear
+  size = archive.length();
+  data = archive.release();
+  QvCoordinateLog::Instance().write(QvCoordinateLog::kInfo, "getBinData: object count %u, size %u",
+                                    static_cast<unsigned>(records.size()), size);
+  return true;
+}
+
+QvCoordinateControl* KyDbDatabaseImp::CoordinateControl() const {
+  return dynamic_cast<QvCoordinateControl*>(share_.get());
+}
+
+void installCollaboration() {
+  coreSeams().makeShare = [](KyDbDatabase& database) {
+    return std::make_unique<QvCoordinateControl>(&database);
+  };
+}

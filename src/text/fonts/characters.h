@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstdint>
+
+#include "text/layout/text_style.h"
+
+// Whether a character is East Asian, so that a line may break before and behind it.
+constexpr bool isWideTextChar(uint16_t code) {
+  const auto within = [code](uint16_t first, uint16_t last) { return first <= code && code <= last; };
+  return code >= 0x3000 && (code == 0x3000 || within(0x3003, 0x30FF) || within(0x4E00, 0x9FFF) ||
+                            within(0xAC00, 0xD7A3) || within(0xF900, 0xFAFF) || within(0xFF10, 0xFF19) ||
+                            within(0xFF20, 0xFF3A) || within(0xFF40, 0xFF5A));
+}
+
+inline constexpr char16_t kNoBreakSpace = 0xA0;
+
+// The characters that fonts have at codes of their own.
+enum class QvSymbol { kNone, kDegree, kPlusMinus, kDiameter, kSteelSign };
+inline constexpr uint16_t kDegreeSign = 0xB0, kPlusMinusSign = 0xB1, kDiameterSign = 0x2205, kSlashedO = 0xD8;
+
+constexpr QvSymbol symbolOf(uint16_t code) {
+  if (code < kDegreeSign) return QvSymbol::kNone;
+  if (code == kDegreeSign || code == 0xF8FE) return QvSymbol::kDegree;
+  if (code == kPlusMinusSign || code == 0xF8FD) return QvSymbol::kPlusMinus;
+  if (code == kDiameterSign || code == kSlashedO || code == 0xF8FC) return QvSymbol::kDiameter;
+  return 0xE530 <= code && code <= 0xE532 ? QvSymbol::kSteelSign : QvSymbol::kNone;
+}
+constexpr uint16_t steelSignCode(uint16_t code) { return static_cast<uint16_t>(code - 0xE530 + 130); }
+
+namespace QvMText {
+
+// The code at which a font, which may be null, has a character. `mapped` says whether that is a symbol.
+uint16_t mapSymbolCode(const QvFont* font, uint16_t code, bool& mapped);
+
+// Reads contents character by character, escapes as one.
+class TextIterator {
+ public:
+  TextIterator(const QvString& contents, QvFont* currentFont, QvFont* currentBigFont);
+  virtual ~TextIterator() = default;
+
+  // As the font has it; 0 at the end, which a zero in the text is too.
+  uint16_t nextChar() {
+    // Most characters need nothing.
+    if (*cursor == 0 || *cursor == '\\' || *cursor >= kDegreeSign) return readSpecialChar();
+    charStart = cursor;
+    isCjk = false;
+    rawCode = *cursor++;
+    return accept(rawCode);
+  }
+  uint16_t currentChar() { return hasCurrent ? code : nextChar(); }
+  // The last character comes once more.
+  void pushBack() { cursor = charStart; }
+  void takeFontsOf(QvTextStyle& style) { font = style.getFont(), bigFont = style.getBigFont(); }
+
+  const QvString text;
+  const char16_t *const begin, *const end;
+  const char16_t *cursor, *charStart;
+  QvFont *font, *bigFont;
+  // Of the last character: as written, and as the font has it.
+  uint16_t rawCode = 0, lastRawCode = 0, code = 0;
+  bool hasCurrent = false, atEnd = false, isCjk = false;
+
+ private:
+  uint16_t readSpecialChar();
+  uint16_t accept(uint16_t mappedCode) {
+    lastRawCode = rawCode;
+    hasCurrent = true;
+    atEnd = *cursor == 0;
+    return code = mappedCode;
+  }
+};
+
+// With what the layout's format codes need to know.
+class MTextIterator : public TextIterator {
+ public:
+  using TextIterator::TextIterator;
+
+  double textHeight = 0;
+  bool fieldSpans = false, cjkBreaking = true, boldItalicCodes = true;
+};
+
+}  // namespace QvMText

@@ -1,0 +1,152 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "text/fonts/shx_font.h"
+
+// A font as the registry hands it out: valid until `Clear`. Null stands for none or, where an operation takes
+// a pair of fonts, for the default one.
+using QvShxFontId = QvShxFile*;
+
+// The shape fonts of the process, by their `fontKey`. Each is read once.
+class QvShxFilesManage {
+ public:
+  using Glyph = QvShxFile::stuShxData;
+  using Stroke = QvShxFile::stuShxPline;
+
+  static constexpr const char* kDefTxtShx = "txt.shx";
+  static constexpr const char* kDefBigTxtShx = "hztxt.shx";
+
+  QvShxFilesManage();
+  virtual ~QvShxFilesManage();
+
+  // Begins anew with the two default fonts, whose files are read when they are first needed.
+  bool Init();
+  void Clear();
+
+  // Null only for an empty name. For a file that can't be read the default font stands in with `substitute`,
+  // else a font without glyphs. The caller frees `*replaceMessage`.
+  QvShxFontId LoadShxFile(const char* name, bool isBig, bool substitute, char** replaceMessage = nullptr,
+                          void (*progress)(int) = nullptr);
+  // Loads nothing. A name that isn't known gives the default font with `useDefault`, else null.
+  QvShxFontId GetIdForShxFileName(const QvStringA& name, bool* isAlias, bool isBig, bool useDefault);
+  // The font that a style names, whatever was loaded before: the same after loading the name, with
+  // substitution, unless its extension is that of another kind of file.
+  QvShxFontId findOrLoad(const QvStringA& name, bool isBig, bool useDefault, bool* isAlias = nullptr);
+  // Both fonts of a style; without a name it has no big font.
+  std::pair<QvShxFontId, QvShxFontId> fontsOfStyle(const QvStringA& name, const QvStringA& bigName) {
+    return {findOrLoad(name, false, true), findOrLoad(bigName, true, !bigName.empty())};
+  }
+  // Takes the font over, unless the name is known. Null makes the name stand for the default font.
+  void AddShxFile(const QvStringA& name, std::unique_ptr<QvShxFile> font, bool isBig);
+  // The names that a default font stands in for.
+  void GetLoadFailedShxFile(std::vector<QvStringA>& names) const;
+  // With ".shx" where the name has no extension.
+  static QvStringA ProcShxFileName(const char* name);
+
+  static const char* GetDefTxtShx();
+  static const char* GetDefBigTxtShx();
+  // Without `load` only the name changes, for the next `Init`.
+  bool SetDefaultText(const QvStringA& name, bool load);
+  bool SetDefaultBigText(const QvStringA& name, bool load);
+  QvShxFile& defaultText() const { return *defaultText_; }
+  QvShxFile& defaultBigText() const { return *defaultBig_; }
+  // "simplex.shx".
+  QvShxFontId GetDefSamplexTxtShx();
+  bool isDefSamplexTxtShx(QvShxFontId font) const { return font && font == sample_; }
+
+  static QvStringA GetShxFileName(QvShxFontId font);
+  static bool GetShxFileFormat(QvShxFontId font, QvShxFile::ShxFileFormat& format);
+  void GetShxFileParam(QvShxFontId font, double& above, double& below, double& spaceWidth) const;
+  // The code of a shape by its name, and whether there is a shape of that code.
+  static bool GetQwmFormSymbolName(QvShxFontId font, const QvStringA& name, uint16_t& code);
+  static bool isHaveQwm(QvShxFontId font, uint16_t code) { return font && font->hasGlyph(code); }
+
+  // What is known of certain fonts, by their names in lower case. The first two answer 0 for other names.
+  static int GetShxFileHeight(const QvStringA& name, double& above);
+  static int GetShxFileWidth(const QvStringA& name, double& advance);
+  static int GetShxFileSpaceWidth(const QvStringA& name, double& spaceWidth);
+  static int CodePageFormShxFileName(const QvStringA& name);
+
+  // Fonts come from no other place than the font folders.
+  static void FindShxFile(const QvStringA&, std::vector<QvStringA>&) {}
+  void NetworkLoadShxFile(const char*, bool, const std::function<void(bool)>& done) { done(false); }
+  bool isAlreadyNetworkLoaded(const char* name) const { return ProcShxFileName(name).empty(); }
+
+  // Characters of drawing text, and their glyphs.
+
+  enum CharType : int32_t { kDoubleByte, kUnderline, kOverline, kOrdinary };
+  enum SpecialCode : int { kEndOfText = -1, kOverlineToggle = -2, kUnderlineToggle = -3 };
+  static constexpr uint16_t kWideSpace = 0xA1A1;
+
+  // The code of the first character, with "%%" codes and escapes read; as Unicode with `convert`.
+  static int GetCharCode(const char* text, QvShxFile::ShxFileVersion version, int& bytesUsed,
+                         bool& isDoubleByte, bool convert);
+  // The same for Unicode text and a Unicode font.
+  static int GetCharCode(std::u16string_view text, int& unitsUsed);
+  // Replaces a few escapes by what shape fonts have for them.
+  static QvStringA ProcUnicode(const QvStringA& text, int = 0);
+
+  // What is drawn for a code: a question mark when the font lacks it, and half a height of room for a glyph
+  // without strokes.
+  const Glyph& glyphOrStandIn(QvShxFile& font, uint16_t code) {
+    const Glyph* glyph = font.glyph(code);
+    return glyph && glyph->strokes && code != kWideSpace ? *glyph : standIn(glyph, code);
+  }
+  bool GetData(QvShxFile* font, uint16_t code, double& advance, double& height, const Stroke*& strokes,
+               double& width, bool useMissing, double* left = nullptr, const Glyph** record = nullptr);
+  // In a pair of fonts the big one is asked first.
+  bool GetData(QvShxFontId font, QvShxFontId bigFont, uint16_t code, double& advance, double& height,
+               CharType& type, const Stroke*& strokes, double& width, bool useMissing);
+  // The first character of a text; false at its end.
+  bool GetData(QvShxFontId font, QvShxFontId bigFont, const char* text, double& advance, double& height,
+               int& bytesUsed, CharType& type, const Stroke*& strokes, double& width, int* code = nullptr,
+               uint16_t = 0);
+  KyGeMatrix2d GetMat(QvShxFontId font, QvShxFontId bigFont, uint16_t code);
+  double GetScale(QvShxFontId font, QvShxFontId bigFont, uint16_t code);
+
+  // The tight width leaves out the gap behind the last letter.
+  double ComputeShxTextWidth(const char* text, QvShxFontId font, QvShxFontId bigFont, double height,
+                             double widthFactor, bool tight);
+  bool ComputeShxTextWidthEx(const char* text, QvShxFontId font, QvShxFontId bigFont, double height,
+                             double widthFactor, double& width, double& tightWidth);
+
+ private:
+  struct Entry {
+    QvShxFile* font;
+    std::unique_ptr<QvShxFile> owned;  // null where a default font stands in
+  };
+  // What a pair of fonts gives for one character.
+  struct Letter {
+    double advance, height, width;
+    const Stroke* strokes;
+  };
+
+  QvShxFile& fontOr(QvShxFontId font, bool isBig) const {
+    return font ? *font : isBig ? *defaultBig_ : *defaultText_;
+  }
+  bool setDefault(const QvStringA& name, bool load, QvStringA& defaultName, QvShxFile*& defaultFont);
+  QvShxFile* loadDefault(const char* name, bool isBig);
+  const Glyph& standIn(const Glyph* found, uint16_t code) const;
+  const Glyph* findInPair(QvShxFontId font, QvShxFontId bigFont, uint16_t code, bool isDoubleByte);
+  Letter letterOf(const Glyph* found, QvShxFontId bigFont, uint16_t code, bool isDoubleByte) const;
+
+  std::map<std::string, Entry> fonts_;
+  QvShxFile empty_;
+  QvShxFile *defaultText_ = &empty_, *defaultBig_ = &empty_, *sample_ = nullptr;
+  Glyph questionMark_;
+};
+
+namespace Qv {
+
+// The one registry. It is made, with the configured default fonts, when the engine starts or somebody asks.
+QvShxFilesManage& ShxFilesManager();
+
+}  // namespace Qv
+
+void releaseShapeFonts();
