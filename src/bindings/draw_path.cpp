@@ -1,8 +1,7 @@
 #include "bindings/draw_path.h"
 
-#include <numbers>
-
 #include "foundation/list_text.h"
+#include "foundation/numbers.h"
 
 namespace js {
 namespace {
@@ -10,15 +9,9 @@ namespace {
 constexpr size_t kLeastLoop = 3, kNumbersBeforeDashes = 5;
 constexpr double kLeastPatternScale = 1e-5;
 
-std::vector<QvStringA> itemsOf(const QvStringA& list) {
-  std::vector<QvStringA> items;
-  CStrList(list).getItems(items, true);
-  return items;
-}
-
 std::vector<double> numbersOf(const QvStringA& list) {
   std::vector<double> numbers;
-  for (const QvStringA& item : itemsOf(list)) {
+  for (const QvStringA& item : CStrList::itemsOf(list)) {
     const double number = CStrList::toDouble(item, false);
     if (QvT::IsEqual(number, CStrList::kNoNumber, 1e-10)) break;
     numbers.push_back(std::isfinite(number) ? number : 0);
@@ -66,13 +59,11 @@ void QvDrawPathData::makeExclude(bool isOutermost) {
 
 bool QvDrawPathData::addPatternDefinition(const QvStringA& name, const QvStringA& definition) {
   if (name.empty() || definition.empty() || patterns_.contains(name)) return false;
-  for (const QvStringA& item : itemsOf(definition)) {
+  for (const QvStringA& item : CStrList::itemsOf(definition)) {
     const std::vector<double> n = numbersOf(item);
     if (n.size() < kNumbersBeforeDashes) continue;
-    patterns_[name].push_back({n[0] * std::numbers::pi / 180,
-                               {n[1], n[2]},
-                               {n[3], n[4]},
-                               {n.begin() + kNumbersBeforeDashes, n.end()}});
+    patterns_[name].push_back(
+        {radiansOf(n[0]), {n[1], n[2]}, {n[3], n[4]}, {n.begin() + kNumbersBeforeDashes, n.end()}});
   }
   return true;
 }

@@ -9,6 +9,7 @@
 #include "dimension/kinds/radial.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/pictures/raster_image.h"
+#include "foundation/scoped.h"
 
 // Scripts add entities to two kinds of place: to a block as they are, and through a "Draw" with its
 // properties. What both do alike stands here. It answers the id of the new entity, or null.

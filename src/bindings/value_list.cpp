@@ -26,7 +26,7 @@ bool take(Args& args, PointItem& item) {
 
 constexpr MethodRow listMethods[] = {
     {"addAppName", method<[](QvResbuf& self, QvStringA name) {
-       self.AddString(name.c_str(), kApplicationName);
+       self.AddString(name.c_str(), kApplicationCode);
        return true;
      }>},
     {"atDouble", at<&QvResbuf::AtDouble>},

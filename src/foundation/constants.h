@@ -1,11 +1,10 @@
 #pragma once
 
-#include <cstdint>
-
 // Values that several rooms share.
 
-// The side of the square in which a view keeps its local coordinates.
-inline constexpr int32_t kViewSpaceSize = 1 << 30;
+// Draw orders are whole numbers up to here, and more entities share them by fractions. In a display they are
+// depths, so it reaches as far above and below its plane.
+inline constexpr double kMostDrawOrder = 10240;
 
 // For the intersection of entities; a little above the literal 1e-7.
 inline constexpr double kIntersectionTolerance = 1e-10 * 1000;

@@ -110,6 +110,12 @@ size_t CStrList::getItems(std::vector<QvStringA>& items, bool unquote) const {
   return items.size();
 }
 
+std::vector<QvStringA> CStrList::itemsOf(const QvStringA& list) {
+  std::vector<QvStringA> items;
+  CStrList(list).getItems(items, true);
+  return items;
+}
+
 size_t CStrList::getCount() const {
   std::vector<QvStringA> items;
   return getItems(items, false);

@@ -17,6 +17,8 @@ class CStrList {
   // Appends the items and returns how many `items` holds then. The list ends at the first character that
   // begins no item. A nested list is one item, with its parentheses, and a list text itself.
   size_t getItems(std::vector<QvStringA>& items, bool unquote) const;
+  // The items of a list text, without quotes.
+  static std::vector<QvStringA> itemsOf(const QvStringA& list);
   size_t getCount() const;
   // Without quotes; empty when there is no such item.
   QvStringA getString(int32_t index) const;

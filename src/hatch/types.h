@@ -7,12 +7,11 @@
 #include <vector>
 
 #include "foundation/allowance.h"
+#include "foundation/numbers.h"
 
-// The values that the hatch evaluators take and give. Angles are in radians.
+// The values that the hatch evaluators take and give. Angles are in radians. A loop with a number that isn't
+// usable takes no part in any evaluation.
 namespace QvCodeHatch {
-
-// Loops with a number beyond 1e15, or with one that is none, take no part in any evaluation.
-inline bool isUsableNumber(double value) { return std::abs(value) <= 1e15; }
 
 struct HatchPoint2d {
   double x = 0, y = 0;

@@ -14,12 +14,6 @@ namespace {
 // A record's own dash has all that an element needs.
 using QvLinetypeElement = QvLinetypeDash;
 
-std::vector<QvStringA> itemsOf(const QvStringA& list) {
-  std::vector<QvStringA> items;
-  CStrList(list).getItems(items, true);
-  return items;
-}
-
 std::optional<double> numberOf(const QvStringA& item, double scale = 1) {
   const double value = CStrList::toDouble(item, true);
   if (QvT::IsEqual(value, CStrList::kNoNumber, 1e-10) || !std::isfinite(value * scale)) return std::nullopt;
@@ -50,7 +44,7 @@ void takeNumber(QvLinetypeElement& element, char key, double value) {
 QvLinetypeElement readGroup(const QvStringA& group, KyDbObjectId style) {
   QvLinetypeElement element;
   element.style = style;
-  for (const QvStringA& item : itemsOf(group)) {
+  for (const QvStringA& item : CStrList::itemsOf(group)) {
     if (item.length() < 3 || item.bytes()[1] != '=') continue;
     const char key = foldDrawingText(QvStringA::fromBytes(item.bytes().substr(0, 1))).bytes()[0];
     const QvStringA value = QvStringA::fromBytes(item.bytes().substr(2));
@@ -94,7 +88,7 @@ KyDbLinetypeTableRecord* recordOf(const QvStringA& name, const std::vector<QvLin
 KyDbLinetypeTableRecord* createLinetypeFromDashList(const QvStringA& name, const QvStringA& dashes,
                                                     double scale) {
   std::vector<QvLinetypeElement> elements;
-  for (const QvStringA& item : itemsOf(dashes)) {
+  for (const QvStringA& item : CStrList::itemsOf(dashes)) {
     if (const auto length = numberOf(item, scale)) elements.push_back(plainDash(*length));
   }
   return recordOf(name, elements);
@@ -113,7 +107,7 @@ KyDbLinetypeTableRecord* createLinetypeFromDefinition(const QvStringA& name, con
   if (!styles || styles->getAt(styleName, style) != Kyad::eOk) return nullptr;
 
   std::vector<QvLinetypeElement> elements;
-  for (const QvStringA& item : itemsOf(definition)) {
+  for (const QvStringA& item : CStrList::itemsOf(definition)) {
     if (const auto length = numberOf(item)) {
       elements.push_back(plainDash(*length));
     } else if (item.bytes().starts_with('(') && item.bytes().ends_with(')')) {

@@ -7,6 +7,7 @@
 #include "database/objects/image_definition.h"
 #include "database/objects/writable.h"
 #include "database/tables/block_record.h"
+#include "database/tables/live_records.h"
 #include "database/tables/text_style_record.h"
 #include "foundation/base64.h"
 #include "foundation/file_type.h"
@@ -17,14 +18,6 @@
 namespace {
 
 using Names = std::set<QvStringA>;
-
-template <class Record, class Use>
-void eachRecord(KyDbObjectId table, Use use) {
-  for (const auto& [name, id] : peekAs<KyDbSymbolTable>(table)->getbSymbolTableImp()->entries()) {
-    const Record* record = id.isObjectEraseSataus() ? nullptr : peekAs<Record>(id);
-    if (record) use(*record);
-  }
-}
 
 void add(Names& names, const char* kind, const QvStringA& name) {
   if (!name.empty()) names.insert(kind + name);
@@ -61,23 +54,22 @@ QvStringA shapeFont(const QvStringA& path) {
 void Qv::GetTheFontUsed(const KyDbDatabase* database, std::vector<QvStringA>& names) {
   if (!database) return;
   Names found;
-  eachRecord<KyDbTextStyleTableRecord>(
-      database->textStyleTableId(), [&found](const KyDbTextStyleTableRecord& style) {
-        const KyDbTextStyleTableRecordImp& fonts = *style.getTextStyleTableRecordImp();
-        add(found, "", shapeFont(fonts.fileName));
-        add(found, "{big}", shapeFont(fonts.bigFontFileName));
-        add(found, "{font}", fonts.typeface);
-      });
+  for (const auto& style : QvLiveRecords<KyDbTextStyleTableRecord>(database->textStyleTableId())) {
+    const KyDbTextStyleTableRecordImp& fonts = *style.getTextStyleTableRecordImp();
+    add(found, "", shapeFont(fonts.fileName));
+    add(found, "{big}", shapeFont(fonts.bigFontFileName));
+    add(found, "{font}", fonts.typeface);
+  }
   names.insert(names.end(), found.begin(), found.end());
 }
 
 void Qv::GetTheFromExternalReferenceUsed(const KyDbDatabase* database, std::vector<QvStringA>& names) {
   if (!database) return;
   Names found;
-  eachRecord<KyDbBlockTableRecord>(database->blockTableId(), [&found](const KyDbBlockTableRecord& block) {
+  for (const auto& block : QvLiveRecords<KyDbBlockTableRecord>(database->blockTableId())) {
     if (block.isFromExternalReference())
       add(found, "", utf8ToAnsi(qvNamedFile(block.blockImp()->pathName())));
-  });
+  }
   names.insert(names.end(), found.begin(), found.end());
 }
 

@@ -22,14 +22,14 @@ using JsonWriter = rapidjson::Writer<rapidjson::StringBuffer>;
 int32_t usualCode(QvNodeValue value) {
   switch (value) {
     case QvNodeValue::kReal:
-      return 1040;
+      return kRealCode;
     case QvNodeValue::kPoint:
-      return 1010;
+      return kPointCode;
     case QvNodeValue::kShort:
     case QvNodeValue::kLong:
-      return 1071;
+      return kLongCode;
     case QvNodeValue::kString:
-      return 1000;
+      return kTextCode;
     case QvNodeValue::kId:
       return RTOBJECTID;
     case QvNodeValue::kObject:
@@ -123,7 +123,7 @@ void QvResbuf::AddObject(KyRxObject*& object) {
 
 void QvResbuf::AddAppName(const char* name) {
   items_.emplace_back(Qv::kyutNewRb(RTXDATA));
-  AddString(name, kApplicationName);
+  AddString(name, kApplicationCode);
 }
 
 const resbuf* QvResbuf::at(int32_t index) const {
@@ -203,7 +203,7 @@ bool QvResbuf::getJson(std::string& result) const {
   JsonWriter json(text);
   json.StartArray();
   for (const QvResbufChain& item : items_) {
-    const bool namesItself = item->type == RTDXF0 || item->type == kApplicationName;
+    const bool namesItself = item->type == RTDXF0 || item->type == kApplicationCode;
     const int32_t type = namesItself ? item->type : usualCode(qvNodeValue(item->type));
     if (type == 0) continue;
     json.StartObject();

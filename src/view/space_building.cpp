@@ -3,12 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+#include "database/objects/writable.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/live_entities.h"
+#include "database/tables/live_records.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/sheets/viewport.h"
 #include "entities/texts/attribute.h"
+#include "foundation/constants.h"
+#include "foundation/scoped.h"
 #include "view/document.h"
 #include "view/document_manager.h"
 #include "view/entity_refresh.h"
@@ -20,26 +24,19 @@ const QvSpaceBuildPolicy* spaceBuildPolicy = nullptr;
 
 bool isViewport(const KyDbEntity& entity) { return KyDbViewport::cast(&entity); }
 
-template <class Visit>
-void eachBlock(const KyDbDatabase& database, Visit visit) {
-  const auto* table = peekAs<KyDbBlockTable>(database.blockTableId());
-  if (!table) return;
-  for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
-    auto* block = peekAs<KyDbBlockTableRecord>(id);
-    if (block && !block->isErased()) visit(*block);
-  }
+QvLiveRecords<KyDbBlockTableRecord> blocksOf(const KyDbDatabase& database) {
+  return QvLiveRecords<KyDbBlockTableRecord>(database.blockTableId());
 }
 
-// Depths reach to 10,240, so more entities than that share the whole numbers.
+// More entities than there are draw orders share the whole numbers.
 template <class Visit>
 void eachEntityFromTheBack(const KyDbBlockTableRecord& block, Visit visit) {
-  constexpr double kDepths = 10240;
   std::vector<std::pair<int32_t, KyDbObjectId>> entities;
   for (const KyDbEntity& entity : QvLiveEntities(&block))
     entities.emplace_back(entity.DrawOrder(), entity.objectId());
   std::stable_sort(entities.begin(), entities.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
-  const double step = 1 / std::max(1.0, std::ceil(static_cast<double>(entities.size()) / kDepths));
+  const double step = 1 / std::max(1.0, std::ceil(static_cast<double>(entities.size()) / kMostDrawOrder));
   double order = 1;
   for (const auto& [key, id] : entities) {
     if (auto* entity = peekAs<KyDbEntity>(id)) visit(*entity, &order);
@@ -50,8 +47,7 @@ void eachEntityFromTheBack(const KyDbBlockTableRecord& block, Visit visit) {
 void drawBackgrounds(QvDrawingPass& pass, const QvBulidSpaceDataOpt::Ids& backgrounds) {
   for (KyDbObjectId id : backgrounds) {
     pass.traits().noteRead(id);
-    auto* background = peekAs<KyDbEntity>(id);
-    if (background && !background->isErased()) pass.driver().WorldDrawForBackground(background);
+    if (auto* background = peekLive<KyDbEntity>(id)) pass.driver().WorldDrawForBackground(background);
   }
 }
 
@@ -73,10 +69,6 @@ void drawModelFor(const KyDbBlockTableRecord& sheet) {
     showsModel |= viewport && viewport->isOn();
   }
   if (showsModel) upToDateModelDisplay(*document);
-}
-
-const KyDbBlockTableRecord* liveBlock(KyDbObjectId id) {
-  return id.isObjectEraseSataus() ? nullptr : peekAs<KyDbBlockTableRecord>(id);
 }
 
 }  // namespace
@@ -126,7 +118,7 @@ void QvDrawingPass::draw(KyDbEntity& entity, double* drawOrder) {
 }
 
 bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
-  const KyDbBlockTableRecord* block = liveBlock(build.block);
+  const KyDbBlockTableRecord* block = peekLive<KyDbBlockTableRecord>(build.block);
   if (!block) return false;
   KyDbDatabase& database = *block->database();
   if (display.viewData.isPaperSpace()) drawModelFor(*block);
@@ -158,7 +150,8 @@ bool QvBulidSpaceDataOpt::Do(QvDisplayHandle* display, KyDbObjectId block, KyDbO
                              CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
                              int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback,
                              bool unsorted, bool blackWhite) {
-  if (const KyDbBlockTableRecord* record = liveBlock(block)) ReconstructionOrderDraw(record->database());
+  if (const KyDbBlockTableRecord* record = peekLive<KyDbBlockTableRecord>(block))
+    ReconstructionOrderDraw(record->database());
   const QvBuildSettings settings{viewScale, false, textures, drawOrderMode, blackWhite};
   return buildSpace(*display,
                     {block, space, settings, linkUnits, !unsorted, context, backgrounds, colorCallback});
@@ -175,7 +168,7 @@ bool QvBulidSpaceDataOpt::SortDo(QvDisplayHandle* display, KyDbObjectId block, K
 bool QvBulidSpaceDataOpt::DoEntitys(QvDisplayHandle* display, Ids entities, const KyDbObjectId& blockId,
                                     const KyDbObjectId&, bool linkUnits, double linetypeScale,
                                     double viewportLinetypeScale) {
-  const KyDbBlockTableRecord* block = liveBlock(blockId);
+  const KyDbBlockTableRecord* block = peekLive<KyDbBlockTableRecord>(blockId);
   if (!block) return false;
   // The entities may be of any space.
   DrawingWindow* window = block->database()->GetInteriorData()->window();
@@ -197,29 +190,25 @@ bool QvBulidSpaceDataOpt::DoRebuildSearchSpace(QvDisplayHandle* display, const K
 
 bool QvBulidSpaceDataOpt::ReconstructionOrderDraw(KyDbDatabase* database) {
   if (!database || !peekAs<KyDbBlockTable>(database->blockTableId())) return false;
-  eachBlock(*database, [](KyDbBlockTableRecord& block) { block.blockImp()->reconstructionOrderDraw(); });
+  for (KyDbBlockTableRecord& block : blocksOf(*database)) block.blockImp()->reconstructionOrderDraw();
   return true;
 }
 
 bool QvBulidSpaceDataOpt::IsViewportHaveFreezeLaye(const KyDbObjectId& id) {
-  constexpr int16_t kLayerName = 1003;
-  bool hasOne = false;
-  for (const KyDbEntity& entity : QvLiveEntities(liveBlock(id))) {
-    for (const resbuf* item = isViewport(entity) ? entity.getConstXData("ACAD") : nullptr; item;
-         item = item->next) {
-      hasOne |= item->type == kLayerName && item->value.string && *item->value.string;
-    }
+  for (const KyDbEntity& entity : QvLiveEntities(peekLive<KyDbBlockTableRecord>(id))) {
+    const auto* viewport = KyDbViewport::cast(&entity);
+    if (viewport && !viewport->getViewportImp()->frozenLayerNames().empty()) return true;
   }
-  return hasOne;
+  return false;
 }
 
 std::vector<KyDbObjectId> collectInstanceBlockRecords(const KyDbDatabase* database) {
   std::vector<KyDbObjectId> blocks;
-  eachBlock(*database, [&blocks](KyDbBlockTableRecord& block) {
-    if (!block.isInstanceworldDraw()) return;
+  for (KyDbBlockTableRecord& block : blocksOf(*database)) {
+    if (!block.isInstanceworldDraw()) continue;
     block.setIsInstanceworldDraw(false);
     blocks.push_back(block.objectId());
-  });
+  }
   return blocks;
 }
 

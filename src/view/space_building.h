@@ -7,6 +7,7 @@
 #include "display/appearance/build_limits.h"
 #include "display/builders/unit_options.h"
 #include "display/world/entity_drawing.h"
+#include "foundation/scoped.h"
 
 // Fills a display with what a block shows. All of these draw at once.
 class QvBulidSpaceDataOpt {

@@ -275,7 +275,7 @@ TEST(KernelRegions, KnowInsideOutsideAndBoundary) {
   EXPECT_TRUE(frame.at(1)->isClosed());
   // The first ray from this point runs through a corner.
   qvRandom.seed(0);
-  const double angle = qvBaseRandomFraction() * QvBase::kFullTurn;
+  const double angle = qvBaseRandomFraction() * QvBase::kArcFullTurn;
   const KyGePoint2d beforeCorner(1 - std::cos(angle) / 2, 1 - std::sin(angle) / 2);
   int where;
   for (const auto& [p, place] : {std::pair(KyGePoint2d(1.5, 1.5), 0),

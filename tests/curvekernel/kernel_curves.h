@@ -75,7 +75,7 @@ inline QvCurvePtr circle(const KyGePoint2d& center, double radius) {
   return std::make_unique<QvBaseEllip>(center, radius, nullptr);
 }
 inline QvCurvePtr ellipse(const KyGePoint2d& center, const KyGeVector2d& major, double ratio, double from = 0,
-                          double to = QvBase::kFullTurn) {
+                          double to = QvBase::kArcFullTurn) {
   return std::make_unique<QvBaseEllipArc>(center, major, major.perpVector() * ratio, from, to);
 }
 

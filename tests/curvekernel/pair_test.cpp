@@ -134,8 +134,8 @@ TEST(KernelPairs, LongSplinesMeetUnlessTheyAreATangle) {
 }
 
 TEST(KernelPairs, CurvesInSpaceMeetOrOnlyCoverEachOther) {
-  const QvBaseEllipArc upright({}, {2, 0, 0}, {0, 0, 1}, 0.0, QvBase::kFullTurn);
-  const QvBaseEllipArc tall({}, {1, 0, 0}, {0, 0, 2}, 0.0, QvBase::kFullTurn);
+  const QvBaseEllipArc upright({}, {2, 0, 0}, {0, 0, 1}, 0.0, QvBase::kArcFullTurn);
+  const QvBaseEllipArc tall({}, {1, 0, 0}, {0, 0, 2}, 0.0, QvBase::kArcFullTurn);
   EXPECT_EQ(Crossings(upright, tall).onA.count(), 4);
   EXPECT_EQ(Crossings(upright, QvBaseGeoLine({0, -1, 1}, {0, 1, 1})).onA.count(), 1);
   EXPECT_EQ(Crossings(upright, QvBaseGeoLine({1, 0, -3}, {1, 0, 3})).onA.count(), 2);

@@ -153,7 +153,7 @@ TEST(KernelCurves, DivideIntoEqualSteps) {
   ASSERT_EQ(circle({0, 0}, 2)->divideByLength(4, &points, &params), kQvOk);
   ASSERT_EQ(points.count(), 4);
   EXPECT_AT(points[0], KyGePoint3d(0, 2, 0), 1e-6);
-  EXPECT_EQ(params[3], QvBase::kFullTurn);
+  EXPECT_EQ(params[3], QvBase::kArcFullTurn);
   ASSERT_EQ(segment({0, 0}, {8, 0})->divideByParam(4, &points, nullptr), kQvOk);
   ASSERT_EQ(points.count(), 3);
   EXPECT_EQ(points[2].x, 6);

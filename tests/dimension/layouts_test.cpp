@@ -5,6 +5,7 @@
 #include "dimension/layout/crossings.h"
 #include "dimension/pictures.h"
 #include "dimension/text/text_box.h"
+#include "foundation/scoped.h"
 
 using namespace QvDim;
 

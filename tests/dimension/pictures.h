@@ -18,6 +18,7 @@
 #include "entities/figures/solid.h"
 #include "files/drawings.h"
 #include "files/facade/engine.h"
+#include "foundation/scoped.h"
 #include "services/undo/undo.h"
 
 // What a dimension's block holds, oldest first.

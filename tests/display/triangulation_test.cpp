@@ -6,6 +6,7 @@
 #include <random>
 
 #include "display/rings.h"
+#include "geometry/basics/orientation.h"
 
 namespace {
 

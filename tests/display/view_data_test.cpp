@@ -6,8 +6,8 @@
 #include <limits>
 #include <vector>
 
-#include "database/runtime/globals.h"
 #include "display/appearance/build_limits.h"
+#include "foundation/scoped.h"
 
 namespace {
 

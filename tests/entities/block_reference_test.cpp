@@ -8,6 +8,7 @@
 #include "database/drawing/guards.h"
 #include "database/runtime/engine_switches.h"
 #include "files/mixed_drawing.h"
+#include "foundation/scoped.h"
 #include "services/undo/undo.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "database/values/memory_filer.h"
 #include "entities/comparer.h"
 #include "entities/hatches.h"
+#include "foundation/scoped.h"
 #include "fuzz/reopening.h"
 #include "services/undo/undo.h"
 

@@ -7,6 +7,7 @@
 #include "entities/curves/line.h"
 #include "entities/polylines.h"
 #include "entities/polylines/polyline_pieces.h"
+#include "foundation/scoped.h"
 
 using std::numbers::pi;
 

@@ -13,6 +13,7 @@
 #include "files/drawings.h"
 #include "files/single/drawing_reader.h"
 #include "files/single/drawing_writer.h"
+#include "foundation/scoped.h"
 #include "foundation/text.h"
 #include "services/drawing_queries.h"
 #include "services/undo/undo.h"

@@ -6,6 +6,7 @@
 #include "database/drawing/guards.h"
 #include "files/single/drawing_reader.h"
 #include "files/single/drawing_writer.h"
+#include "foundation/scoped.h"
 #include "platform/temporary_folder.h"
 #include "services/undo/undo.h"
 

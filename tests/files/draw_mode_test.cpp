@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "database/layouts/viewport_record.h"
+#include "foundation/scoped.h"
 #include "view/document.h"
 #include "view/regeneration.h"
 

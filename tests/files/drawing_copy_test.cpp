@@ -15,6 +15,7 @@
 #include "files/single/drawing_reader.h"
 #include "files/single/drawing_writer.h"
 #include "foundation/json_parameters.h"
+#include "foundation/scoped.h"
 #include "platform/temporary_folder.h"
 #include "services/undo/undo.h"
 #include "support/sheets.h"

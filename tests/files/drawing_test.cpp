@@ -10,6 +10,7 @@
 #include "files/single/preloading_heads.h"
 #include "foundation/configuration.h"
 #include "foundation/log.h"
+#include "foundation/scoped.h"
 #include "platform/temporary_folder.h"
 #include "support/sheets.h"
 

@@ -9,6 +9,7 @@
 #include "foundation/base64.h"
 #include "foundation/configuration.h"
 #include "foundation/kernel_data.h"
+#include "foundation/scoped.h"
 #include "platform/paths.h"
 #include "platform/temporary_folder.h"
 #include "services/new_records.h"

@@ -1,6 +1,5 @@
 // Makes the small drawings that the fuzzers start from, in a folder for each of them.
 #include "database/runtime/class_list.h"
-#include "database/runtime/globals.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/blocks/spatial_filter.h"
 #include "entities/hatches.h"
@@ -15,6 +14,7 @@
 #include "files/single/drawing_writer.h"
 #include "foundation/configuration.h"
 #include "foundation/file.h"
+#include "foundation/scoped.h"
 #include "joined_parts.h"
 #include "reopening.h"
 #include "services/copies.h"

@@ -1,7 +1,7 @@
 #include "bindings/class_table.h"
-#include "database/runtime/globals.h"
 #include "files/facade/engine.h"
 #include "foundation/configuration.h"
+#include "foundation/scoped.h"
 
 // The ways of storing the current drawing between which no script can choose.
 namespace js {

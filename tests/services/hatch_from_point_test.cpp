@@ -4,12 +4,14 @@
 
 #include <numbers>
 
+#include "database/runtime/globals.h"
 #include "entities/curves/arc.h"
 #include "entities/curves/circle.h"
 #include "entities/curves/ellipse.h"
 #include "entities/curves/intersection.h"
 #include "entities/curves/spline.h"
 #include "entities/hatches/hatch.h"
+#include "foundation/scoped.h"
 #include "services/boundaries/boundary_builder.h"
 #include "support/shown_drawing.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/scoped.h"
 #include "support/shown_drawing.h"
 
 // While this lives, the windows of views can be made.

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "database/runtime/globals.h"
 #include "files/facade/engine.h"
 #include "foundation/file_type.h"
+#include "foundation/scoped.h"
 #include "platform/temporary_folder.h"
 #include "support/shown_drawing.h"
 

@@ -6,6 +6,7 @@
 #include "entities/sheets/layout_background.h"
 #include "files/facade/engine.h"
 #include "foundation/file_type.h"
+#include "foundation/scoped.h"
 #include "platform/temporary_folder.h"
 #include "services/selection/selection.h"
 #include "support/display_picture.h"

@@ -1,4 +1,3 @@
-#include <numbers>
 
 #include "bindings/drawing_wrapper.h"
 #include "bindings/entity_rows.h"
@@ -15,6 +14,7 @@
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "foundation/kernel_data.h"
+#include "foundation/numbers.h"
 #include "services/linetype_text.h"
 #include "services/new_records.h"
 #include "services/zoom.h"
@@ -59,8 +59,7 @@ KyDbObjectId drawBlockReference(const Qv2dDraw& self, KyGePoint3d position, QvSt
   const KyDbDatabase* drawing = Qv::kydbCurDwg();
   const KyDbObjectId block = findBlockTableRecordId(name, drawing);
   if (block.isNull() || block == drawing->currentSpaceId()) return {};
-  return addReference(self, position, block, isNearZero(scale, 1e-10) ? 1 : scale,
-                      degrees * std::numbers::pi / 180);
+  return addReference(self, position, block, isNearZero(scale, 1e-10) ? 1 : scale, radiansOf(degrees));
 }
 
 KyDbObjectId drawDimAligned(const Qv2dDraw& self, KyGePoint3d first, KyGePoint3d second, KyGePoint3d onLine) {

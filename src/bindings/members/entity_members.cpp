@@ -9,6 +9,7 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
 #include "entities/blocks/block_reference.h"
+#include "foundation/scoped.h"
 #include "services/current_space.h"
 
 // "QvEntity": what everything has that can be drawn.

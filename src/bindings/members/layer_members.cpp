@@ -1,5 +1,6 @@
 #include "bindings/enumerations.h"
 #include "bindings/object_wrapper.h"
+#include "database/objects/writable.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/linetype_record.h"
 #include "database/tables/object_names.h"
@@ -9,8 +10,8 @@ namespace js {
 namespace {
 
 QvStringA linetype(const KyDbLayerTableRecord& self) {
-  const auto* linetype = peekAs<KyDbLinetypeTableRecord>(self.linetypeObjectId());
-  return linetype && !linetype->isErased() ? linetype->name() : QvStringA();
+  const auto* linetype = peekLive<KyDbLinetypeTableRecord>(self.linetypeObjectId());
+  return linetype ? linetype->name() : QvStringA();
 }
 void setLinetype(KyDbLayerTableRecord& self, QvStringA name) {
   if (!self.database()) return;

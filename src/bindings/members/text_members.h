@@ -1,9 +1,8 @@
 #pragma once
 
-#include <numbers>
-
 #include "bindings/enumerations.h"
 #include "entities/texts/text.h"
+#include "foundation/numbers.h"
 
 // How scripts' arguments reach a new text, through its constructor or through a block.
 namespace js {
@@ -18,7 +17,7 @@ inline void setLettering(KyDbText& text, KyGePoint3d point, QvStringA string, do
 
 inline void setTurnAndModes(KyDbText& text, double degrees, KyDb::TextHorzMode horizontal,
                             KyDb::TextVertMode vertical) {
-  text.setRotation(degrees * std::numbers::pi / 180);
+  text.setRotation(radiansOf(degrees));
   text.setHorizontalMode(horizontal);
   text.setVerticalMode(vertical);
 }

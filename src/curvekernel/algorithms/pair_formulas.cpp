@@ -137,7 +137,7 @@ void QvTyQxEllipArc::intersectCircles(QvBaseDoubleArray* paramsA, QvBaseDoubleAr
   const double cosine = ((distance - large) * (distance + large) + small * small) / (2 * small * distance);
   const bool isTouch =
       !(std::abs(cosine) <= 0.999999999) || QvT::IsEqual(std::abs(distance - large), small, slack / 2);
-  const double spread = !isTouch ? std::acos(cosine) : cosine <= 0 ? QvBase::kHalfTurn : 0;
+  const double spread = !isTouch ? std::acos(cosine) : cosine <= 0 ? QvBase::kArcHalfTurn : 0;
   const double towards = smaller->eccentricAngleOf(larger->center());
   for (double onSmaller : {towards - spread, towards + spread}) {
     KyGePoint3d p;

@@ -32,9 +32,9 @@ struct QvBase {
   static constexpr double kDblEpsilon = 1e-10;
 
   // The angles of arcs. These decimals are not the nearest numbers: the turn is 1.4e-14 more than 2 pi.
-  static constexpr double kFullTurn = 6.2831853071796;
-  static constexpr double kHalfTurn = 3.1415926535898;
-  static constexpr double kQuarterTurn = 1.5707963267949;
+  static constexpr double kArcFullTurn = 6.2831853071796;
+  static constexpr double kArcHalfTurn = 3.1415926535898;
+  static constexpr double kArcQuarterTurn = 1.5707963267949;
 
   // The parameter of an end that isn't there, the radius of a straight line, the distance from nothing.
   static constexpr double kInfinite = 1e30;

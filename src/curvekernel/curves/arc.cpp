@@ -41,8 +41,8 @@ std::vector<double> feetOnEllipse(const KyGeVector3d& fromCenter, const KyGeVect
 }  // namespace
 
 void qvBaseWrapAngleNear(double reference, double* angle) {
-  const double turns = std::round((*angle - reference) / QvBase::kFullTurn);
-  if (std::isfinite(turns)) *angle -= turns * QvBase::kFullTurn;
+  const double turns = std::round((*angle - reference) / QvBase::kArcFullTurn);
+  if (std::isfinite(turns)) *angle -= turns * QvBase::kArcFullTurn;
 }
 
 int qvBaseSolveCosSin(double x, double y, double c, int* count, double* t1, double* t2) {
@@ -53,7 +53,7 @@ int qvBaseSolveCosSin(double x, double y, double c, int* count, double* t1, doub
   if (!(std::abs(cosine) <= 1.000000001)) return kQvOk;
   if (std::abs(cosine) > 0.999999999) {
     *count = 1;
-    if (cosine < 0) *t1 += QvBase::kHalfTurn;
+    if (cosine < 0) *t1 += QvBase::kArcHalfTurn;
     return kQvOk;
   }
   *count = 2;
@@ -73,7 +73,7 @@ QvBaseEllipArc::QvBaseEllipArc(const KyGePoint3d& from, const KyGePoint3d& to, d
 }
 
 QvBaseEllipArc::QvBaseEllipArc(const KyGePoint3d& center, double radius, int* status)
-    : QvBaseEllipArc(radius, center, 0, QvBase::kFullTurn, status) {
+    : QvBaseEllipArc(radius, center, 0, QvBase::kArcFullTurn, status) {
   if (status && *status) *status = kQvFailed;
 }
 
@@ -102,9 +102,9 @@ QvBaseEllipArc::QvBaseEllipArc(const KyGePoint3d& from, const KyGeVector3d& tang
     end_ = std::atan2(toEnd.y, toEnd.x);
     if (std::abs(radius * sweep()) < QvBase::kSmall) return kQvFailed;
     if (qvBaseVecTriple(toStart, tangent) > 0) {
-      if (end_ < start_) end_ += QvBase::kFullTurn;
+      if (end_ < start_) end_ += QvBase::kArcFullTurn;
     } else {
-      if (start_ < end_) start_ += QvBase::kFullTurn;
+      if (start_ < end_) start_ += QvBase::kArcFullTurn;
       negateAngles();
     }
     return kQvOk;
@@ -172,7 +172,7 @@ void QvBaseEllipArc::shiftAngles(double by) {
 
 bool QvBaseEllipArc::swapAxes() {
   major_ = std::exchange(minor_, -major_);
-  if (!isClosed()) shiftAngles(-QvBase::kQuarterTurn);
+  if (!isClosed()) shiftAngles(-QvBase::kArcQuarterTurn);
   return true;
 }
 
@@ -196,7 +196,9 @@ bool QvBaseEllipArc::orthogonaliseAxes(double* theta) {
 
 int QvBaseEllipArc::evalDerivs(double t, int n, KyGeVector3d* out) const {
   const bool isNear = std::abs(t) <= 1000;
-  const double angle = !isNear ? 0 : std::abs(t) < QvBase::kFullTurn ? t : std::fmod(t, QvBase::kFullTurn);
+  const double angle = !isNear                              ? 0
+                       : std::abs(t) < QvBase::kArcFullTurn ? t
+                                                            : std::fmod(t, QvBase::kArcFullTurn);
   const double cosine = std::cos(angle), sine = std::sin(angle);
   const KyGeVector3d radial = major_ * cosine + minor_ * sine;
   out[0] = center_.asVector() + radial;
@@ -229,7 +231,7 @@ void QvBaseEllipArc::forEachExtreme(const KyGeVector3d& direction, const Visit& 
   const double x = major_.dotProduct(direction), y = minor_.dotProduct(direction);
   if (QvT::IsZero(x, QvBase::kTiny) && QvT::IsZero(y, QvBase::kTiny)) return;
   const double crest = std::atan2(y, x);
-  for (double t : {crest, crest + QvBase::kHalfTurn}) {
+  for (double t : {crest, crest + QvBase::kArcHalfTurn}) {
     if (normalizeParam(t)) visit(t);
   }
 }
@@ -314,7 +316,7 @@ int QvBaseEllipArc::perpendicularFoot(const KyGePoint3d& q, const KyGePoint3d* h
     param += shift;
     if (!qvBaseReaches(*this, param)) continue;
     const KyGePoint3d candidate = pointAt(param);
-    const double rank = hint ? std::abs(std::remainder(param - eccentricAngleOf(*hint), QvBase::kFullTurn))
+    const double rank = hint ? std::abs(std::remainder(param - eccentricAngleOf(*hint), QvBase::kArcFullTurn))
                              : q.distanceTo(candidate);
     if (!(rank < best)) continue;
     best = rank;
@@ -390,7 +392,7 @@ int QvBaseEllipArc::approxKnots(double tol, QvBaseGeoKnots* out) const {
   *out = {};
   if (!(std::abs(tol) > QvBase::kTiny)) return kQvSingular;
   const double wanted = std::min<double>(QvBaseGeoKnots::kMaxCount, maxRadius() * sweep() / (tol * 64));
-  const int spans = static_cast<int>(std::max(wanted, sweep() > QvBase::kQuarterTurn ? 2.0 : 1.0));
+  const int spans = static_cast<int>(std::max(wanted, sweep() > QvBase::kArcQuarterTurn ? 2.0 : 1.0));
   int status;
   *out = QvBaseGeoKnots(3, spans + 3, &status);
   if (status) return status;
@@ -410,7 +412,7 @@ int QvBaseEllipArc::getBulgeVertices(KyGePoint3d points[2], double bulges[2], in
   double radius;
   if (!isCircular(&radius)) return kQvFailed;
   if (std::abs(sweep() * radius) <= QvBase::kSmall) return kQvOk;
-  *count = sweep() > QvBase::kFullTurn - 0.001 ? 2 : 1;
+  *count = sweep() > QvBase::kArcFullTurn - 0.001 ? 2 : 1;
   const double part = sweep() / *count;
   for (int i = 0; i < *count; ++i) {
     points[i] = pointAt(start_ + i * part);
@@ -474,8 +476,8 @@ int QvBaseEllipArc::offsetDistanceCheck(double distance, double, const KyGeVecto
   if (std::abs(distance) < QvBase::kTiny || qvBaseVecTriple(major_, minor_, normal) * distance < 0)
     return kQvOk;
   // The curvature is largest at the ends of the longer axis, or else at an end of the arc.
-  const double tip = major_.lengthSqrd() >= minor_.lengthSqrd() ? 0 : QvBase::kQuarterTurn;
-  for (double t : {tip, tip + QvBase::kHalfTurn, start_, end_}) {
+  const double tip = major_.lengthSqrd() >= minor_.lengthSqrd() ? 0 : QvBase::kArcQuarterTurn;
+  for (double t : {tip, tip + QvBase::kArcHalfTurn, start_, end_}) {
     double curvature;
     if (!normalizeParam(t)) continue;
     if (const int status = curvatureAt(t, &curvature, normal)) return status;

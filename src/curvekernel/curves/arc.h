@@ -50,10 +50,10 @@ class QvBaseEllipArc : public QvBaseCurve {
   QvCurveType curveType() const override { return kQvEllipArc; }
   int costEstimate() const override { return 4; }
   bool isPlanar() const override { return true; }
-  bool isClosed() const override { return std::abs(sweep() - QvBase::kFullTurn) <= QvBase::kTiny; }
+  bool isClosed() const override { return std::abs(sweep() - QvBase::kArcFullTurn) <= QvBase::kTiny; }
   double startParam() const override { return start_; }
   double endParam() const override { return end_; }
-  double period() const override { return QvBase::kFullTurn; }
+  double period() const override { return QvBase::kArcFullTurn; }
 
   // These fail beyond 1000, with the values at 0.
   using QvBaseCurve::evalPoint;
@@ -115,7 +115,7 @@ class QvBaseEllipArc : public QvBaseCurve {
 
  private:
   KyGePoint3d pointAt(double t) const;
-  bool isWhole() const { return sweep() > QvBase::kFullTurn - QvBase::kTiny; }
+  bool isWhole() const { return sweep() > QvBase::kArcFullTurn - QvBase::kTiny; }
   void setCircle(const KyGePoint3d& center, double radius);
   void shiftAngles(double by);
   // Calls `visit` with the parameters in the range at which the arc reaches farthest along and against it.

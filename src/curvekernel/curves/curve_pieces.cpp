@@ -110,7 +110,7 @@ void QvCurvePieces::addLine(const QvBaseGeoLine& line, const KgeBox2d* window) {
 
 void QvCurvePieces::addArc(const QvBaseEllipArc& arc) {
   const int count =
-      std::max(1, static_cast<int>(std::ceil(arc.sweep() / QvBase::kQuarterTurn - QvBase::kTiny)));
+      std::max(1, static_cast<int>(std::ceil(arc.sweep() / QvBase::kArcQuarterTurn - QvBase::kTiny)));
   const double half = arc.sweep() / count / 2;
   const auto at = [&](double angle, double factor) {
     return arc.center() + (arc.majorAxis() * std::cos(angle) + arc.minorAxis() * std::sin(angle)) * factor;

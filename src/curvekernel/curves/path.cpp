@@ -80,7 +80,7 @@ int QvBaseGeoRegion::pointContainment(const KyGePoint3d& q, double tol, int* whe
   }
   *where = kOutside;
   for (int attempt = 0; attempt < 5 && !isEmpty(); ++attempt) {
-    const double angle = qvBaseRandomFraction() * QvBase::kFullTurn;
+    const double angle = qvBaseRandomFraction() * QvBase::kArcFullTurn;
     const QvBaseGeoRay ray(q, {std::cos(angle), std::sin(angle), 0});
     int crossings = 0;
     if (std::any_of(begin(), end(),

@@ -19,6 +19,7 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/registered_application.h"
 #include "database/tables/text_style_record.h"
+#include "foundation/scoped.h"
 
 namespace {
 

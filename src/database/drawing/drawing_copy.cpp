@@ -17,6 +17,7 @@
 #include "database/tables/layer_record.h"
 #include "database/tables/linetype_record.h"
 #include "database/tables/live_entities.h"
+#include "database/tables/live_records.h"
 #include "database/tables/text_style_record.h"
 #include "database/values/memory_filer.h"
 #include "foundation/json_parameters.h"
@@ -101,10 +102,9 @@ class DrawingCopy {
     std::set<KyDbObjectId> layouts;
     collectLayoutBlockRecords(&source, layouts);
     for (const KyDbObjectId block : layouts) lead(block, {});
-    for (const auto& [name, id] :
-         peekAs<KyDbSymbolTable>(source.blockTableId())->getbSymbolTableImp()->entries()) {
+    for (const Block& block : QvLiveRecords<Block>(source.blockTableId())) {
       KyDbObject* copy = nullptr;
-      if (const auto* block = peekLive<Block>(id)) block->deepClone(copy, mapping_);
+      block.deepClone(copy, mapping_);
     }
   }
 
@@ -281,25 +281,19 @@ class DrawingCopy {
     QvImageDefinitions& images = QvImageDefinitions::of(destination_);
     const KyDbObjectId same = images.find(*copy);
     if (!same.isNull()) return entry.replaceBy(same);
-    entry.placeAt(images.add(keyOf(entry.source), std::move(copy)));
+    entry.placeAt(images.add(qvKeyOf(*entry.source.peek()), std::move(copy)));
     if (entry.isCopy && mapping_.context.result)
       mapping_.context.result->imageDefinitions.push_back(entry.clone);
   }
 
   void placeMultilineStyle(KyDbCloneIdEntry& entry) {
-    QvStringA key = keyOf(entry.source);
+    QvStringA key = qvKeyOf(*entry.source.peek());
     if (key.empty()) key = static_cast<KyDbMlineStyle&>(*entry.object).name();
     const KyDbObjectId styles = qvRevive(destination_.mLStyleDictionaryId());
     const KyDbObjectId namesake = qvFindEntry(styles, key);
     if (peekAs<KyDbMlineStyle>(namesake)) return entry.replaceBy(qvRevive(namesake));
     entry.placeAt(qvAddEntry(styles, namesake.isNull() ? key : QvStringA(),
                              std::unique_ptr<KyDbObject>(entry.object.release())));
-  }
-
-  // In the dictionary that owns the object; empty without one.
-  static QvStringA keyOf(KyDbObjectId id) {
-    const auto* dictionary = peekAs<KyDbDictionary>(id.peek()->ownerId());
-    return dictionary ? dictionary->getDictionaryImp()->keyOf(id) : QvStringA();
   }
 
   void translate(const KyDbCloneIdEntry& entry) {

@@ -5,6 +5,7 @@
 #include "database/drawing/database.h"
 #include "database/drawing/reactors.h"
 #include "database/runtime/globals.h"
+#include "foundation/scoped.h"
 
 bool KyDbDatabaseImp::FireHeaderSysVarWillChange(const char* name) {
   if (!reactorsSuspended_) reactors_.tell(&KyDbDatabaseReactor::headerSysVarWillChange, name);

@@ -6,6 +6,7 @@
 #include "database/ids/handle.h"
 #include "database/ids/object_id.h"
 #include "database/runtime/globals.h"
+#include "foundation/scoped.h"
 
 class ChangeRecorder;
 class KyDbDatabase;

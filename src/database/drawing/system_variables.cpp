@@ -5,12 +5,11 @@
 #include "database/drawing/sys_var_undo.h"
 #include "database/layouts/layout.h"
 #include "database/layouts/viewport_record.h"
+#include "database/runtime/globals.h"
 #include "database/tables/symbol_table.h"
 #include "foundation/code_page.h"
 
 namespace {
-
-constexpr int kTableName = 1000;  // the type of a variable's name in a chain
 
 std::map<QvStringA, QvResbufChain> newVariables() {
   static const std::pair<const char*, resbuf> kInOrder[] = {
@@ -181,7 +180,7 @@ void QvDabebaseSystemVariable::fields(QvFields& fields) {
     if (!filed.isNull()) *current = filed;
   }
   fields.Color(color_);
-  fields.Enum<&QvFields::Int16>(lineWeight_);
+  fields.As<&QvFields::Int16>(lineWeight_);
   fields.Real(linetypeScale_);
   fields.Real(entityLinetypeScale_);
   fields.Point3d(insertionBase_);
@@ -194,7 +193,7 @@ resbuf* QvDabebaseSystemVariable::GetInnerExData() const {
   KrxDbgRbList chain;
   for (const auto& [name, value] : values_) {
     resbuf nameNode = qvVariableNode(name.c_str());
-    nameNode.type = kTableName;
+    nameNode.type = kTextCode;
     chain.addTail(qvCopyNode(nameNode));
     chain.addTail(qvCopyNode(*value));
   }
@@ -204,7 +203,7 @@ resbuf* QvDabebaseSystemVariable::GetInnerExData() const {
 void QvDabebaseSystemVariable::SetInnerExData(const resbuf* chain) {
   const QvDabebaseSystemVariableAutoCreateSysVar creating(*this);
   for (const resbuf* name = chain; name; name = name->next->next) {
-    if (name->type != kTableName || !name->next) return;
+    if (name->type != kTextCode || !name->next) return;
     const QvStringA variable = name->value.string;
     if (variable != kGETPOINTESTATUS) SetSysVar(variable, *name->next, false);
   }

@@ -7,12 +7,12 @@
 #include <vector>
 
 #include "database/ids/object_id.h"
-#include "database/runtime/globals.h"
 #include "database/runtime/status.h"
 #include "database/values/color.h"
 #include "database/values/filer.h"
 #include "database/values/result_buffer.h"
 #include "database/values/variable_value.h"
+#include "foundation/scoped.h"
 #include "geometry/basics/values.h"
 
 class KyDbDatabase;

@@ -6,6 +6,7 @@
 #include "database/objects/dictionary.h"
 #include "database/objects/entity.h"
 #include "database/runtime/class_list.h"
+#include "foundation/scoped.h"
 
 namespace {
 

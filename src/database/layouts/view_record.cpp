@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "database/layouts/layout.h"
+#include "foundation/scoped.h"
 
 namespace {
 

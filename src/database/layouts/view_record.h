@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "database/runtime/globals.h"
 #include "database/tables/symbol_table.h"
+#include "foundation/scoped.h"
 
 class KyDbAbstractViewTable;
 class QvLayoutViewportComponent;

@@ -84,7 +84,7 @@ QvStringA KyDbDictionaryImp::keyOf(KyDbObjectId id) const {
 // their objects if they are its own, and a peer may bring these back.
 void KyDbDictionaryImp::fields(QvFields& f) {
   f.Bool(isTreatElementsAsHard);
-  f.Enum<&QvFields::Int>(mergeStyle);
+  f.As<&QvFields::Int>(mergeStyle);
   auto count = static_cast<int32_t>(entries.size());
   uint64_t firstLater = nextNumber;
   f.Long(count);

@@ -15,6 +15,12 @@ inline KyDbObjectId qvFindEntry(KyDbObjectId dictionary, const QvStringA& key) {
   return id;
 }
 
+// The key of an object in the dictionary that owns it; empty when none does.
+inline QvStringA qvKeyOf(const KyDbObject& object) {
+  const auto* owner = peekAs<KyDbDictionary>(object.ownerId());
+  return owner ? owner->getDictionaryImp()->keyOf(object.objectId()) : QvStringA();
+}
+
 // Null, and the object deleted, when the dictionary doesn't take it.
 inline KyDbObjectId qvAddEntry(KyDbObjectId dictionary, const QvStringA& key,
                                std::unique_ptr<KyDbObject> object) {

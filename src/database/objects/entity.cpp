@@ -281,12 +281,13 @@ void KyDbEntity::endTempDisableUpdateGraphics() {
 bool KyDbEntity::isPropertiesWindowCustom() const {
   const resbuf* name = getConstXData(kCustomPropertiesWindow);
   const resbuf* value = name ? name->next : nullptr;
-  return value && value->type == 1071 && value->value.longValue != 0;
+  return value && value->type == kLongCode && value->value.longValue != 0;
 }
 
 void KyDbEntity::setPropertiesWindowCustom(bool custom) {
   if (custom) {
-    setXData(QvResbufChain(Qv::kyutBuildList(1001, kCustomPropertiesWindow, 1071, 1, 0)).get());
+    setXData(
+        QvResbufChain(Qv::kyutBuildList(kApplicationCode, kCustomPropertiesWindow, kLongCode, 1, 0)).get());
   } else if (isPropertiesWindowCustom()) {
     delXData(kCustomPropertiesWindow);
   }

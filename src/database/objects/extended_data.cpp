@@ -4,15 +4,13 @@
 
 namespace {
 
-constexpr int16_t kText = 1000;
-constexpr int16_t kShort = 1070;
 constexpr size_t kLongestPiece = 250;
 
 // The chain up to the next application name; `chain` goes on there.
 QvResbufChain takeGroup(resbuf*& chain) {
   QvResbufChain group(chain);
   resbuf* last = chain;
-  while (last->next && last->next->type != kApplicationName) last = last->next;
+  while (last->next && last->next->type != kApplicationCode) last = last->next;
   chain = std::exchange(last->next, nullptr);
   return group;
 }
@@ -69,7 +67,7 @@ void KyDbObjectImp::setExtensionDictionary(KyDbObjectId dictionary) {
 Kyad::ErrorStatus KyDbObject::setXData(const resbuf* chain) {
   assertWriteEnabled();
   const auto isNamed = [](const resbuf* node) {
-    return node->type == kApplicationName && node->value.string && *node->value.string;
+    return node->type == kApplicationCode && node->value.string && *node->value.string;
   };
   if (!chain || !isNamed(chain)) return Kyad::eInvalidInput;
 
@@ -90,7 +88,7 @@ resbuf* KyDbObject::xData(const char* application) const {
   KrxDbgRbList all;
   for (const auto& [name, chain] : *data) {
     // Texts in pieces have no name of their own and would count as the data of the application before.
-    if (chain->type != kApplicationName) all.addTail(Qv::kyutBuildList(kApplicationName, name.c_str(), 0));
+    if (chain->type != kApplicationCode) all.addTail(Qv::kyutBuildList(kApplicationCode, name.c_str(), 0));
     KrxDbgRbList copy(Qv::DuplicateResBuf(chain.get()));
     all.append(copy);
   }
@@ -125,7 +123,7 @@ bool KyDbObject::SegmentedWritingStringxData(const QvStringA& application, const
   KrxDbgRbList pieces;
   for (size_t start = 0; start < bytes.size();) {
     const size_t end = endOfPiece(bytes, start);
-    pieces.addTail(Qv::kyutBuildList(kText, bytes.substr(start, end - start).c_str(), 0));
+    pieces.addTail(Qv::kyutBuildList(kTextCode, bytes.substr(start, end - start).c_str(), 0));
     start = end;
   }
   imp_->setExtendedData(foldDrawingText(application), QvResbufChain(pieces.orphanData()));
@@ -135,7 +133,7 @@ bool KyDbObject::SegmentedWritingStringxData(const QvStringA& application, const
 bool KyDbObject::SegmentedReadStringxData(const QvStringA& application, QvStringA& text) const {
   text.clear();
   for (const resbuf* node = getConstXData(application.c_str()); node; node = node->next) {
-    if (node->type == kText) text += node->value.string;
+    if (node->type == kTextCode) text += node->value.string;
   }
   return !text.empty();
 }
@@ -144,5 +142,5 @@ bool KyDbObject::isAnnotativeByXdata() const {
   const resbuf* node = getConstXData("AcadAnnotative");
   if (!node) node = getConstXData("AcadAnnotativeDecomposition");
   for (int skipped = 0; node && skipped < 3; ++skipped) node = node->next;
-  return node && node->type == kShort && node->value.shortValue == 1;
+  return node && node->type == kShortCode && node->value.shortValue == 1;
 }

@@ -16,7 +16,7 @@ bool QvEntityxData::SetxData(const char* application, const resbuf& value, int16
   if (!qvSetCode(source, code) || index < 0 || index >= kMostValues) return false;
 
   KrxDbgRbList data(object_.xData(application));
-  if (data.isEmpty()) data.adoptData(Qv::kyutBuildList(kApplicationName, application, 0));
+  if (data.isEmpty()) data.adoptData(Qv::kyutBuildList(kApplicationCode, application, 0));
   resbuf* target = nullptr;
   int32_t count = 0;
   for (resbuf* node = data; node && count <= index; node = node->next) {
@@ -36,7 +36,7 @@ bool QvEntityxData::DeleteXData(const char* application, std::vector<QvStringA>&
   for (const QvStringA& name : names) {
     if (application && *application && !equalDrawingNames(name, application)) continue;
     removed.push_back(name);
-    bareNames.addTail(Qv::kyutBuildList(kApplicationName, name.c_str(), 0));
+    bareNames.addTail(Qv::kyutBuildList(kApplicationCode, name.c_str(), 0));
   }
   object_.setXData(bareNames);
   return true;
@@ -46,7 +46,7 @@ int QvEntityxData::GetAllAppName(std::vector<QvStringA>& names) const {
   names.clear();
   const QvResbufChain data(object_.xData());
   for (const resbuf* node = data.get(); node; node = node->next) {
-    if (node->type == kApplicationName) names.push_back(node->value.string);
+    if (node->type == kApplicationCode) names.push_back(node->value.string);
   }
   return static_cast<int>(names.size());
 }

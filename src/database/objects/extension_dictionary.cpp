@@ -38,7 +38,7 @@ void copyEntry(const QvStringA& key, const KyDbObject& source, KyDbDictionary& t
 // The extension dictionary of an object, for looking only; null when there is none or it was erased.
 const KyDbDictionary* peekDictionary(const KyDbObjectImp& object) {
   const KyDbObjectId id = object.extensionDictionary();
-  return id.isObjectEraseSataus() ? nullptr : peekAs<KyDbDictionary>(id);
+  return peekLive<KyDbDictionary>(id);
 }
 
 bool copyEntries(const KyDbDictionary& source, const KyDbObjectImp& target) {

@@ -8,8 +8,8 @@
 #include "database/objects/entity.h"
 #include "database/objects/writable.h"
 #include "database/objects/xrecord.h"
-#include "database/runtime/globals.h"
 #include "database/values/memory_filer.h"
+#include "foundation/scoped.h"
 
 namespace {
 

@@ -41,9 +41,8 @@ bool KyDbRasterImageDef::setBase64String(const QvStringA& text) {
 }
 
 bool KyDbRasterImageDef::carriesPicture() const {
-  constexpr int16_t kText = 1000;
   for (const resbuf* node = getConstXData(kPicture); node; node = node->next) {
-    if (node->type == kText && node->value.string && *node->value.string) return true;
+    if (node->type == kTextCode && node->value.string && *node->value.string) return true;
   }
   return false;
 }

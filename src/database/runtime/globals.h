@@ -67,20 +67,6 @@ struct ArxData {
 extern ArxData theArxData;
 inline ArxData& getArxData() { return theArxData; }
 
-// Gives a variable another value for the length of a block.
-template <class T>
-class Scoped {
- public:
-  Scoped(T& place, T value) : place_(place), old_(std::exchange(place, std::move(value))) {}
-  ~Scoped() { place_ = std::move(old_); }
-  Scoped(const Scoped&) = delete;
-  Scoped& operator=(const Scoped&) = delete;
-
- private:
-  T& place_;
-  T old_;
-};
-
 namespace Qv {
 
 // The core's part in the engine's start and stop; both may come again.

@@ -11,11 +11,11 @@
 #include "database/tables/layer_record.h"
 #include "database/tables/live_entities.h"
 #include "foundation/configuration.h"
+#include "foundation/constants.h"
 #include "foundation/file_type.h"
+#include "foundation/scoped.h"
 
 namespace {
-
-constexpr uint32_t kMostWholeDrawOrders = 10240;
 
 bool isDrawn(const KyDbEntity& entity) {
   static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
@@ -138,7 +138,7 @@ void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
     if (own > 0) drawOrders_ = std::max(drawOrders_, static_cast<uint32_t>(own));
     return;
   }
-  if (drawOrders_ > kMostWholeDrawOrders && QvInIData::Instance()->draw_order_mode == 0) drawOrders_ = 0;
+  if (drawOrders_ > kMostDrawOrder && QvInIData::Instance()->draw_order_mode == 0) drawOrders_ = 0;
   entity.SetDrawOrderDouble(++drawOrders_);
 }
 
@@ -254,11 +254,11 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::getOrderDrawEntity(
 
 // Numbers are single-precision, so many entities get fractions between the same few whole numbers.
 Kyad::ErrorStatus KyDbBlockTableRecordImp::reconstructionOrderDraw(int32_t count) {
-  if (drawOrders_ <= kMostWholeDrawOrders + 1) return Kyad::eOk;
+  if (drawOrders_ <= kMostDrawOrder + 1) return Kyad::eOk;
   std::vector<KyDbObjectId> ids = count > 0 ? entityIds() : getOrderDrawEntity();
   if (count > 0) std::reverse(ids.begin(), ids.end());
   const double all = count > 0 ? count : static_cast<double>(ids.size());
-  const double step = all > kMostWholeDrawOrders ? 1 / (std::ceil(all / kMostWholeDrawOrders) * 1.1) : 1;
+  const double step = all > kMostDrawOrder ? 1 / (std::ceil(all / kMostDrawOrder) * 1.1) : 1;
   double next = 1;
   for (KyDbObjectId id : ids) {
     static_cast<KyDbEntity*>(id.peek())->entityImp()->SetDrawOrderDouble(next);
@@ -300,7 +300,7 @@ void KyDbBlockTableRecordImp::fields(QvFields& f) {
   if (f.reading()) setOrigin(origin);
   f.StringVar(comments_);
   f.StringVar(pathName_);
-  f.Enum<&QvFields::Int8>(properties_);
+  f.As<&QvFields::Int8>(properties_);
 }
 
 KyDbBlockTableRecordIteratorImp::KyDbBlockTableRecordIteratorImp(const KyDbBlockTableRecord& block)

@@ -39,7 +39,7 @@ void KyDbLayerTableRecordImp::fields(QvFields& f) {
 
   f.Long(flags);
   f.ColorWithAlpha(color);
-  f.Enum<&QvFields::Long>(lineWeight);
+  f.As<&QvFields::Long>(lineWeight);
   // Drawing files keep the linetypes of layers in a place of their own.
   if (f.filer().filerType() != KyDb::kFileFiler) f.HardPointerId(linetype_);
   f.Int(isPlottable);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "database/tables/linetype_record.h"
+#include "database/tables/live_records.h"
 #include "database/tables/text_style_record.h"
 #include "platform/numbers.h"
 #include "text/fonts/shx_registry.h"
@@ -38,12 +39,10 @@ bool endsGroup(std::string_view item) {
 KyDbObjectId findOrCreateShapeFileStyle(const QvStringA& file, KyDbDatabase* database) {
   if (file.empty() || !database) return {};
   const KyDbObjectId tableId = database->textStyleTableId();
-  const auto* known = peekAs<KyDbTextStyleTable>(tableId);
-  if (!known) return {};
-  for (const auto& [name, id] : known->getbSymbolTableImp()->entries()) {
-    const auto* style = peekAs<KyDbTextStyleTableRecord>(id);
-    if (!style || id.isObjectEraseSataus() || !style->isShapeFile()) continue;
-    if (equalDrawingNames(style->getTextStyleTableRecordImp()->fileName, file)) return id;
+  if (!peekAs<KyDbTextStyleTable>(tableId)) return {};
+  for (const KyDbTextStyleTableRecord& style : QvLiveRecords<KyDbTextStyleTableRecord>(tableId)) {
+    if (style.isShapeFile() && equalDrawingNames(style.getTextStyleTableRecordImp()->fileName, file))
+      return style.objectId();
   }
 
   if (!Qv::ShxFilesManager().LoadShxFile(file.c_str(), false, false)) return {};

@@ -16,7 +16,7 @@ constexpr auto noteChange =
 }  // namespace
 
 void QvLinetypeDash::fields(QvFields& f) {
-  f.Enum<&QvFields::Int8>(kind);
+  f.As<&QvFields::Int8>(kind);
   if (kind == kPlain || isDecorated()) f.Real(length);
   if (kind == kShape) f.Int16(shapeNumber);
   if (kind == kText) f.String(text);
@@ -41,7 +41,7 @@ QvLinetypeDash* KyDbLinetypeTableRecordImp::dashAt(int index) {
 }
 
 void KyDbLinetypeTableRecordImp::fields(QvFields& f) {
-  f.Enum<&QvFields::Int8>(kind);
+  f.As<&QvFields::Int8>(kind);
   f.Real(pattern.length);
   f.String(comments);
   f.Boolean(pattern.isScaledToFit);

@@ -1,6 +1,7 @@
 #include "database/tables/object_names.h"
 
 #include "database/ids/id_index_table.h"
+#include "database/objects/writable.h"
 #include "database/tables/symbol_table.h"
 
 KyDbObjectId KrxDbgUtils::IdIndexToObjId(int32_t index) {
@@ -60,8 +61,8 @@ int32_t KrxDbgUtils::handleToIdIndex(const KyDbDatabase* database, KyDbHandle ha
 }
 
 QvStringA KrxDbgUtils::getSymbolTableRecordName(KyDbObjectId record, bool allowAnonymous) {
-  const auto* named = peekAs<KyDbSymbolTableRecord>(record);
-  const bool isWanted = named && !named->isErased() && (allowAnonymous || !named->isAnonymity());
+  const auto* named = peekLive<KyDbSymbolTableRecord>(record);
+  const bool isWanted = named && (allowAnonymous || !named->isAnonymity());
   return isWanted ? named->name() : QvStringA();
 }
 

@@ -198,16 +198,17 @@ class QvFields {
   KY_REFERENCE_FIELD(SoftPointerId)
 #undef KY_REFERENCE_FIELD
 
-  // An enumeration filed as one of the whole-number kinds: `f.Enum<&QvFields::Int16>(mode_)`.
+  // An enumeration or a number of another type, filed as this kind of number:
+  // `f.As<&QvFields::Int16>(mode_)`.
   template <auto Field, class E>
-  void Enum(E& value) {
-    fileEnum(Field, value);
+  void As(E& value) {
+    fileAs(Field, value);
   }
-  // The same, also for a switch, where a value that is missing counts as 0.
+  // Also for a switch: filed as this kind of number, and 0 when the file has no value.
   template <auto Field, class E>
   void OrZero(E& value) {
     if (reading_ && status_ == Kyad::eOk) value = {};
-    fileEnum(Field, value);
+    fileAs(Field, value);
   }
 
   bool reading() const { return reading_; }
@@ -223,7 +224,7 @@ class QvFields {
     return status_ == Kyad::eOk && (!reading_ || filer_.nextIs(kind));
   }
   template <class T, class E>
-  void fileEnum(void (QvFields::*field)(T&), E& value) {
+  void fileAs(void (QvFields::*field)(T&), E& value) {
     T number = static_cast<T>(value);
     (this->*field)(number);
     if (reading_ && status_ == Kyad::eOk) value = static_cast<E>(number);

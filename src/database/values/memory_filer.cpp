@@ -11,18 +11,8 @@
 
 namespace {
 
-// The types under which values are filed, besides those of ids.
-enum FiledType : int16_t {
-  kChunk = 310,
-  kText = 1000,
-  kPoint = 1010,
-  kReal = 1040,
-  kShort = 1070,
-  kLong = 1071,
-};
-
-// How the values of a C++ type are filed: under which type, and as what bare value. A number may be read back
-// as a number of another C++ type.
+// How the values of a C++ type are filed: under which group code, and as what bare value. A number may be
+// read back as a number of another C++ type.
 template <int16_t Type, class BareType>
 struct FiledNumber {
   static constexpr int16_t type = Type;
@@ -37,11 +27,11 @@ struct FiledNumber {
   }
 };
 template <class T>
-struct Filed : FiledNumber<kShort, int16_t> {};
+struct Filed : FiledNumber<kShortCode, int16_t> {};
 template <std::floating_point T>
-struct Filed<T> : FiledNumber<kReal, double> {};
+struct Filed<T> : FiledNumber<kRealCode, double> {};
 template <std::integral T>
-requires(sizeof(T) == 4) struct Filed<T> : FiledNumber<kLong, int32_t> {
+requires(sizeof(T) == 4) struct Filed<T> : FiledNumber<kLongCode, int32_t> {
 };
 template <std::integral T>
 requires(sizeof(T) == 8) struct Filed<T> : FiledNumber<RTOBJECTID, int64_t> {
@@ -54,7 +44,7 @@ struct Coordinates {
 template <class T>
 requires requires(T point) { point.x; }
 struct Filed<T> {
-  static constexpr int16_t type = kPoint;
+  static constexpr int16_t type = kPointCode;
   using Bare = Coordinates;
   static Bare bare(const T& point) {
     if constexpr (requires { point.z; }) {
@@ -74,7 +64,7 @@ struct Filed<T> {
 
 template <>
 struct Filed<KyGeScale3d> {
-  static constexpr int16_t type = kPoint;
+  static constexpr int16_t type = kPointCode;
   using Bare = Coordinates;
   static Bare bare(const KyGeScale3d& scale) { return {scale.sx, scale.sy, scale.sz}; }
   static void assign(KyGeScale3d& scale, const Bare& bare) { scale = {bare.x, bare.y, bare.z}; }
@@ -94,7 +84,7 @@ struct Filed<KyDbReference<kind>> : FiledId<RTOBJECTID - kind> {};
 
 template <>
 struct Filed<KyCmColor> {
-  static constexpr int16_t type = kLong;
+  static constexpr int16_t type = kLongCode;
   using Bare = uint32_t;
   static Bare bare(const KyCmColor& color) { return color.color(); }
   static void assign(KyCmColor& color, Bare bare) { color.setColor(bare); }
@@ -103,7 +93,7 @@ struct Filed<KyCmColor> {
 // Texts are filed with their final zero, so that nodes can look at them in place.
 template <>
 struct Filed<QvStringA> {
-  static constexpr int16_t type = kText;
+  static constexpr int16_t type = kTextCode;
   using Bare = std::string_view;
   static Bare bare(const QvStringA& text) { return {text.c_str(), text.length() + 1}; }
   static void assign(QvStringA& text, Bare bare) {
@@ -113,7 +103,7 @@ struct Filed<QvStringA> {
 
 template <>
 struct Filed<kds_binary> {
-  static constexpr int16_t type = kChunk;
+  static constexpr int16_t type = kBytesCode;
   using Bare = std::string_view;
   static Bare bare(const kds_binary& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};

@@ -69,8 +69,22 @@ enum KyResultType : int32_t {
   RTXDATAEND = -9002,
 };
 
-// The group code with which an application's extended data begins.
-inline constexpr int16_t kApplicationName = 1001;
+// The group codes that the engine itself reads and writes: what a value is in a filter or in extended data.
+enum QvGroupCode : int16_t {
+  kBlockNameCode = 2,
+  kLayerNameCode = 8,
+  kColorIndexCode = 62,
+  kBytesCode = 310,
+  kTextCode = 1000,
+  kApplicationCode = 1001,  // an application's extended data begins with it
+  kBraceCode = 1002,
+  kLayerInDataCode = 1003,
+  kHandleInDataCode = 1005,
+  kPointCode = 1010,
+  kRealCode = 1040,
+  kShortCode = 1070,
+  kLongCode = 1071,
+};
 
 // The member of `resbuf::value` that a type of node uses.
 enum class QvNodeValue : uint8_t {

@@ -13,6 +13,7 @@
 #include "dimension/layout/placement.h"
 #include "dimension/layout/plane_geometry.h"
 #include "display/world/traits.h"
+#include "foundation/scoped.h"
 
 using Kyad::ErrorStatus;
 
@@ -25,7 +26,7 @@ Value ofStyle(const KyDbDimension& dimension, Value (KyDbDimStyleTableRecord::*g
   return style ? (style->*get)(code) : Value();
 }
 
-void setOverride(KyDbDimension& dimension, int code, QvDim::ItemCode type, resbuf value) {
+void setOverride(KyDbDimension& dimension, int code, QvGroupCode type, resbuf value) {
   dimension.assertWriteEnabled();
   qvSetCode(value, type);
   QvDim::storeOverride(dimension, code, value);
@@ -34,7 +35,7 @@ void setOverride(KyDbDimension& dimension, int code, QvDim::ItemCode type, resbu
 // Drawing files hold a byte, all other filers a whole number.
 void smallField(QvFields& f, int8_t& value) {
   if (f.filer().filerType() == KyDb::kFileFiler) return f.Int8(value);
-  f.Enum<&QvFields::Int>(value);
+  f.As<&QvFields::Int>(value);
 }
 
 }  // namespace
@@ -51,7 +52,7 @@ void KyDbDimensionImp::kindFields(QvFields& f) {
   for (KyGePoint3d* point : points()) f.Point3d(*point);
 }
 
-void KyDbDimensionImp::singleField(QvFields& f, float& value) { f.Enum<&QvFields::Real>(value); }
+void KyDbDimensionImp::singleField(QvFields& f, float& value) { f.As<&QvFields::Real>(value); }
 
 double KyDbDimensionImp::turned(double angle, const KyGeMatrix3d& transform) {
   const KyGeVector3d before = QvDim::directionOf(angle), after = transform * before;
@@ -123,22 +124,22 @@ QvStringA KyDbDimension::GetDimVarString(int code) const {
 }
 
 void KyDbDimension::SetDimVarDouble(int code, double value) {
-  setOverride(*this, code, QvDim::kRealItem, qvVariableNode(value));
+  setOverride(*this, code, kRealCode, qvVariableNode(value));
 }
 
 void KyDbDimension::SetDimVarInt(int code, int32_t value) {
-  setOverride(*this, code, QvDim::kShortItem, qvVariableNode(value));
+  setOverride(*this, code, kShortCode, qvVariableNode(value));
 }
 
 void KyDbDimension::SetDimVarObjectId(int code, KyDbObjectId value) {
   // A handle of another drawing would name a stranger.
   if (database() && KrxDbgUtils::getObjectDatabase(value) != database()) value.setNull();
-  setOverride(*this, code, QvDim::kHandleItem, qvVariableNode(QvDim::handleOf(value)));
+  setOverride(*this, code, kHandleInDataCode, qvVariableNode(QvDim::handleOf(value)));
   if (!database()) data().overridingRecords.emplace_back(value);
 }
 
 void KyDbDimension::SetDimVarString(int code, const QvStringA& value) {
-  setOverride(*this, code, QvDim::kTextItem, qvVariableNode(value));
+  setOverride(*this, code, kTextCode, qvVariableNode(value));
 }
 
 QvDimensionVariables& KyDbDimension::texts() const {

@@ -12,6 +12,7 @@
 #include "dimension/kinds/overrides.h"
 #include "dimension/layout/plane_geometry.h"
 #include "dimension/text/length_text.h"
+#include "foundation/numbers.h"
 
 namespace QvDim {
 
@@ -41,7 +42,7 @@ QvStringA liveName(KyDbObjectId id) {
 }
 
 void overrideTextStyle(EffectiveVariables& variables, const resbuf& value, const KyDbDatabase* database) {
-  if (value.type != kHandleItem) {
+  if (value.type != kHandleInDataCode) {
     variables.textStyleName = value.value.string;
     variables.dimtxsty.setNull();
     return;
@@ -54,7 +55,7 @@ void overrideRecord(EffectiveVariables& variables, KyDbObjectId Variables::*id, 
                     const KyDbDatabase* database) {
   if (id == &Variables::dimtxsty) return overrideTextStyle(variables, value, database);
   for (const Arrowhead& arrowhead : kArrowheads) {
-    if (arrowhead.id != id || value.type != kHandleItem) continue;
+    if (arrowhead.id != id || value.type != kHandleInDataCode) continue;
     QvStringA name = blockNameFromHandle(value.value.string, database);
     if (!name.empty()) variables.*arrowhead.name = std::move(name);
   }
@@ -142,8 +143,6 @@ bool EffectiveVariables::isUsable() const {
   return true KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_NO_BLOCK_NAME);
 #undef KY_VARIABLE
 }
-
-bool isUsableNumber(double value) { return std::abs(value) <= 1e15; }
 
 EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObjectId style,
                                          const KyDbDatabase* database) {

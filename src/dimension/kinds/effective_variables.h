@@ -40,9 +40,6 @@ struct EffectiveVariables : QvDimensionVariables {
   bool isUsable() const;
 };
 
-// Finite, and not beyond 1e15.
-bool isUsableNumber(double value);
-
 // All are zero, and no override counts, when `style` is no live style. Handles are those of `database`, which
 // may be null.
 EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObjectId style,

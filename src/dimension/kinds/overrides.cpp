@@ -12,15 +12,15 @@ constexpr const char* kApplication = "ACAD";
 constexpr const char* kMarker = "DSTYLE";
 
 template <class Item>
-Item* firstOfType(Item* item, ItemCode type) {
+Item* firstOfType(Item* item, QvGroupCode type) {
   while (item && item->type != type) item = item->next;
   return item;
 }
 
 template <class Item>
 Item* findMarker(Item* chain) {
-  Item* item = firstOfType(firstOfType(chain, kApplicationItem), kTextItem);
-  while (item && !equalDrawingNames(item->value.string, kMarker)) item = firstOfType(item->next, kTextItem);
+  Item* item = firstOfType(firstOfType(chain, kApplicationCode), kTextCode);
+  while (item && !equalDrawingNames(item->value.string, kMarker)) item = firstOfType(item->next, kTextCode);
   return item;
 }
 
@@ -31,13 +31,13 @@ resbuf* insertAfter(resbuf* place, resbuf* items) {
 
 // Adds what is missing of name, marker and braces. Answers the opening brace.
 resbuf* ensureList(QvResbufChain& chain) {
-  if (!firstOfType(chain.get(), kApplicationItem)) {
-    chain.reset(Qv::kyutBuildList(kApplicationItem, kApplication, 0));
+  if (!firstOfType(chain.get(), kApplicationCode)) {
+    chain.reset(Qv::kyutBuildList(kApplicationCode, kApplication, 0));
   }
   resbuf* marker = findMarker(chain.get());
-  if (!marker) marker = insertAfter(Qv::GetLastResBuf(chain.get()), Qv::kyutBuildList(kTextItem, kMarker, 0));
-  resbuf* brace = firstOfType(marker, kBraceItem);
-  return brace ? brace : insertAfter(marker, Qv::kyutBuildList(kBraceItem, "{", kBraceItem, "}", 0));
+  if (!marker) marker = insertAfter(Qv::GetLastResBuf(chain.get()), Qv::kyutBuildList(kTextCode, kMarker, 0));
+  resbuf* brace = firstOfType(marker, kBraceCode);
+  return brace ? brace : insertAfter(marker, Qv::kyutBuildList(kBraceCode, "{", kBraceCode, "}", 0));
 }
 
 // The item keeps its type.
@@ -80,7 +80,7 @@ void replaceText(resbuf& item, const char* text) {
 }
 
 const resbuf* overrideList(const KyDbObject& dimension) {
-  return firstOfType(findMarker(dimension.getConstXData(kApplication)), kBraceItem);
+  return firstOfType(findMarker(dimension.getConstXData(kApplication)), kBraceCode);
 }
 
 const resbuf* findOverride(const KyDbObject& dimension, int code, int wantedClass) {
@@ -106,10 +106,10 @@ void storeOverride(KyDbObject& dimension, int code, const resbuf& value) {
   if (fitting) {
     overwrite(*fitting, value);
   } else if (!isKnown) {
-    resbuf* codeItem = insertAfter(firstValue ? firstValue : brace, Qv::kyutBuildList(kShortItem, code, 0));
+    resbuf* codeItem = insertAfter(firstValue ? firstValue : brace, Qv::kyutBuildList(kShortCode, code, 0));
     insertAfter(codeItem, qvCopyNode(value));
   }
-  dimension.setXData(firstOfType(chain.get(), kApplicationItem));
+  dimension.setXData(firstOfType(chain.get(), kApplicationCode));
 }
 
 }  // namespace QvDim

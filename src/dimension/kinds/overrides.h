@@ -8,16 +8,6 @@
 // under "ACAD" the marker "DSTYLE", then pairs of a group code and a value between braces.
 namespace QvDim {
 
-// The kinds of item in such a list.
-enum ItemCode : int16_t {
-  kTextItem = 1000,
-  kApplicationItem = 1001,
-  kBraceItem = 1002,
-  kHandleItem = 1005,
-  kRealItem = 1040,
-  kShortItem = 1070,
-};
-
 // RTREAL, RTSHORT for whole numbers of both sizes, RTSTR for texts and handles, or something else.
 int valueClass(const resbuf& item);
 // Whole numbers count with their low 16 bits.
@@ -31,7 +21,7 @@ const resbuf* overrideList(const KyDbObject& dimension);
 // Calls `use` with the code and the value item of each pair, up to the closing brace.
 template <class Item, class Use>
 void eachOverride(Item* openingBrace, Use use) {
-  const auto isInList = [](Item* item) { return item && item->type != kBraceItem; };
+  const auto isInList = [](Item* item) { return item && item->type != kBraceCode; };
   if (!openingBrace) return;
   for (Item* code = openingBrace->next; isInList(code) && isInList(code->next); code = code->next->next) {
     if (valueClass(*code) == RTSHORT) use(wholeValue(*code), *code->next);
@@ -42,7 +32,7 @@ void eachOverride(Item* openingBrace, Use use) {
 template <class Use>
 void eachHandleOverride(const KyDbObject& dimension, Use use) {
   eachOverride(const_cast<resbuf*>(overrideList(dimension)), [&use](int, resbuf& value) {
-    if (value.type == kHandleItem) use(value);
+    if (value.type == kHandleInDataCode) use(value);
   });
 }
 // "0" for an id without an object.

@@ -5,6 +5,7 @@
 
 #include "database/tables/object_names.h"
 #include "dimension/layout/block_ownership.h"
+#include "foundation/numbers.h"
 
 namespace QvDim {
 
@@ -25,7 +26,7 @@ struct Shape {
 };
 
 KyGePoint3d at(double x, double y, double degrees = 0) {
-  return KyGePoint3d(x, y, 0).rotateBy(degrees * kHalfTurn / 180, KyGeVector3d::kZAxis);
+  return KyGePoint3d(x, y, 0).rotateBy(radiansOf(degrees), KyGeVector3d::kZAxis);
 }
 
 std::vector<Segment> path(const std::vector<KyGePoint3d>& points) {

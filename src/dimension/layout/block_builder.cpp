@@ -16,6 +16,7 @@
 #include "dimension/layout/linear_layout.h"
 #include "dimension/layout/radial_layout.h"
 #include "foundation/log.h"
+#include "foundation/numbers.h"
 #include "services/undo/undo.h"
 
 namespace QvDim {

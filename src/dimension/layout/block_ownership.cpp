@@ -5,6 +5,7 @@
 #include "database/drawing/drawing_copy.h"
 #include "database/objects/writable.h"
 #include "database/tables/live_entities.h"
+#include "database/tables/live_records.h"
 #include "dimension/kinds/dimension.h"
 #include "entities/blocks/block_reference.h"
 
@@ -35,11 +36,7 @@ void eachLive(const Block& block, Use use) {
 
 std::vector<Block*> liveBlocks(const KyDbDatabase& database) {
   std::vector<Block*> blocks;
-  const auto* table = peekAs<KyDbBlockTable>(database.blockTableId());
-  if (!table) return blocks;
-  for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
-    if (Block* block = peekLive<Block>(id)) blocks.push_back(block);
-  }
+  for (Block& block : QvLiveRecords<Block>(database.blockTableId())) blocks.push_back(&block);
   return blocks;
 }
 

@@ -3,7 +3,8 @@
 #include <cmath>
 
 #include "database/drawing/guards.h"
-#include "geometry/basics/similarity.h"
+#include "foundation/scoped.h"
+#include "geometry/basics/plane_matrices.h"
 
 // Where a dimension shows its block, and how both are moved.
 

@@ -2,6 +2,7 @@
 
 #include "display/builders/unit_options.h"
 #include "display/frames/view_data.h"
+#include "foundation/constants.h"
 
 // What the containers of a primitive take from the display parameters.
 struct QvVertexStyle {
@@ -13,7 +14,7 @@ struct QvVertexStyle {
                       : QvVBO::colorWordOf(*param.record->colorSource, CDisplayParam::kExplicitColor)),
         depth(std::isnan(param.drawOrder)
                   ? 0
-                  : static_cast<float>(std::clamp(param.drawOrder, -10240.0, 10240.0))),
+                  : static_cast<float>(std::clamp(param.drawOrder, -kMostDrawOrder, kMostDrawOrder))),
         bucket(param.lineWeightIndex) {}
 
   QvVBO::QvGLVBOMemPools& linePools(SpaceData& index) const {

@@ -6,8 +6,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "database/runtime/globals.h"
 #include "display/displays/display.h"
+#include "foundation/scoped.h"
 
 // What a view keeps for its renderer: which pools the last frame shows, and how. A pool of units that aren't
 // clipped bears the frame's number; the others stand in the sets of their clip record.

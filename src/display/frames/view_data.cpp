@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "display/appearance/build_limits.h"
+#include "foundation/constants.h"
 #include "foundation/kernel_data.h"
 #include "foundation/text.h"
 
@@ -65,16 +66,17 @@ void QvViewData::GetVisibleDocOrthRect(double& left, double& bottom, double& rig
 bool QvViewData::IsCorrectDisplayOrder() const {
   KyGePoint3d min, max;
   GetFullViewDocBound(min, max);
-  return QvT::IsEqual(min.z, -kDepth, 0.01) && QvT::IsEqual(max.z, kDepth, 0.01);
+  return QvT::IsEqual(min.z, -kMostDrawOrder, 0.01) && QvT::IsEqual(max.z, kMostDrawOrder, 0.01);
 }
 
 KyGeMatrix3d QvViewData::getProjectionMat() const {
-  return KyGeMatrix3d::scaling(2 / VlongToSLong(GetVxlong()), 2 / VlongToSLong(GetVylong()), -1 / kDepth);
+  return KyGeMatrix3d::scaling(2 / VlongToSLong(GetVxlong()), 2 / VlongToSLong(GetVylong()),
+                               -1 / kMostDrawOrder);
 }
 
 qv_cocos2d::Mat4 QvViewData::createProjectionView() const {
   return matrixToFloat(
-      {{2 / GetVxlong(), 0, 0}, {0, 2 / GetVylong(), 0}, {0, 0, -1 / kDepth}, {-1, -1, -0.0}});
+      {{2 / GetVxlong(), 0, 0}, {0, 2 / GetVylong(), 0}, {0, 0, -1 / kMostDrawOrder}, {-1, -1, -0.0}});
 }
 
 int32_t QvViewData::whole(double value) {

@@ -191,8 +191,6 @@ class QvViewData {
   void printTestOpenGLPoint(const KyGePoint3d& small) const;
 
  private:
-  static constexpr double kDepth = 10240;  // what is seen reaches so far above and below the plane
-
   template <class Number>
   static void put(const KyGePoint3d& p, Number& x, Number& y) {
     x = static_cast<Number>(p.x);

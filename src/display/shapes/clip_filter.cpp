@@ -2,6 +2,7 @@
 
 #include "database/objects/entity.h"
 #include "display/frames/extents.h"
+#include "geometry/basics/plane_matrices.h"
 #include "geometry/figures/curve_boxes.h"
 
 namespace {
@@ -74,12 +75,4 @@ void QvFilter::GetFrontBackClip(bool& front, bool& back, double& frontDistance, 
   back = clipsBack_;
   frontDistance = frontDistance_;
   backDistance = backDistance_;
-}
-
-KyGeMatrix3d inverseInPlane(const KyGeMatrix3d& m) {
-  const double determinant = m(0, 0) * m(1, 1) - m(0, 1) * m(1, 0);
-  if (!std::isnormal(determinant)) return {};
-  const KyGeVector3d x = KyGeVector3d(m(1, 1), -m(1, 0), 0) / determinant;
-  const KyGeVector3d y = KyGeVector3d(-m(0, 1), m(0, 0), 0) / determinant;
-  return {x, y, KyGeVector3d::kZAxis, KyGePoint3d::kOrigin - x * m(0, 3) - y * m(1, 3)};
 }

@@ -46,7 +46,3 @@ class QvFilter {
   double frontDistance_ = 0.001, backDistance_ = -0.001;
   bool isInverted_ = false, clipsFront_ = false, clipsBack_ = false;
 };
-
-// Undoes what the matrix does to x and y, however small it makes things, and even when it flattens heights.
-// The identity when it flattens the plane.
-KyGeMatrix3d inverseInPlane(const KyGeMatrix3d& matrix);

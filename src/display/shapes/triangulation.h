@@ -23,6 +23,3 @@ std::optional<QvTriangulation> triangulatePolygon(std::span<const KyGePoint2d> r
 
 // Both, one after the other.
 std::optional<QvTriangulation> triangulateFillPolygon(std::vector<KyGePoint2d> ring);
-
-// Positive for a counter-clockwise turn. The sign is exact.
-double orient2d(const KyGePoint2d& a, const KyGePoint2d& b, const KyGePoint2d& c);

@@ -5,6 +5,7 @@
 #include "database/drawing/database.h"
 #include "database/drawing/system_variables.h"
 #include "database/objects/entity.h"
+#include "database/objects/writable.h"
 #include "database/tables/layer_record.h"
 #include "display/builders/unit_options.h"
 #include "display/displays/display.h"
@@ -76,7 +77,7 @@ void KyGiSubEntityTraitsImp::setColor(const KyCmColor& color) {
 void KyGiSubEntityTraitsImp::setLayer(KyDbObjectId id) {
   if (!usesDatabase_ || id == layerId_) return;
   noteRead(id);
-  layer_ = id.isObjectEraseSataus() ? nullptr : peekAs<KyDbLayerTableRecord>(id);
+  layer_ = peekLive<KyDbLayerTableRecord>(id);
   layerId_ = layer_ ? id : KyDbObjectId();
   isDirty_ = true;
 }

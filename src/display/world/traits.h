@@ -4,10 +4,10 @@
 #include <unordered_map>
 #include <vector>
 
-#include "database/runtime/globals.h"
 #include "display/appearance/display_parameters.h"
 #include "display/displays/display_sources.h"
 #include "display/world/world_draw.h"
+#include "foundation/scoped.h"
 
 class KyDbLayerTableRecord;
 class QvFilter;

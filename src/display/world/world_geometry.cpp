@@ -5,7 +5,8 @@
 #include "display/appearance/image_registry.h"
 #include "display/builders/unit_options.h"
 #include "display/world/traits.h"
-#include "geometry/basics/similarity.h"
+#include "foundation/scoped.h"
+#include "geometry/basics/plane_matrices.h"
 #include "geometry/basics/turns.h"
 #include "geometry/curves/arc3d.h"
 

@@ -12,7 +12,7 @@
 #include "entities/curves/line.h"
 #include "entities/polylines/polyline_intersection.h"
 #include "foundation/log.h"
-#include "geometry/basics/similarity.h"
+#include "geometry/basics/plane_matrices.h"
 #include "geometry/figures/curve_boxes.h"
 #include "geometry/figures/point_runs.h"
 

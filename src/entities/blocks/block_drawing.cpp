@@ -18,6 +18,8 @@
 #include "entities/texts/attribute.h"
 #include "entities/texts/mtext.h"
 #include "foundation/log.h"
+#include "foundation/scoped.h"
+#include "geometry/basics/plane_matrices.h"
 
 // How a block reference draws its block.
 

@@ -9,6 +9,7 @@
 #include "entities/blocks/spatial_filter.h"
 #include "entities/curves/curve.h"
 #include "entities/texts/attribute.h"
+#include "geometry/basics/plane_matrices.h"
 
 // Taking a block reference apart.
 

@@ -12,6 +12,7 @@
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/spatial_filter.h"
 #include "entities/texts/attribute.h"
+#include "geometry/basics/plane_matrices.h"
 
 using Kyad::ErrorStatus;
 
@@ -399,7 +400,7 @@ bool KyDbBlockReference::isSortDrawEntity() const { return isHaveExData(kSortMar
 
 void KyDbBlockReference::setSortDrawEntity(bool on) {
   if (on) {
-    setXData(QvResbufChain(Qv::kyutBuildList(1001, kSortMark, 1071, 1, 0)).get());
+    setXData(QvResbufChain(Qv::kyutBuildList(kApplicationCode, kSortMark, kLongCode, 1, 0)).get());
   } else if (isSortDrawEntity()) {
     delXData(kSortMark);
   }
@@ -408,14 +409,15 @@ void KyDbBlockReference::setSortDrawEntity(bool on) {
 QvStringA KyDbBlockReference::getTzBlockName() const {
   const resbuf* application = getConstXData(kOtherBlockName);
   const resbuf* name = application ? application->next : nullptr;
-  return name && name->type == 1000 ? name->value.string : "";
+  return name && name->type == kTextCode ? name->value.string : "";
 }
 
 void KyDbBlockReference::setTzBlockName(const QvStringA& name) {
   if (name.empty()) {
     delXData(kOtherBlockName);
   } else {
-    setXData(QvResbufChain(Qv::kyutBuildList(1001, kOtherBlockName, 1000, name.c_str(), 0)).get());
+    setXData(QvResbufChain(Qv::kyutBuildList(kApplicationCode, kOtherBlockName, kTextCode, name.c_str(), 0))
+                 .get());
   }
 }
 

@@ -5,6 +5,7 @@
 #include "database/values/filed_list.h"
 #include "display/frames/extents.h"
 #include "display/shapes/clip_filter.h"
+#include "geometry/basics/plane_matrices.h"
 
 namespace {
 

@@ -16,7 +16,8 @@ enum Grip { kStart, kEnd, kMiddle, kCenter };
 // Angles are reached by sums, which may miss the end of the turn by this much.
 constexpr double kSlack = 1e-10;
 
-double intoFirstTurn(double angle) {
+// In [0, 2 pi]. A negative full turn is kept as a positive one.
+double storedAngle(double angle) {
   if (angle >= 0 && angle <= kgeTurn) return angle;
   const double rest = std::fmod(angle, kgeTurn);
   return angle < 0 ? rest + kgeTurn : rest;
@@ -33,11 +34,11 @@ bool areOnOneLine(const KyGePoint2d& a, const KyGePoint2d& b, const KyGePoint2d&
 
 KyDbArc::KyDbArc(const KyGePoint3d& center, double radius, double startAngle, double endAngle)
     : QvCircularCurve(center, radius),
-      startAngle_(intoFirstTurn(startAngle)),
-      endAngle_(intoFirstTurn(endAngle)) {}
+      startAngle_(storedAngle(startAngle)),
+      endAngle_(storedAngle(endAngle)) {}
 
-ErrorStatus KyDbArc::setStartAngle(double angle) { return store(startAngle_, intoFirstTurn(angle)); }
-ErrorStatus KyDbArc::setEndAngle(double angle) { return store(endAngle_, intoFirstTurn(angle)); }
+ErrorStatus KyDbArc::setStartAngle(double angle) { return store(startAngle_, storedAngle(angle)); }
+ErrorStatus KyDbArc::setEndAngle(double angle) { return store(endAngle_, storedAngle(angle)); }
 
 ErrorStatus KyDbArc::computeArc(const KyGePoint3d& start, const KyGePoint3d& middle, const KyGePoint3d& end) {
   assertWriteEnabled();

@@ -41,7 +41,7 @@ void field(QvFields& f, KyGeVector2d& vector) {
 template <class Value>
 void field(QvFields& f, KyArray<Value>& list) {
   int32_t count = list.length();
-  hasLongCounts(f.filer()) ? f.Long(count) : f.Enum<&QvFields::Int16>(count);
+  hasLongCounts(f.filer()) ? f.Long(count) : f.As<&QvFields::Int16>(count);
   for (int32_t i = 0; i < count && f.status() == Kyad::eOk; ++i) {
     if (f.reading()) list.append({});
     field(f, list[i]);
@@ -49,7 +49,7 @@ void field(QvFields& f, KyArray<Value>& list) {
 }
 
 Kyad::ErrorStatus fields(QvFields f, Record& record) {
-  f.Enum<&QvFields::Int8>(record.degree);
+  f.As<&QvFields::Int8>(record.degree);
   f.Bool(record.isRational);
   f.Bool(record.isPeriodic);
   f.Double(record.knotTol);

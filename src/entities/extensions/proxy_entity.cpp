@@ -181,7 +181,7 @@ void KyDbProxyEntityImp::fileKept(QvFields& f) {
 }
 
 ErrorStatus KyDbProxyEntityImp::file(QvFields f) {
-  f.Enum<&QvFields::Int16>(type_);
+  f.As<&QvFields::Int16>(type_);
   if (type_ == kEntities) f.StringVar(originalClassName_);
   if (f.filer().filerType() == KyDb::kUndoFiler) fileKept(f);
   entities_.fields(f);

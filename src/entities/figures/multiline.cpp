@@ -88,8 +88,8 @@ void KyDbMline::fields(QvFields& f) {
   using Value = KyDbDwgFiler::Value;
   KyDbMlineImp& line = data();
   f.ObjectId(line.style);
-  f.Enum<&QvFields::UInt16>(line.justification);
-  f.Enum<&QvFields::Real>(line.scale);
+  f.As<&QvFields::UInt16>(line.justification);
+  f.As<&QvFields::Real>(line.scale);
   for (bool* flag : {&line.closedMline, &line.supressStartCaps, &line.supressEndCaps}) f.Bool(*flag);
   auto count = static_cast<uint16_t>(f.reading() ? 0 : line.vertices.size());
   f.UInt16(count);

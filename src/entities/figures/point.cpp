@@ -98,7 +98,7 @@ ErrorStatus KyDbPoint::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&,
 
 void KyDbPoint::fields(QvFields& f) {
   f.Point3d(getKyDbPointImp()->position);
-  f.Enum<&QvFields::Real>(getKyDbPointImp()->ecsRotation);
+  f.As<&QvFields::Real>(getKyDbPointImp()->ecsRotation);
 }
 
 bool KyGiGeometry::point(const KyDbPoint& entity) { return point(*entity.getKyDbPointImp()); }

@@ -4,7 +4,8 @@
 #include <utility>
 
 #include "entities/curves/nurbs_filing.h"
-#include "geometry/basics/similarity.h"
+#include "foundation/numbers.h"
+#include "geometry/basics/plane_matrices.h"
 #include "hatch/types.h"
 
 using Kyad::ErrorStatus;
@@ -19,7 +20,7 @@ std::unordered_set<const KyGeCurve2d*>& knownCurves() {
 
 template <class... Number>
 bool areUsable(Number... numbers) {
-  return (QvCodeHatch::isUsableNumber(numbers) && ...);
+  return (isUsableNumber(numbers) && ...);
 }
 bool isUsable(const KyGePoint2d& point) { return areUsable(point.x, point.y); }
 // Up to a half circle, an arc stays near its ends however large its radius is.

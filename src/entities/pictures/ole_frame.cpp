@@ -76,15 +76,15 @@ void KyDbOle2Frame::fields(QvFields& f) {
   KyRectangle3d& at = frame.position;
   for (KyGePoint3d* corner : {&at.lowLeft, &at.lowRight, &at.upLeft, &at.upRight}) f.Point3d(*corner);
   f.String(frame.userType);
-  f.Enum<&QvFields::UInt16>(frame.getType);
+  f.As<&QvFields::UInt16>(frame.getType);
   f.String(frame.linkName);
   f.String(frame.linkPath);
-  f.Enum<&QvFields::UInt16>(frame.outputQuality);
+  f.As<&QvFields::UInt16>(frame.outputQuality);
   if (f.reading()) frame.document.clear();
   // Files keep it apart.
   if (f.filer().filerType() != KyDb::kFileFiler) fileDocument(f, frame.document);
-  f.Enum<&QvFields::UInt16>(frame.drawAspect);
+  f.As<&QvFields::UInt16>(frame.drawAspect);
   f.Boolean(frame.monikerAssigned);
   f.UInt32(frame.itemId);
-  f.Enum<&QvFields::UInt16>(frame.adviseType);
+  f.As<&QvFields::UInt16>(frame.adviseType);
 }

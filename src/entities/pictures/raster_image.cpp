@@ -129,7 +129,7 @@ void KyDbRasterImage::fields(QvFields& f) {
   f.Vector3d(image.u_);
   f.Vector3d(image.v_);
   f.HardPointerId(image.definition_);
-  f.Enum<&QvFields::Long>(image.clipType_);
+  f.As<&QvFields::Long>(image.clipType_);
   fileList(f, image.clip_);
   fileList(f, image.vertices_);
   for (int32_t* value : {&image.options_, &image.brightness_, &image.contrast_, &image.fade_}) f.Long(*value);

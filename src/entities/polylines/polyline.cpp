@@ -139,20 +139,20 @@ void KyDbPolylineImp::polylineFields(QvFields& f) {
     for (QvPolylineVertex vertex : vertices()) {
       // Filed without widths, a vertex would come back with the constant one.
       if (constantWidth_ > 0) vertex.kind = QvPolylineVertex::kindOf(vertex.hasBulge(), true);
-      f.Enum<&QvFields::Int8>(vertex.kind);
+      f.As<&QvFields::Int8>(vertex.kind);
       vertexFields(f, vertex);
     }
     int8_t end = 0;
     f.Int8(end);
   }
-  if (f.filer().getEntityFileVersion() >= kVersionWithType) f.Enum<&QvFields::Int>(type_);
+  if (f.filer().getEntityFileVersion() >= kVersionWithType) f.As<&QvFields::Int>(type_);
 }
 
 void KyDbPolylineImp::readVertices(QvFields& f) {
   clearVertices();
   while (true) {
     QvPolylineVertex vertex{{}, 0, KyDbPolyline::kNoOwnWidth, KyDbPolyline::kNoOwnWidth, {}};
-    f.Enum<&QvFields::Int8>(vertex.kind);
+    f.As<&QvFields::Int8>(vertex.kind);
     if (vertex.kind == 0) return;
     vertexFields(f, vertex);
     if (f.status() != Kyad::eOk) return;

@@ -7,6 +7,7 @@
 #include "entities/curves/line.h"
 #include "entities/polylines/polyline_cache.h"
 #include "foundation/constants.h"
+#include "foundation/numbers.h"
 #include "geometry/figures/line_intersection.h"
 #include "geometry/figures/segments.h"
 
@@ -93,7 +94,7 @@ struct Candidates {
 Candidates secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc, const Argument& line) {
   Candidates found;
   KyGePoint2d crossing;
-  if (std::abs(segment.sweep()) < std::numbers::pi / 180) {
+  if (std::abs(segment.sweep()) < radiansOf(1)) {
     if (CQvGeometry::intersecLineAndLine(line.start, line.end, segment.start, segment.end, Intersect::neither,
                                          crossing, CQvGeometry::beyondAllEnds))
       found.add(crossing);

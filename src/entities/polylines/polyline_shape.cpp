@@ -1,7 +1,7 @@
 #include "entities/curves/arc.h"
 #include "entities/curves/line.h"
 #include "entities/polylines/polyline.h"
-#include "geometry/basics/similarity.h"
+#include "geometry/basics/plane_matrices.h"
 
 using Kyad::ErrorStatus;
 

@@ -2,6 +2,7 @@
 
 #include "database/objects/writable.h"
 #include "database/tables/block_record.h"
+#include "database/tables/live_records.h"
 #include "entities/sheets/guest_drawing.h"
 #include "foundation/file_type.h"
 
@@ -26,11 +27,8 @@ bool KyDbDwgBackground::addDwg(const QvStringA& path, const KyGeMatrix3d* transf
   if (drawings_.contains(path)) return true;
   auto drawing = std::make_unique<KyDbDatabase>();
   if (drawing->readQvFile(lookupFileNameMap(getFileNameMaps(), ansiToUtf8(path))) != Kyad::eOk) return false;
-  if (const auto* blocks = peekAs<KyDbBlockTable>(drawing->blockTableId())) {
-    for (const auto& [name, id] : blocks->getbSymbolTableImp()->entries()) {
-      if (auto* block = peekLive<KyDbBlockTableRecord>(id)) block->setIsInstanceworldDraw(false);
-    }
-  }
+  for (auto& block : QvLiveRecords<KyDbBlockTableRecord>(drawing->blockTableId()))
+    block.setIsInstanceworldDraw(false);
   outdateDisplays();
   Data& data = drawings_[path];
   data.database = std::move(drawing);

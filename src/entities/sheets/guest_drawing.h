@@ -2,6 +2,7 @@
 
 #include "display/world/traits.h"
 #include "display/world/world_geometry.h"
+#include "foundation/scoped.h"
 
 // For the length of a block, an entity shows those of another space. Their units are its own, as those of a
 // block are its reference's, and count against the same limits.

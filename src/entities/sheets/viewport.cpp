@@ -50,15 +50,22 @@ std::optional<KyDbViewportImp::Placement> KyDbViewportImp::placement() const {
   return isUsable ? std::optional(placed) : std::nullopt;
 }
 
+std::vector<QvStringA> KyDbViewportImp::frozenLayerNames() const {
+  std::vector<QvStringA> names;
+  for (const resbuf* item = object()->getConstXData("ACAD"); item; item = item->next) {
+    if (item->type == kLayerInDataCode && item->value.string && *item->value.string)
+      names.push_back(item->value.string);
+  }
+  return names;
+}
+
 std::vector<KyDbObjectId> KyDbViewportImp::frozenLayers() const {
-  constexpr int16_t kLayerName = 1003;
   std::vector<KyDbObjectId> layers;
   const auto* table = database() ? peekAs<KyDbLayerTable>(database()->layerTableId()) : nullptr;
-  for (const resbuf* item = table ? object()->getConstXData("ACAD") : nullptr; item; item = item->next) {
+  if (!table) return layers;
+  for (const QvStringA& name : frozenLayerNames()) {
     KyDbObjectId layer;
-    if (item->type == kLayerName &&
-        table->getAt(item->value.string ? item->value.string : "", layer) == Kyad::eOk)
-      layers.push_back(layer);
+    if (table->getAt(name, layer) == Kyad::eOk) layers.push_back(layer);
   }
   return layers;
 }

@@ -85,7 +85,8 @@ struct KyDbViewportImp : KyDbEntityImp {
   std::optional<Placement> placement() const;
   // Lower left, upper left, upper right, lower right.
   std::array<KyGePoint2d, 4> corners() const;
-  // Those that its extended data names.
+  // Its extended data names the layers that are frozen in it. The ids are only those that exist.
+  std::vector<QvStringA> frozenLayerNames() const;
   std::vector<KyDbObjectId> frozenLayers() const;
 
   // False unless it is usable.

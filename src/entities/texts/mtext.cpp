@@ -75,7 +75,7 @@ void KyDbMTextFragment::fields(QvFields& f) {
   f.StringVar(typeface);
   if (isFile) {
     auto filed = static_cast<uint8_t>((flags & 15) << 2 | (flags >> 4 & 3));
-    f.Enum<&QvFields::Int8>(filed);
+    f.As<&QvFields::Int8>(filed);
     flags = static_cast<uint8_t>((filed >> 2 & 15) | (filed & 3) << 4);
   } else {
     for (const Flag flag : {kBold, kItalic}) fileFlag(f, &QvFields::Bool, flags, flag);
@@ -235,11 +235,11 @@ ErrorStatus KyDbMTextImp::fields(QvFields f) {
   f.Point3d(location);
   fileWidened(f, direction);
   for (float* value : {&rotation, &width, &textHeight}) fileWidened(f, *value);
-  f.Enum<&QvFields::Int8>(attachment);
-  f.Enum<&QvFields::Int8>(flowDirection);
+  f.As<&QvFields::Int8>(attachment);
+  f.As<&QvFields::Int8>(flowDirection);
   f.StringVar(contents);
   fileWidened(f, lineSpacingFactor);
-  f.Enum<&QvFields::Int8>(lineSpacingStyle);
+  f.As<&QvFields::Int8>(lineSpacingStyle);
   if (f.reading()) SetIsUpTextFragment(true);
   if (carriesFragments(f.filer().filerType())) fragmentFields(f);
   return f.status();

@@ -190,8 +190,8 @@ void KyDbTextImp::textFields(QvFields& f) {
   // Each mode has four bits; one that needs more must not spill into the other.
   const auto fourBits = [](uint8_t mode) { return std::min<int>(mode, 15); };
   auto modes = static_cast<uint8_t>(fourBits(verticalMode) << 4 | fourBits(horizontalMode));
-  f.Enum<&QvFields::Int8>(modes);
-  f.Enum<&QvFields::Int8>(textFlags);
+  f.As<&QvFields::Int8>(modes);
+  f.As<&QvFields::Int8>(textFlags);
   if (!f.reading()) return;
   verticalMode = modes >> 4;
   horizontalMode = modes & 15;

@@ -3,6 +3,7 @@
 
 #include "database/drawing/database.h"
 #include "database/objects/object_pointer.h"
+#include "database/objects/writable.h"
 #include "database/runtime/globals.h"
 #include "database/tables/text_style_record.h"
 #include "display/lettering/text_measuring.h"
@@ -12,6 +13,7 @@
 #include "entities/texts/text_axes.h"
 #include "entities/texts/text_mirror.h"
 #include "foundation/code_page.h"
+#include "foundation/scoped.h"
 #include "foundation/text.h"
 
 using Kyad::ErrorStatus;
@@ -114,7 +116,7 @@ void fitBetweenPoints(KyDbTextImp& text, double width) {
 }  // namespace
 
 const Style* textStyleOf(KyDbObjectId id) {
-  const auto* record = id.isObjectEraseSataus() ? nullptr : peekAs<KyDbTextStyleTableRecord>(id);
+  const auto* record = peekLive<KyDbTextStyleTableRecord>(id);
   return record ? record->getTextStyleTableRecordImp() : nullptr;
 }
 

@@ -5,6 +5,7 @@
 #include "database/objects/image_definition.h"
 #include "database/objects/writable.h"
 #include "database/tables/block_record.h"
+#include "database/tables/live_records.h"
 #include "entities/pictures/ole_frame.h"
 #include "entities/pictures/raster_image.h"
 #include "foundation/base64.h"
@@ -16,18 +17,16 @@ namespace {
 
 // The current space first.
 std::vector<KyDbOle2Frame*> framesOf(const KyDbDatabase& database) {
-  std::vector<KyDbObjectId> blocks{database.currentSpaceId()};
-  for (const auto& [name, id] :
-       peekAs<KyDbSymbolTable>(database.blockTableId())->getbSymbolTableImp()->entries()) {
-    if (id != blocks.front()) blocks.push_back(id);
-  }
   std::vector<KyDbOle2Frame*> frames;
-  for (const KyDbObjectId id : blocks) {
-    const auto* block = peekLive<KyDbBlockTableRecord>(id);
-    if (!block) continue;
-    for (const KyDbObjectId entity : block->blockImp()->entityIds()) {
+  const auto addFrom = [&frames](const KyDbBlockTableRecord& block) {
+    for (const KyDbObjectId entity : block.blockImp()->entityIds()) {
       if (auto* frame = peekAs<KyDbOle2Frame>(entity)) frames.push_back(frame);
     }
+  };
+  const auto* current = peekLive<KyDbBlockTableRecord>(database.currentSpaceId());
+  if (current) addFrom(*current);
+  for (const auto& block : QvLiveRecords<KyDbBlockTableRecord>(database.blockTableId())) {
+    if (&block != current) addFrom(block);
   }
   return frames;
 }

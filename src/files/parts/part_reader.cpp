@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "database/objects/entity.h"
-#include "database/runtime/globals.h"
 #include "files/bytes/container.h"
 #include "files/parts/part_set.h"
 #include "files/records/index.h"
 #include "files/records/object_record.h"
 #include "foundation/log.h"
+#include "foundation/scoped.h"
 
 namespace {
 

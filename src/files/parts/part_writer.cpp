@@ -3,11 +3,11 @@
 #include <snappy.h>
 
 #include "database/ids/handle_table.h"
-#include "database/runtime/globals.h"
 #include "files/records/body.h"
 #include "files/records/index.h"
 #include "files/records/object_record.h"
 #include "foundation/log.h"
+#include "foundation/scoped.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 
 #include "database/objects/dictionary.h"
 #include "database/runtime/class_list.h"
-#include "database/runtime/globals.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/linetype_record.h"
@@ -15,6 +14,7 @@
 #include "files/records/dictionary_section.h"
 #include "files/records/filer.h"
 #include "files/records/value_chain.h"
+#include "foundation/scoped.h"
 
 namespace {
 

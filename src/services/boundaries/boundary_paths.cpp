@@ -34,7 +34,7 @@ QvCurvePtr arcOf(const Arc& arc) {
   if (!(major.length() > QvBase::kSmall && minor.length() > QvBase::kSmall)) return nullptr;
   const double start = arc.startParam(), end = arc.endParam();
   return std::make_unique<QvBaseEllipArc>(arc.center(), major, minor, start,
-                                          end > start ? end : start + QvBase::kFullTurn);
+                                          end > start ? end : start + QvBase::kArcFullTurn);
 }
 
 QvCurvePtr nurbsOf(const KyDbSpline& spline) {

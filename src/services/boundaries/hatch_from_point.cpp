@@ -21,7 +21,7 @@ constexpr int32_t kMostCandidatesForRetry = 1000;
 
 QvResbufChain boundaryFilter(const char* layer) {
   constexpr const char* kKinds = "LINE,LWPOLYLINE,CIRCLE,ARC,ELLIPSE,SPLINE";
-  return QvResbufChain(layer ? Qv::kyutBuildList(RTDXF0, kKinds, 8, layer, 0)
+  return QvResbufChain(layer ? Qv::kyutBuildList(RTDXF0, kKinds, kLayerNameCode, layer, 0)
                              : Qv::kyutBuildList(RTDXF0, kKinds, 0));
 }
 

@@ -10,6 +10,7 @@
 
 #include "database/drawing/system_variables.h"
 #include "database/objects/entity.h"
+#include "database/objects/writable.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/live_entities.h"
@@ -241,10 +242,9 @@ int Qv::kyedSSGet(const char* mode, const void* first, const void* second, const
 }
 
 bool isSelectable(KyDbObjectId id) {
-  const auto* entity = peekAs<KyDbEntity>(id);
+  const auto* entity = peekLive<KyDbEntity>(id);
   QvDocArx* document = Qv::ActiveArxDoc();
-  return entity && document && !entity->isErased() &&
-         entity->ownerId() == document->GetCurLayoutBlockTableRecordId();
+  return entity && document && entity->ownerId() == document->GetCurLayoutBlockTableRecordId();
 }
 
 void highlightEntity(KyDbObjectId id, bool on) {

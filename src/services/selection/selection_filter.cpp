@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/objects/entity.h"
+#include "database/objects/writable.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
 #include "entities/blocks/block_reference.h"
@@ -11,8 +12,6 @@
 namespace {
 
 using Node = CQvLogicTreeNode;
-
-constexpr int16_t kBlockName = 2, kLayerName = 8, kColorIndex = 62;
 
 QvStringA foldedText(const resbuf& item) {
   return qvNodeValue(item.type) == QvNodeValue::kString ? foldDrawingText(item.value.string) : QvStringA();
@@ -26,8 +25,8 @@ bool matches(const Node& item, const QvStringA& name) {
 
 bool refersToBlock(const Node& item, const KyDbEntity& entity) {
   const auto* reference = KyDbBlockReference::cast(&entity);
-  const auto* block = reference ? peekAs<KyDbBlockTableRecord>(reference->blockTableRecord()) : nullptr;
-  return block && !block->isErased() && matches(item, block->name());
+  const auto* block = reference ? peekLive<KyDbBlockTableRecord>(reference->blockTableRecord()) : nullptr;
+  return block && matches(item, block->name());
 }
 
 bool hasDataOf(const Node& application, const KyDbEntity& entity) {
@@ -48,7 +47,7 @@ bool CQvLogicTree::init(const resbuf* filter, bool rejectLocked) {
     Node node;
     node.type = item->type;
     node.group = open;
-    if (item->type == kColorIndex) node.number = item->value.shortValue;
+    if (item->type == kColorIndexCode) node.number = item->value.shortValue;
     const QvStringA text = foldedText(*item);
     QvT::splitString(text.bytes(), ',', node.patterns);
 
@@ -96,11 +95,11 @@ bool CQvLogicTree::holds(size_t at, const KyDbEntity& entity) const {
   switch (item.type) {
     case RTDXF0:
       return matches(item, entity.isA()->DXF0());
-    case kLayerName:
+    case kLayerNameCode:
       return matches(item, entity.layer());
-    case kBlockName:
+    case kBlockNameCode:
       return refersToBlock(item, entity);
-    case kColorIndex:
+    case kColorIndexCode:
       return entity.colorIndex() == item.number;
     case RTXDATA:
       return at + 1 == nodes_.size() || hasDataOf(nodes_[at + 1], entity);

@@ -4,6 +4,7 @@
 
 #include "database/ids/share_marks.h"
 #include "database/objects/dictionary.h"
+#include "database/objects/dictionary_entry.h"
 #include "database/objects/writable.h"
 #include "dimension/kinds/dimension.h"
 #include "dimension/layout/block_ownership.h"
@@ -104,8 +105,7 @@ void QvCoordinateControl::addNamedObjects(std::vector<Outgoing>& records,
 }
 
 void QvCoordinateControl::getDictionaryAddName(const KyDbObject* object, QvStringA* key) {
-  const auto* dictionary = peekAs<KyDbDictionary>(object->ownerId());
-  if (dictionary) *key = dictionary->getDictionaryImp()->keyOf(object->objectId());
+  *key = qvKeyOf(*object);
 }
 
 void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& archive,

@@ -7,6 +7,7 @@
 #include "database/drawing/system_variables.h"
 #include "database/runtime/class_list.h"
 #include "database/tables/block_record.h"
+#include "foundation/scoped.h"
 #include "view/document_manager.h"
 
 namespace {

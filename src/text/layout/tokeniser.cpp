@@ -1,7 +1,6 @@
 #include "text/layout/tokeniser.h"
 
-#include <numbers>
-
+#include "foundation/numbers.h"
 #include "text/layout/escapes.h"
 
 namespace QvMText {
@@ -221,7 +220,7 @@ class Tokeniser {
         current_->setOverlined(isCapital);
         break;
       case 'q':
-        current_->setObliquingAngle(readCodeNumber(reader_) * std::numbers::pi / 180);
+        current_->setObliquingAngle(radiansOf(readCodeNumber(reader_)));
         allowMergeIfUnchanged();
         break;
       case 't':

@@ -8,11 +8,15 @@
 #include "database/objects/writable.h"
 #include "database/tables/block_record.h"
 #include "database/tables/live_entities.h"
+#include "database/tables/live_records.h"
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/blocks/spatial_filter.h"
 #include "entities/sheets/viewport.h"
 #include "entities/texts/attribute.h"
+#include "foundation/constants.h"
+#include "foundation/scoped.h"
+#include "geometry/basics/plane_matrices.h"
 #include "geometry/figures/point_runs.h"
 #include "view/document.h"
 #include "view/entity_refresh.h"
@@ -225,11 +229,11 @@ bool Spaces::Rebuild(KyDbObjectId space, const Cancel& cancel, bool includeAll) 
   const auto* layout = peekLive<KyDbBlockTableRecord>(space);
   if (!layout) return false;
   CollectReferences(space);
-  if (const auto* table = includeAll ? peekAs<KyDbBlockTable>(layout->database()->blockTableId()) : nullptr) {
+  if (includeAll) {
     std::set<KyDbObjectId> layouts;
     collectLayoutBlockRecords(layout->database(), layouts);
-    for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
-      if (!layouts.contains(id) && !id.isObjectEraseSataus()) CollectReferences(id);
+    for (const auto& block : QvLiveRecords<KyDbBlockTableRecord>(layout->database()->blockTableId())) {
+      if (!layouts.contains(block.objectId())) CollectReferences(block.objectId());
     }
   }
   if (cancel() || !InstantiateSpace(*GetOrCreateSpace(space))) return false;
@@ -288,7 +292,7 @@ bool Spaces::instantiateInLayout(const Reference& reference) {
 
 // False when there are too many.
 bool Spaces::InstantiateReference(const Reference& reference, const Placing& outer) {
-  constexpr double kSmallestStep = 0.001, kDeepest = 10240;
+  constexpr double kSmallestStep = 0.001;
   if (++placements_ > mostPlacements) return false;
   const auto* block = peekLive<KyDbBlockTableRecord>(reference.block);
   if (!block) return true;
@@ -316,7 +320,7 @@ bool Spaces::InstantiateReference(const Reference& reference, const Placing& out
     instance.layer = displayOfLayer(instance.layerId = own.layer);
     instance.clip = own.clip;
     instance.space = &space;
-    instance.depth = static_cast<float>(std::clamp(own.order, -kDeepest, kDeepest));
+    instance.depth = static_cast<float>(std::clamp(own.order, -kMostDrawOrder, kMostDrawOrder));
     instance.isVirtual = own.top.record()->has(QvIdRecord::kHighlighted);
   }
 

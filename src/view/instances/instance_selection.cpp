@@ -6,6 +6,7 @@
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/sheets/viewport.h"
+#include "geometry/basics/plane_matrices.h"
 #include "view/document.h"
 #include "view/instances/block_spaces.h"
 

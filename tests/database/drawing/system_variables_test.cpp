@@ -8,6 +8,7 @@
 #include "database/drawing/variable_access.h"
 #include "database/tables/dimension_style.h"
 #include "database/tables/layer_record.h"
+#include "foundation/scoped.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "database/objects/id_mapping.h"
 #include "database/test_object.h"
 #include "database/values/memory_filer.h"
+#include "foundation/scoped.h"
 
 namespace {
 

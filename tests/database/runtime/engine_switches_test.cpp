@@ -5,6 +5,7 @@
 #include "database/drawing/seams.h"
 #include "database/runtime/globals.h"
 #include "database/runtime/system_registry.h"
+#include "foundation/scoped.h"
 
 TEST(EngineSwitches, OptionBitsChangeAlone) {
   EXPECT_EQ(Qv::SetArxDataFlag(3, true), 0);

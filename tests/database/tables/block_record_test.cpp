@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "database/drawing/guards.h"
-#include "database/runtime/globals.h"
 #include "database/tables/layer_record.h"
 #include "database/test_entity.h"
 #include "foundation/configuration.h"
+#include "foundation/scoped.h"
 
 namespace {
 
