@@ -6,17 +6,45 @@
 
 namespace QvDim {
 
+// The layout of an angular dimension. The arc runs counter-clockwise around the vertex, from `start` to
+// `end`:
+//
+//              /         extension line at the end
+//             ^ .
+//            /    .      piece
+//           /       .
+//          x        60   text
+//         /           .
+//        /             . piece
+//       /              v
+//      +-------x----------  extension line at the start
+//    vertex
+//
+// The tips of the arrowheads (^ and v) lie at the ends of the arc. What is measured ends anywhere on the two
+// sides (x), and the extension lines lead from there to the arc.
+//
+// The steps:
+//  1. `findSector` finds the angle that is measured: of those between the sides, the one that has the arc
+//     point. Parallel lines have none.
+//  2. `run` puts the text in the middle of the arc, unless it is dragged or stays where it was put, and draws
+//     the extension lines.
+//  3. `placeArcAndText` settles what has room on the arc. Without room the arrowheads stand outside, each
+//     with a short arc behind it, or the text goes to a leader beyond the start.
+//  4. `emitAngularDimension` adds all that no variable suppresses to the block.
+
 namespace {
 
 // The angle that is measured, with the arc through the arc point.
 struct Sector {
   Arc arc;
-  // The first side is that of the first point, or of the first line's sector. Otherwise it is the arc's end.
+  // Whether the first side lies at the arc's start, not at its end. With three points it is the side of the
+  // first point. With two lines it is the start of the first three sectors, and the end of the last one.
   bool startsAtFirstSide = true;
 
   double sweep() const { return arc.end - arc.start; }
-  // Of the start, 0, or of the end, 1.
+  // The arc's ends are counted like this: 0 is its start, 1 its end.
   double angleAt(int end) const { return end == 0 ? arc.start : arc.end; }
+  // The side, 0 or 1, that lies at an end of the arc; also the end at which a side lies.
   int sideAt(int end) const { return startsAtFirstSide ? end : 1 - end; }
 };
 
@@ -33,11 +61,12 @@ Sector threePointSector(const DimDrawData& data, double toArcPoint) {
   return {{data.point3, 0, second, second + (kgeTurn - sweep)}, false};
 }
 
-// One of the four between the lines, counted from the side of the first line's start.
+// The one of the four sectors between the lines in which the arc point lies. They are counted from the side
+// on which the first line starts.
 Sector twoLineSector(const DimDrawData& data, const KyGePoint3d& vertex, double toArcPoint) {
   double first = pointAngle2d(data.point1, data.point2);
   const double fromStart = (vertex - data.point1).dotProduct(directionOf(first));
-  if (fromStart > kNothing * (1 + vertex.asVector().length())) first += kHalfTurn;
+  if (fromStart > kDimensionZero * (1 + vertex.asVector().length())) first += kHalfTurn;
   const double opening = std::fmod(foldAngle(pointAngle2d(data.point3, data.defPoint) - first), kHalfTurn);
   const double sides[] = {0, opening, kHalfTurn, kHalfTurn + opening, kgeTurn};
   const double* end = std::upper_bound(sides + 1, sides + 4, foldAngle(toArcPoint - first));
@@ -51,7 +80,7 @@ std::optional<Sector> findSector(const DimDrawData& data, const EffectiveVariabl
   if (isTwoLine && intersectLines2d(firstLine(data), secondLine(data), vertex) == kParallel) return {};
   const KyGePoint3d arcPoint = isTwoLine ? data.point4 : data.defPoint;
   double toArcPoint = pointAngle2d(vertex, arcPoint);
-  if (isTwoLine && pointsEqualRelative(vertex, arcPoint, kNothing)) {
+  if (isTwoLine && pointsEqualRelative(vertex, arcPoint, kDimensionZero)) {
     toArcPoint =
         pointAngle2d(vertex, vertex + (data.point1 - vertex).normal() + (data.defPoint - vertex).normal());
   }
@@ -64,12 +93,12 @@ std::optional<Sector> findSector(const DimDrawData& data, const EffectiveVariabl
 
 struct AngularDimLayout {
   Sector sector;
-  // At the arc's start and at its end.
+  // The first of each stands at the arc's start, the second at its end.
   double arrowDirections[2] = {};
   Segment extensionLines[2] = {};
 
-  std::vector<Arc> pieces = {};
-  Segment leader = {};
+  std::vector<Arc> pieces = {};  // of the dimension line
+  Segment leader = {};           // to a text outside
   double textAngle = 0;
 };
 
@@ -101,23 +130,25 @@ class AngularLayouter {
   }
 
  private:
+  // The angle or its opposite: that at which a text isn't upside down.
   static double readable(double angle) {
-    if (angle > 4.71238898038469) angle -= kgeTurn;
-    return angle > kQuarterTurn + kNothing ? angle - kHalfTurn : angle;
+    constexpr double kThreeQuarterTurns = 4.71238898038469;
+    if (angle > kThreeQuarterTurns) angle -= kgeTurn;
+    return angle > kQuarterTurn + kDimensionZero ? angle - kHalfTurn : angle;
   }
 
   bool isTextRaised() const { return kAboveLine <= v_.dimtad && v_.dimtad <= kClearAboveLine; }
 
-  // Half a turn for one that the circle is too small for.
+  // The angle of the arc over a chord of this length. Half a turn where the circle has no chord that long.
   double turnOfChord(double length) const {
     return std::abs(length) < 2 * arc_.radius ? 2 * std::asin(std::abs(length) / (2 * arc_.radius))
                                               : kHalfTurn;
   }
   Arc part(double start, double end) const { return {arc_.center, arc_.radius, start, std::max(start, end)}; }
-  // Without so much at each end.
+  // The arc without this angle at each end.
   Arc inner(double turn) const { return part(arc_.start + turn, arc_.end - turn); }
 
-  // Each lies on the chord from its tip to the place where the arc goes on.
+  // An arrowhead is straight: it lies on the chord from its tip to the place where the arc goes on.
   void placeArrowheads(bool areInside) {
     const double turn = areInside ? nearTurn_ / 2 - kQuarterTurn : kQuarterTurn - nearTurn_ / 2;
     layout_.arrowDirections[0] = foldAngle(arc_.start + turn);
@@ -155,7 +186,7 @@ class AngularLayouter {
 
   TextBox textBox() const { return {size_, text_, layout_.textAngle}; }
 
-  // The angles at which the edges of the text cross it, in order.
+  // The angles at which the edges of the text cross the arc, in order.
   std::vector<double> cutsIn(const Arc& arc) const {
     std::vector<double> angles;
     for (const Crossings& edge : crossBoxWithArc(textBox(), arc)) {
@@ -168,7 +199,7 @@ class AngularLayouter {
     return angles;
   }
 
-  // Adds what the text leaves to be seen of it: all when the text has gone elsewhere.
+  // Adds what the text leaves to be seen of an arc: all of it when the text has gone elsewhere.
   void splitDimensionArcAtText(const Arc& arc, bool hasTextLeft) {
     if (hasTextLeft) return layout_.pieces.push_back(arc);
     std::vector<double> ends = cutsIn(arc);
@@ -180,7 +211,7 @@ class AngularLayouter {
     }
   }
 
-  // Behind a short arc beyond the start.
+  // The text stands on a leader, behind a short arc beyond the start.
   void placeAngularTextOutside() {
     const double footAngle = arc_.start - turnOfChord(std::sqrt(2.0) * arrow_);
     const KyGePoint3d foot = arc_.pointAt(footAngle);
@@ -198,11 +229,11 @@ class AngularLayouter {
     text_ = polarPoint(text_, direction + (goesLeft ? kQuarterTurn : -kQuarterTurn), rise_);
   }
 
-  // False when the text stays on the arc.
+  // Moves the text off the arc, as DIMTAD asks. False when it stays there.
   bool offsetAngularTextForTad() {
     if (!isTextRaised()) return false;
     if (v_.dimtih) return offsetHorizontalText();
-    const bool goesInwards = v_.dimtad != kAwayFromOrigins && toText_ > kHalfTurn + kNothing;
+    const bool goesInwards = v_.dimtad != kAwayFromOrigins && toText_ > kHalfTurn + kDimensionZero;
     text_ = polarPoint(text_, toText_, goesInwards ? -rise_ : rise_);
     return !isZero(rise_);
   }
@@ -219,14 +250,15 @@ class AngularLayouter {
       text_.x -= rise_;
       return true;
     }
-    // One corner next to the arc.
+    // The corner that is nearest to the arc keeps the gap from it.
     const double sense = goesInwards ? -1 : 1;
     const KyGeVector3d toCenter(std::copysign(size_.width, out.x), std::copysign(size_.height, out.y), 0);
     text_ = arc_.center + out * (arc_.radius + sense * std::abs(v_.dimgap)) + toCenter * (sense / 2);
     return true;
   }
 
-  // Along the side of that end, from what is measured to the arc.
+  // The extension line at an end of the arc: along the side, from what is measured to the arc. Nothing where
+  // a measured line crosses the arc itself.
   Segment extensionLine(int end) const {
     const double angle = layout_.sector.angleAt(end), offset = v_.scaled(v_.dimexo);
     const auto from = [&](const KyGePoint3d& start, double overshoot) {
@@ -238,7 +270,7 @@ class AngularLayouter {
       return from(layout_.sector.sideAt(end) == 0 ? data_.point1 : data_.point2, v_.scaled(v_.dimexe));
     }
     const Segment line = lineAlong(angle);
-    const double tolerance = kNothing * (1 + arc_.center.asVector().length() + arc_.radius);
+    const double tolerance = kDimensionZero * (1 + arc_.center.asVector().length() + arc_.radius);
     const Curve2d arc{.kind = CurveKind2d::kArc, .arc = arc_};
     if (!crossCurves2d({.kind = CurveKind2d::kSegment, .line = line}, arc, tolerance).empty()) return {};
     const KyGePoint3d tip = arc_.pointAt(angle);
@@ -247,6 +279,7 @@ class AngularLayouter {
     return liesBehindVertex ? from(arc_.center, offset) : from(nearest, v_.scaled(v_.dimexe));
   }
 
+  // The one of the two measured lines that runs at this angle.
   Segment lineAlong(double angle) const {
     const auto slant = [angle](const Segment& line) {
       return std::abs(std::sin(pointAngle2d(line.start, line.end) - angle));

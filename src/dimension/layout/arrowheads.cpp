@@ -11,6 +11,7 @@ namespace QvDim {
 
 namespace {
 
+// A sixth as the pictures of dimensions have always had it, with these digits only.
 constexpr double kSixth = 0.1666666666667;
 
 // A built-in arrowhead of size 1. Its entities come in the order of these members.
@@ -22,7 +23,7 @@ struct Shape {
   double dotRadius = 0;                 // filled
   std::optional<double> axisFrom = {};  // where on the X axis the line to -1 starts
   bool isTick = false;
-  bool hasLineColor = false;  // its dot
+  bool hasLineColor = false;  // the dot has the color of the dimension line, not that of the block
 };
 
 KyGePoint3d at(double x, double y, double degrees = 0) {
@@ -107,7 +108,7 @@ Arrowhead chooseArrowhead(const QvStringA& ownName, const BlockWriter& dimension
   KyDbObjectId block = createArrowBlock(name, dimension, variables);
   if (block.isNull()) block = findBlock(name, dimension);
   if (block.isNull()) block = findBlock(foldDrawingText(name), dimension);
-  // It would stand in itself.
+  // The dimension's own block as its arrowhead would stand in itself.
   if (block == dimension.block().objectId()) block.setNull();
   return {block, true};
 }

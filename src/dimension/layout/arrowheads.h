@@ -14,17 +14,18 @@ struct Arrowhead {
   bool isNamed = false;
 };
 
-// Those of the first and the second end. Blocks of the built-in ones are made when they are missing.
+// The arrowheads of the first and the second end. A built-in one whose block the drawing lacks gets it.
 std::array<Arrowhead, 2> ensureArrowBlocks(const BlockWriter& dimension, const EffectiveVariables& variables);
-// The live block of a built-in name in any letter case, with its tip at the origin and its line along -X.
-// Null for other names, and when someone holds the block table for write.
+// The block of a built-in arrowhead, whose name may come in any letter case; it is made when the drawing
+// lacks it. The tip lies at the origin, and the dimension line goes on along -X. Null for other names, and
+// when the block would have to be made while someone holds the block table for write.
 KyDbObjectId createArrowBlock(const QvStringA& name, const BlockWriter& dimension,
                               const EffectiveVariables& variables);
-// `direction` is that in which the tip points.
+// Adds an arrowhead to the dimension's block. Its tip points in `direction`.
 void drawArrowhead(BlockWriter& dimension, const Arrowhead& arrowhead, const KyGePoint3d& tip,
                    double direction, Look look, const EffectiveVariables& variables);
 
-// Of the built-in ones that take no room on the line.
+// Whether the name is that of a built-in arrowhead that takes no room on the line, such as an oblique tick.
 bool isTickArrowBlock(const QvStringA& name);
 
 }  // namespace QvDim

@@ -23,7 +23,8 @@ namespace QvDim {
 
 namespace {
 
-// The record itself when the drawing has it, else the one of its name there, else `otherwise`.
+// A dimension may name a layer or a text style of another drawing. Answers the record itself if it stands in
+// `table`, else the one of the same name there, else `otherwise`. `name` is for a record that is gone.
 template <class Record>
 KyDbObjectId recordIn(KyDbObjectId table, KyDbObjectId id, const QvStringA& name, KyDbObjectId otherwise) {
   const Record* record = peekLive<Record>(id);
@@ -67,7 +68,7 @@ DimDrawData angularData(Kind kind, const std::array<KyGePoint3d, 5>& points) {
   return data;
 }
 
-// Of one of the six kinds with a layout.
+// What the layouts know of a dimension, which is of one of the six kinds with a layout.
 DimDrawData dataOfKind(const KyDbDimension& dimension) {
   if (const auto* aligned = KyDbAlignedDimension::cast(&dimension))
     return linearData(Kind::kAligned, *aligned);
@@ -186,6 +187,12 @@ void MakeDimensions::addTextFrame(double angle) {
 
 }  // namespace QvDim
 
+// When a dimension's block is filled. `updateForLook` does it because someone draws, measures or explodes the
+// dimension. Such a block is provisional: the dimension learns nothing from the layout, and `stylesSeen`
+// notes up to which edit of a style the block is right. `updateDimBlock` fills the block for good, for a save
+// or because somebody asks for it. Then the dimension takes over what the layout has settled, and the block
+// stays until the dimension changes, whatever happens to the styles.
+
 namespace {
 
 bool hasLiveBlockIn(const KyDbDimensionImp& dimension, const KyDbDatabase* database) {
@@ -193,7 +200,8 @@ bool hasLiveBlockIn(const KyDbDimensionImp& dimension, const KyDbDatabase* datab
   return block && (!database || block->database() == database);
 }
 
-// Its own one, or a new one. Null when that can't be written now.
+// The dimension's own block if it stands in the drawing, else a new one. Null while that block, or the table
+// for a new one, is open for write.
 KyDbBlockTableRecord* takeBlock(KyDbDimensionImp& dimension, KyDbDatabase& database) {
   KyDbBlockTableRecord* block = QvDim::ownedBlock(dimension);
   if (block && block->database() == &database) return block->isWriteEnabled() ? nullptr : block;
@@ -259,12 +267,13 @@ Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimens
   stylesSeen.reset();
   if (isForLook) stylesSeen = drawing.GetInteriorData()->styleEdits();
   dimBlockPosition = {};
-  // It is made in the drawing's coordinates, also for a dimension that is seen from below.
+  // The picture is made in the drawing's coordinates. The plane of a dimension that is seen from below would
+  // mirror it, and this scale takes that back.
   dimBlockScale = normal().z < 0 ? KyGeScale3d(-1, 1, -1) : KyGeScale3d();
   dimBlockRotation = 0;
-  // Boxes of the blocks around it.
+  // Blocks that hold the dimension keep their boxes, and have to measure anew.
   drawing.GetInteriorData()->noteEdit(ownerId());
-  // They get the block, and must learn whose it is.
+  // Collaborators get the new block. With the dimension they learn whose it is.
   if (ChangeShare& share = drawing.GetInteriorData()->share(); share.enabled()) share.edited(objectId());
   if (!hasLayout()) return Kyad::eOk;
 

@@ -15,29 +15,30 @@ namespace QvDim {
 // it, which gives each the look that the variables ask for.
 class MakeDimensions {
  public:
-  // `style` stands in for the dimension's own.
+  // The variables come from `style`, and from what the dimension overrides.
   MakeDimensions(KyDbDimension& dimension, KyDbObjectId style, KyDbBlockTableRecord& block);
 
-  // eInvalidInput, and nothing added, when a point, an angle or a variable is no usable number. With
-  // `teaches` a dimension in no drawing learns what the layout has settled; one in a drawing only its chord
-  // point.
+  // Lays the dimension out and fills the block. eInvalidInput, and nothing added, when a point, an angle or a
+  // variable is no usable number. With `teaches` the dimension takes over what the layout has settled: a
+  // radial one its chord point, and a linear or angular one that stands in no drawing its text position and
+  // its line.
   Kyad::ErrorStatus makeDimensionBlock(bool teaches);
 
   const EffectiveVariables variables;
   DimDrawData data;
 
-  // Settles the text that `addText` adds.
+  // Formats the text of the dimension, which `addText` adds later, and measures it.
   TextSize makeText(double measurement, Measured what);
 
   void addDimensionLine(const Segment& line) { block_.addLineToBlock(dimensionLook_, line); }
   void addDimensionArc(const Arc& arc) { block_.addArcToBlock(dimensionLook_, arc); }
   void addExtensionLine(const Segment& line) { block_.addLineToBlock(extensionLook_, line); }
   void addDefinitionPoint(const KyGePoint3d& point);
-  // The first or the second one, 0 or 1. `direction` is that in which its tip points.
+  // Adds the first arrowhead for 0, the second for 1. Its tip points in `direction`.
   void addArrowhead(int end, const KyGePoint3d& tip, double direction);
-  // Around `data.textPosition`.
+  // Adds the text with its middle at `data.textPosition`.
   void addText(double angle);
-  // Only a negative gap asks for one.
+  // Adds a frame around the text when DIMGAP is negative, which asks for one.
   void addTextFrame(double angle);
 
  private:

@@ -20,7 +20,7 @@ QvDimensionUse* useOf(KyDbObjectId id) {
   return block ? &block->blockImp()->dimensionUse : nullptr;
 }
 
-// Anonymous, and no space.
+// Whether the block can be that of a dimension: it is anonymous, and neither model nor paper space.
 bool mayBeDimensionBlock(const Block& block, const std::set<KyDbObjectId>& spaces) {
   const std::string name = foldDrawingText(block.name()).bytes();
   return name.starts_with('*') && !name.starts_with("*MODEL") && !name.starts_with("*PAPER") &&
@@ -40,7 +40,7 @@ std::vector<Block*> liveBlocks(const KyDbDatabase& database) {
   return blocks;
 }
 
-// What other entities own. It stands in no block, but in the drawing's own list.
+// Visits the entities that other entities own. They stand in no block, only in the drawing's own list.
 template <class Entity, class Use>
 void eachOwned(const KyDbDatabase& database, Use use) {
   for (const QvIdRecord* each = database.GetInteriorData()->GetIdList()->first(); each; each = each->next) {
@@ -49,11 +49,12 @@ void eachOwned(const KyDbDatabase& database, Use use) {
   }
 }
 
-// Collaborators have to hear that an entity is erased.
+// Deletes the block's entities for good. They are only erased while someone iterates over the block, and
+// while changes are shared, since collaborators have to hear of it.
 void emptyBlock(Block& block) {
   const bool mayDelete =
       !block.database()->GetInteriorData()->share().enabled() && block.blockImp()->GetIteratorCount() == 0;
-  // A class that hears of it may delete others.
+  // A class that hears that its entity goes may delete others, so each is looked up when its turn comes.
   std::vector<QvKeptId> entities;
   for (const QvIdRecord* each = block.blockImp()->firstEntity(); each; each = each->next)
     entities.emplace_back(KyDbObjectId(each));
@@ -96,7 +97,7 @@ KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension) {
       dimension.ownBlock == dimension.dimBlockId ? peekLive<Block>(dimension.ownBlock.id()) : nullptr;
   if (!block) return nullptr;
   const QvDimensionUse& use = block->blockImp()->dimensionUse;
-  // One that holds dimensions may hold this one, or one that is being drawn.
+  // A block that holds dimensions isn't emptied: it may hold this one, or one that is being drawn.
   const bool isFree = !use.isShared && !use.wasReferenced && !use.holdsDimensions;
   return isFree && mayBeDimensionBlock(*block, qvSpacesOf(*block->database())) ? block : nullptr;
 }
@@ -148,7 +149,7 @@ ReadyForSaving::ReadyForSaving(KyDbDatabase& database) {
   }
   eachOwned<KyDbDimension>(database, finish);
 
-  // Blocks that were made just now are in use, and stand in no list here.
+  // `blocks` was listed before, so it lacks the blocks that were made just now. Those are in use.
   for (const Block* block : blocks) {
     QvDimensionUse& use = block->blockImp()->dimensionUse;
     use.isUnused = use.wasNamed && mayBeDimensionBlock(*block, spaces);

@@ -13,7 +13,7 @@ namespace QvDim {
 
 // The dimension's block becomes its own, or a shared one when another dimension has named it before.
 void claimBlock(KyDbDimensionImp& dimension);
-// From now on it is nobody's own. Any id will do.
+// From now on the block is nobody's own. An id that is no block's does nothing.
 void shareBlock(KyDbObjectId block);
 // Null when the dimension has no block that it may refill.
 KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension);
@@ -22,13 +22,15 @@ KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension);
 // anybody ends, so write checks have to be off.
 KyDbBlockTableRecord* addBlock(KyDbDatabase& database, const QvStringA& name = {});
 
-// While a dimension's block is emptied and filled anew. A class that hears of the end of its entity there may
-// look at the drawing, or want the same block filled.
+// Lives while a dimension's block is emptied and filled anew. Meanwhile other code may run: a class that
+// hears that its entity in the block is deleted may look at the drawing, or ask for the same block to be
+// filled.
 class Filling {
  public:
   // Deletes the block's entities for good where nobody can miss them, and erases the others.
   Filling(KyDbBlockTableRecord& block, KyDbDimension& dimension);
-  // The displays hear of the dimension alone, and only if one was drawn meanwhile.
+  // Tells the displays that the dimension has changed, but only when someone has looked at the block before
+  // it was finished.
   ~Filling();
   Filling(const Filling&) = delete;
   Filling& operator=(const Filling&) = delete;
@@ -37,12 +39,13 @@ class Filling {
   KyDbBlockTableRecord& block_;
   KyDbDimension& dimension_;
 };
-// Any id will do for both. The second is for whoever looks at the block.
+// Whether a `Filling` of this block is under way; false for an id that is no block's.
 bool isBeingFilled(KyDbObjectId block);
+// Answers what `isBeingFilled` does, and notes that someone has looked at the unfinished block.
 bool isSeenUnfinished(KyDbObjectId block);
 
-// For the length of a save: all dimensions of the drawing have their pictures, and the blocks that only
-// erased or changed ones have shown are marked as unused.
+// Lives as long as a save takes. Meanwhile all dimensions of the drawing have their pictures, and blocks of
+// dimensions that nothing shows any more are marked as unused, so that they aren't saved.
 class ReadyForSaving {
  public:
   explicit ReadyForSaving(KyDbDatabase& database);

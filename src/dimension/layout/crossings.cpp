@@ -7,6 +7,8 @@ namespace QvDim {
 
 namespace {
 
+// How far beyond the ends of a segment, as a part of its length, a crossing still counts; also the square of
+// half a chord that counts as none.
 constexpr double kSlack = 1e-10;
 
 double distance2d(const KyGePoint3d& a, const KyGePoint3d& b) {
@@ -18,7 +20,7 @@ Segment atHeight(Segment line, double z) {
   return line;
 }
 
-// The second one of two that are equally far.
+// The end that lies nearer to the point; the second one when both are equally far.
 KyGePoint3d nearerOf(const Segment& ends, const KyGePoint3d& point) {
   return point.distanceTo(ends.end) <= point.distanceTo(ends.start) ? ends.end : ends.start;
 }
@@ -29,7 +31,7 @@ Arc arcOf(const Curve2d& curve) {
 
 Segment endsOf(const Arc& arc) { return {arc.pointAt(arc.start), arc.pointAt(arc.end)}; }
 
-// Of a point of the endless curve.
+// Whether the curve itself has a point of its endless continuation.
 bool has(const Curve2d& curve, const KyGePoint3d& point) {
   switch (curve.kind) {
     case CurveKind2d::kSegment:

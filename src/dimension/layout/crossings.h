@@ -10,19 +10,20 @@
 // lines that it measures.
 namespace QvDim {
 
-// Counter-clockwise.
+// Runs counter-clockwise from `start` to `end`.
 struct Arc {
   KyGePoint3d center;
   double radius = 0, start = 0, end = kgeTurn;
 
   KyGePoint3d pointAt(double angle) const { return polarPoint(center, angle, radius); }
-  // Whether it lies in a direction from the center that the arc covers.
+  // Whether the point lies in a direction from the center that the arc covers, at whatever distance.
   bool covers(const KyGePoint3d& point) const;
 };
 
 enum class CurveKind2d { kSegment, kArc, kCircle, kRay, kEndlessLine };
 
-// Straight kinds go through two points.
+// A straight kind goes through the two points of `line`, a round one has its shape in `arc`. A ray begins at
+// the start of `line`.
 struct Curve2d {
   CurveKind2d kind;
   Segment line = {};
@@ -31,7 +32,8 @@ struct Curve2d {
   bool isRound() const { return kind == CurveKind2d::kArc || kind == CurveKind2d::kCircle; }
 };
 
-// The two points where curves meet when they go on for ever, and which of the curves has which.
+// The two points where curves A and B would meet if they went on for ever. The bits of `code` say which of
+// the points lies on which of the curves themselves.
 struct Crossings {
   enum Bit : int { kFirstOnA = 1, kFirstOnB = 2, kSecondOnA = 4, kSecondOnB = 8 };
   static constexpr int kNone = -1;
@@ -42,6 +44,7 @@ struct Crossings {
   bool isOnBoth(int index) const { return code != kNone && (code >> 2 * index & 3) == 3; }
 };
 
+// The point of an endless line that lies nearest to a given one, and whether it lies between the ends.
 struct Projection {
   enum Place : int { kNoLine = -1, kBeyondEnds = 0, kBetweenEnds = 1 };
 
@@ -50,21 +53,23 @@ struct Projection {
   double distance;
 };
 
-// From just above -pi to pi, whatever the sign of a zero.
+// The direction of a vector, from just above -pi to pi, whatever the sign of a zero.
 inline double angleOfComponents(double y, double x) { return QvT::angleOfVector(y, x); }
-// Along the axis in which the first is longest.
+// Whether both run the same way along the axis in which `a` is longest.
 bool sameDirectionOnMainAxis(const Segment& a, const Segment& b);
 Projection projectPointOnLine(const KyGePoint3d& point, const Segment& line);
 KyGePoint3d closestPointOnCurve2d(const KyGePoint3d& point, const Curve2d& curve);
-// From its lowest to its highest corner.
+// The box around an arc, from its lowest to its highest corner.
 Segment arcBoundingBox(const Arc& arc);
 
-// A tangent has only the first point. Points lie at the height of the arc, or of the second one.
+// Where a line meets an arc, at the arc's height. A tangent has only the first point.
 Crossings crossLineWithArc(const Segment& line, const Arc& arc);
+// Where two arcs meet, at the height of `b`.
 Crossings crossCircles(const Arc& a, const Arc& b);
-// The upper, right, lower and left edge.
+// Where the upper, the right, the lower and the left edge of the box meet an arc.
 std::array<Crossings, 4> crossBoxWithArc(const TextBox& box, const Arc& arc);
-// Two at most. What comes as near as the tolerance counts as meeting.
+// The points where two curves meet, two at most. Curves that come as near to each other as the tolerance
+// count as meeting.
 std::vector<KyGePoint3d> crossCurves2d(const Curve2d& a, const Curve2d& b, double tolerance);
 
 }  // namespace QvDim

@@ -7,11 +7,11 @@ namespace QvDim {
 
 enum class Kind { kRotated, kAligned, kTwoLineAngular, kDiametric, kRadial, kThreePointAngular };
 
-// What is being dragged, as `CSetDimDragStatus` says it.
+// What the user is dragging, as `CSetDimDragStatus` says it.
 enum DragMode : int32_t {
   kTextDragsLine = 2,
   kTextSlidesOnLine = 3,
-  kLastKeepingText = 5,  // from 3 up to here the text stays where the user has put it
+  kLastKeepingText = 5,  // in modes 3 to 5 the text stays where the user has put it
 };
 
 // What a layout knows of its dimension, and what it settles on the way.
@@ -35,6 +35,7 @@ struct DimDrawData {
   int32_t dimDragMode = 0;
   bool dimDragTextWithLine = true;
 
+  // Whether text and dimension line move together. Otherwise the text stays where it is put.
   bool textFollowsLine(const EffectiveVariables& v) const {
     return dimDragTextWithLine || v.dimtmove == kTakesLineAlong;
   }

@@ -5,15 +5,58 @@
 
 namespace QvDim {
 
+// The layout of a rotated or aligned dimension:
+//
+//          |                                     |      extension lines, which end DIMEXE beyond the tips
+//      tip |<--- piece --- 12.5 --- piece ------>| tip  the dimension line, through `defPoint`
+//          |                                     |
+//          |     v                               |
+//          |     ^                               |
+//          |     +--> u                          |      they begin DIMEXO from the points
+//
+//          x point1                              x point2
+//
+// Where there is no room, the arrowheads stand outside with a piece behind each, and the text may follow
+// them:
+//
+//          |            |
+//   piece  |   inner    |  piece
+//   ------>|------------|<------- 12.5
+//          |            |
+//
+// The steps:
+//  1. `findFrame` settles which way the dimension line runs. A text that is dragged takes `defPoint` along.
+//  2. `placeExtensionLines` finds the tips.
+//  3. A text that moves with the line gets its place by the variables (`placeWithLine`): `decideFit` says
+//     what stands outside, `resolveStraddle` moves a text off the extension line that it would cover, and
+//     then the lines are drawn around it, behind it or under it. Any other text stays where it was put, and
+//     the line leaves a gap for it or sends it a leader (`placeMovedText`).
+//  4. `addLinearDimensionEntities` adds all that no variable suppresses to the block.
+
 namespace {
 
-// Where a layout works: u runs from the first origin along the dimension line towards the second one, v
-// across it towards the dimension line.
+// Between these angles a text is upside down: it reads from above or from the left. Both lie 1e-11 above a
+// quarter and three quarters of a turn, so that whatever rounding does, a text that runs straight up isn't
+// upside down, and one that runs straight down is.
+constexpr double kTextRunsUp = 1.570796326805, kTextRunsDown = 4.712388980395;
+
+// Half a turn, less 1e-7. Above it a sloping line counts as running downwards.
+constexpr double kLineRunsLeft = 3.1415925535897933;
+
+// How a leader leaves the dimension line: at 75 degrees.
+constexpr double kLeaderAngle = 1.3089969389958334;
+
+// In lengths of an arrowhead: a line up to this length has no room for two of them, and a text that would
+// have covered an extension line keeps this distance from it.
+constexpr double kShortLine = 2.5, kTextDistance = 1.25;
+
+// The directions in which a layout works: u runs along the dimension line, from the side of `point1` to that
+// of `point2`, and v across it, from `point1` towards the line.
 struct Frame {
   KyGePoint3d origin;
   double angle = 0;
   KyGeVector3d along, across;
-  bool isMirrored = false;  // v runs to the right of u
+  bool isMirrored = false;  // v runs to the right of u, not to the left
 
   Frame(const DimDrawData& data, double direction) : origin(data.point1), angle(foldAngle(direction)) {
     along = directionOf(angle);
@@ -26,6 +69,7 @@ struct Frame {
     across = along.perpVector();
   }
 
+  // Turns v towards the point.
   void face(const KyGePoint3d& point) {
     isMirrored = local(point).y < 0;
     if (isMirrored) across.negate();
@@ -37,13 +81,13 @@ struct Frame {
   bool isLevel() const { return along.y == 0; }
 };
 
-bool readsBackwards(double angle) { return 1.570796326805 < angle && angle < 4.712388980395; }
-// From the left or from below.
+bool readsBackwards(double angle) { return kTextRunsUp < angle && angle < kTextRunsDown; }
+// The angle or its opposite: that at which a text reads from below or from the right.
 double upright(double angle) { return readsBackwards(angle) ? angle - kHalfTurn : angle; }
 
-// All in drawing coordinates. Lines without a length aren't drawn.
+// What is to be drawn, in drawing coordinates. Lines without a length aren't drawn.
 struct LinearDimLayout {
-  // What DIMSE1 and DIMSD1, or DIMSE2 and DIMSD2, suppress.
+  // One end of the dimension. DIMSE1 or DIMSE2 suppresses its extension line, DIMSD1 or DIMSD2 all the rest.
   struct Side {
     Segment extensionLine;
     KyGePoint3d tip;
@@ -53,15 +97,18 @@ struct LinearDimLayout {
   Side sides[2];
   double direction = 0;  // from the first tip to the second
   bool arrowsInside = true;
-  bool isSplit = true;  // else the two pieces are one line
-  bool suppressesOutside = false;
-  Segment inner, extra, landing;
+  bool isSplit = true;             // else the two pieces are one line
+  bool suppressesOutside = false;  // no pieces and no arrowheads, as DIMSOXD asks
+  Segment inner;                   // between the tips, when the arrowheads are outside
+  Segment extra;                   // what is left of `inner` behind a text, or a line from there to the text
+  Segment landing;                 // goes on where a leader in `extra` ends
   KyGePoint3d textCenter;
   double textAngle = 0;
 };
 
-// A line point beside the two origins, between their heights, asks for the distance across. One on an
-// extension line doesn't, wherever rounding puts it.
+// Whether a rotated dimension is to measure across its direction, not along it. `defPoint` asks for that when
+// it lies beside both measured points, at a height between theirs. On an extension line it doesn't, wherever
+// rounding puts it.
 bool asksForQuarterTurn(const Frame& frame, const DimDrawData& data) {
   const KyGePoint2d second = frame.local(data.point2), line = frame.local(data.defPoint);
   const double noise =
@@ -72,7 +119,7 @@ bool asksForQuarterTurn(const Frame& frame, const DimDrawData& data) {
   return isWithin(line.y, second.y, noise) && !isWithin(line.x, second.x, -noise);
 }
 
-// Settles the rotation, and what dragging does to text position and line point.
+// Settles the rotation, and what dragging does to the text position and to `defPoint`.
 Frame findFrame(DimDrawData& data, const EffectiveVariables& v) {
   const bool isPlacedByUser = v.dimupt && !v.isTextOverExtensionLine(), follows = data.textFollowsLine(v);
   const bool dragsLine = isPlacedByUser || data.dimDragMode == kTextDragsLine;
@@ -94,7 +141,8 @@ Frame findFrame(DimDrawData& data, const EffectiveVariables& v) {
   return frameAt(data.rotation);
 }
 
-// Once the extension lines stand, u counts from the first tip and v from the dimension line.
+// At first the frame has its origin at `point1`. Once the extension lines stand, u counts from the first tip
+// and v from the dimension line.
 class LinearLayouter {
  public:
   explicit LinearLayouter(MakeDimensions& builder)
@@ -119,7 +167,7 @@ class LinearLayouter {
  private:
   KyGePoint3d at(double u, double v = 0) const { return frame_.world(u, v); }
   Segment onLine(double from, double to) const { return {at(from), at(to)}; }
-  // So far beyond one of the tips; inwards when it is negative.
+  // The u of a place so far outside of one of the tips, or inside when the distance is negative.
   double beyond(int side, double distance) const { return side == 0 ? -distance : length_ + distance; }
   KyGeVector3d outwards(int side) const { return side == 0 ? -frame_.along : frame_.along; }
 
@@ -132,7 +180,7 @@ class LinearLayouter {
   }
   double overhang(int side) const { return isTick(side) ? v_.scaled(v_.dimdle) : 0; }
   double tailLength(int side) const { return isTick(side) ? overhang(side) : arrow_; }
-  // Where the line outside begins, behind an arrowhead that stands there.
+  // How far outside of its tip the line there begins: behind the arrowhead, if that stands outside.
   double tailStart(int side) const { return layout_.arrowsInside || isTick(side) ? 0 : arrow_; }
   double tailEnd(int side) const { return tailStart(side) + tailLength(side); }
 
@@ -160,11 +208,11 @@ class LinearLayouter {
     layout_.direction = frame_.angle;
   }
 
-  // As it stands between the extension lines.
+  // The box of a text that stands between the extension lines.
   TextBox boxAt(const KyGePoint3d& center) const {
     return {size_, center, !v_.dimtih ? frame_.angle : isTextTurned() ? data_.textRotation : 0};
   }
-  // From and to where the line runs through the text.
+  // From which u to which the dimension line runs through a text with that middle.
   std::optional<std::pair<double, double>> coveredBy(const KyGePoint3d& center) const {
     const KyGeVector3d offset = center - frame_.origin;
     const auto covered = lineCrossesTextBox(boxAt(offset.asPoint()), {{}, frame_.along.asPoint()});
@@ -173,7 +221,7 @@ class LinearLayouter {
                      covered->end.asVector().dotProduct(frame_.along));
   }
 
-  // The text moves with the line.
+  // A text that moves with the line.
 
   void placeWithLine() {
     half_ = coveredBy(at(0)).value_or(std::pair(0.0, 0.0)).second;
@@ -210,7 +258,7 @@ class LinearLayouter {
     if (length_ > 2 * arrow_ + 2 * half_) return;
     layout_.arrowsInside = false;
     if (((v_.dimtad != kAwayFromOrigins && !v_.dimtih) || v_.dimfit == kArrowsLeaveFirst) && textFits) return;
-    const bool bothLeave = length_ <= 2.5 * arrow_ || v_.isTextAtExtensionLine();
+    const bool bothLeave = length_ <= kShortLine * arrow_ || v_.isTextAtExtensionLine();
     if (!bothLeave && (v_.dimtix || (v_.dimfit >= kBestFit && textFits))) return;
     layout_.arrowsInside = !bothLeave;
     isTextInside_ = false;
@@ -219,7 +267,7 @@ class LinearLayouter {
   // A text that was put somewhere leaves the extension line that it would cover.
   void resolveStraddle() {
     isTextPlaced_ = true;
-    const double slack = kNothing * (1 + length_);
+    const double slack = kDimensionZero * (1 + length_);
     const bool coversFirst = u_ - half_ <= slack;
     if (!coversFirst && u_ + half_ < length_ - slack) {
       isTextInside_ = true;
@@ -231,7 +279,7 @@ class LinearLayouter {
       u_ = beyond(1, arrow_ + half_);
       isTextInside_ = false;
     } else if (out < 0) {
-      u_ = isTextInside_ ? beyond(side, -1.25 * arrow_ - half_) : length_ / 2;
+      u_ = isTextInside_ ? beyond(side, -kTextDistance * arrow_ - half_) : length_ / 2;
       isTextInside_ = true;
     } else {
       if (out - half_ <= arrow_) u_ = beyond(side, arrow_ + (hasLanding() ? width_ / 2 : half_));
@@ -244,7 +292,8 @@ class LinearLayouter {
     isTextInside_ = 0 <= u && u <= length_;
   }
 
-  // The pieces up to the text, or outside behind the arrowheads.
+  // With the arrowheads inside, the pieces run from those to the text; with the arrowheads outside, away from
+  // them.
   void placePieces(double textStart, double textEnd, bool isSplit) {
     const bool hasTick = isTick(0) || isTick(1);
     for (const int side : {0, 1}) {
@@ -259,7 +308,7 @@ class LinearLayouter {
     layout_.isSplit = isSplit || !layout_.arrowsInside;
     layout_.suppressesOutside = v_.dimsoxd && !layout_.arrowsInside;
   }
-  // For a text that isn't between the extension lines.
+  // The dimension line for a text that doesn't stand on it.
   void placeUnbrokenLine() {
     placePieces(length_ / 2, length_ / 2, false);
     if (!layout_.arrowsInside && v_.dimtofl) layout_.inner = onLine(0, length_);
@@ -276,7 +325,8 @@ class LinearLayouter {
     if (isSplit) layout_.extra = onLine(length_, std::min(u_ + half_, length_));
   }
 
-  // Above its line as it is read, or with DIMTAD 2 away from the origins. False when it stays on the line.
+  // Moves the text off its line: upwards as it is read, or with DIMTAD 2 away from the measured points. False
+  // when the text stays on the line.
   bool raiseText() {
     const bool runsAlong = !isTextInside_ || !v_.dimtih;
     const double extra = v_.scaled(v_.dimtvp);
@@ -289,7 +339,7 @@ class LinearLayouter {
     return true;
   }
 
-  // A horizontal text, until its nearest corner is clear.
+  // Moves a horizontal text off a sloping line, until its nearest corner is clear of that.
   bool moveOffSlopingLine() {
     if ((v_.dimtad != kAwayFromOrigins && v_.dimtad != kClearAboveLine) || isTextTurned()) return false;
     const bool pointsLeft = frame_.along.x < 0 || (frame_.along.x == 0 && frame_.along.y < 0);
@@ -331,7 +381,7 @@ class LinearLayouter {
     layout_.textCenter = at(beyond(side, distance));
   }
 
-  // Horizontal, and away from the dimension.
+  // To the left or to the right, whichever leads away from the dimension.
   KyGeVector3d landingDirection(int side) const {
     const double x = frame_.along.x != 0 ? outwards(side).x : frame_.across.x;
     return {x < 0 ? -1.0 : 1.0, 0, 0};
@@ -346,7 +396,8 @@ class LinearLayouter {
     layout_.textCenter = bend + direction * (size_.width / 2 + (isUnderlined() ? 0 : arrow_));
   }
 
-  // From the middle of the line at this angle in the frame, then on in that direction.
+  // The leader leaves the middle of the dimension line at this angle, from u towards v. Then it goes on in
+  // the direction, where the text stands.
   void placeLeader(double angle, const KyGeVector3d& direction) {
     const double length = v_.scaled(v_.dimexe + v_.dimdli + v_.dimexo);
     const KyGePoint3d bend = at(length_ / 2 + length * std::cos(angle), length * std::sin(angle));
@@ -355,9 +406,9 @@ class LinearLayouter {
     layout_.landing = {bend, bend + direction * (v_.dimtad != kOnLine ? size_.width : gap_)};
     layout_.textCenter = bend + direction * (size_.width / 2 + (v_.dimtad != kOnLine ? 0 : gap_));
   }
-  void placeFitLeader() { placeLeader(1.3089969389958334, frame_.along); }
+  void placeFitLeader() { placeLeader(kLeaderAngle, frame_.along); }
   void placeHorizontalFitLeader(int side) {
-    const bool goesRight = frame_.isMirrored != (side == 1 && frame_.angle > 3.1415925535897933);
+    const bool goesRight = frame_.isMirrored != (side == 1 && frame_.angle > kLineRunsLeft);
     placeLeader(kQuarterTurn, {goesRight ? 1.0 : -1.0, 0, 0});
     if (v_.dimtad != kOnLine) layout_.textCenter.y += rise_;
   }
@@ -374,11 +425,11 @@ class LinearLayouter {
   double textAngle() const {
     if (!isTextTurned()) return isTextHorizontal() ? 0 : upright(frame_.angle);
     const bool isAlong =
-        !isTextHorizontal() && anglesEqualModTurn(data_.textRotation, frame_.angle, kNothing);
+        !isTextHorizontal() && anglesEqualModTurn(data_.textRotation, frame_.angle, kDimensionZero);
     return isAlong ? upright(frame_.angle) : data_.textRotation;
   }
 
-  // The text stays where it is.
+  // A text that stays where it was put.
 
   void placeMovedText() {
     const KyGePoint2d center = frame_.local(data_.textPosition);
@@ -387,7 +438,7 @@ class LinearLayouter {
     layout_.textAngle = textAngle();
     const auto covered = isTextInside_ ? coveredBy(layout_.textCenter) : std::nullopt;
     const bool coversArrow = covered && (covered->first < arrow_ || covered->second > length_ - arrow_);
-    layout_.arrowsInside = 2.5 * arrow_ <= length_ && !coversArrow;
+    layout_.arrowsInside = kShortLine * arrow_ <= length_ && !coversArrow;
     if (covered && layout_.arrowsInside) {
       const bool isRaised = v_.dimtad != kOnLine && (!v_.dimtih || frame_.isLevel());
       const bool isWhole = (isRaised && (!data_.isTextPositionGiven || v_.dimtad > kAboveLine)) ||
@@ -415,7 +466,7 @@ class LinearLayouter {
   const bool isBlank_ = size_.width <= 2 * gap_;
   double length_ = 0;  // from tip to tip
   double u_ = 0;       // of the text's middle
-  double half_ = 0;    // of what the text covers of the line
+  double half_ = 0;    // half of what a text on the line covers of it
   bool isTextInside_ = true;
   bool isTextPlaced_ = false;  // `u_` was asked for, and isn't just the middle
   LinearDimLayout layout_;

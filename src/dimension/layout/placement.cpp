@@ -17,7 +17,8 @@ QvPlacedBlock::QvPlacedBlock(const KyDbDimension& dimension)
 }
 
 KyGeMatrix3d KyDbDimension::blockTransform(bool) const {
-  const double angle = std::abs(dimBlockRotation()) <= 1e10 ? dimBlockRotation() : 0;
+  constexpr double kLargestRotation = 1e10;  // of a rotation beyond this, rounding leaves no angle
+  const double angle = std::abs(dimBlockRotation()) <= kLargestRotation ? dimBlockRotation() : 0;
   const KyGeMatrix3d toWorld = KyGeMatrix3d::planeToWorld(normal());
   const KyGeMatrix3d turn = KyGeMatrix3d::rotation(angle, KyGeVector3d::kZAxis);
   KyGeMatrix3d transform = kgeMatrixProduct3d(toWorld, kgeMatrixProduct3d(dimBlockScale(), turn));
@@ -32,8 +33,8 @@ void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
   if (stays(KyGeVector3d::kXAxis) && stays(KyGeVector3d::kYAxis)) return;
   turnAndScaleBlock(kgeMatrixProduct3d(KyGeMatrix3d::worldToPlane(normal()), wanted).convertToLocalXYPlane());
 
-  // In single precision, turn and factors miss what lies far from the block's origin. The picture stays at
-  // the dimension's points.
+  // Turn and factors are kept in single precision, so they would put a picture far from the block's origin a
+  // little beside its place. The block's position makes up for that at the last of the dimension's points.
   const std::vector<KyGePoint3d*> points = data().points();
   if (points.empty()) return;
   const KyGeVector3d inBlock = (before.inverse() * *points.back()).asVector();
@@ -41,8 +42,8 @@ void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
   if (std::isfinite(missed.x + missed.y + missed.z)) data().dimBlockPosition += missed;
 }
 
-// So that the block looks in its plane as the matrix has it. Of one that slants it, only the first row
-// counts.
+// Sets the block's rotation and scale to those of the matrix in the dimension's plane. A slant can't be kept:
+// the first row of such a matrix decides.
 void KyDbDimension::turnAndScaleBlock(const KyGeMatrix2d& wanted) {
   const KyGeVector2d x(wanted(0, 0), wanted(0, 1)), y(wanted(1, 0), wanted(1, 1));
   const KyGeScale3d scale = dimBlockScale();
@@ -72,15 +73,17 @@ ErrorStatus KyDbDimension::transformByExplode(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-// It keeps its picture: laid out there, it would measure and read differently. Once that happens all the
-// same, its text and arrowheads are as large as now.
+// A dimension that is placed with its block keeps its picture: laid out anew in its place, it would measure
+// and read differently. DIMSCALE grows with it, so that text and arrowheads keep their size when a later
+// change lays it out all the same.
 ErrorStatus KyDbDimension::placeBy(const KyGeMatrix3d& transform) {
   if (database()) updatePicture();
   // No placement of the picture is stretched as the dimension's points are.
   const bool isStretched = !isSimilarity(transform.convertToLocalXYPlane());
   const bool isPending = data().isPending || (isStretched && data().hasLayout());
   const double scale = (transform * KyGeVector3d::kXAxis).length();
-  if (dimscale() > 1e-9 && !QvT::IsEqual(scale, 1, 1e-9)) setDimscale(dimscale() * scale);
+  constexpr double kSlack = 1e-9;
+  if (dimscale() > kSlack && !QvT::IsEqual(scale, 1, kSlack)) setDimscale(dimscale() * scale);
   transformByExplode(transform);
   SetUpDimBlock(isPending);
   return Kyad::eOk;

@@ -3,7 +3,7 @@
 #include "dimension/kinds/dimension.h"
 #include "entities/blocks/block_reference.h"
 
-// Stands in no drawing, and shows the block as the dimension does.
+// A block reference that shows a dimension's block where the dimension does. It stands in no drawing.
 class QvPlacedBlock : public KyDbBlockReference {
  public:
   explicit QvPlacedBlock(const KyDbDimension& dimension);

@@ -6,11 +6,13 @@ namespace QvDim {
 
 namespace {
 
-// By the coordinate in which the segment is longer.
+// Whether a point of the segment's endless line lies between its ends, by the coordinate in which the segment
+// is longer.
 bool liesOn(const Segment& segment, const KyGePoint3d& point) {
+  constexpr double kSlack = 1e-7;  // an area: the product of the distances from both ends
   const KyGeVector3d along = segment.end - segment.start;
   const int axis = std::abs(along.x) > std::abs(along.y) ? 0 : 1;
-  return (point[axis] - segment.start[axis]) * (point[axis] - segment.end[axis]) <= 1e-7;
+  return (point[axis] - segment.start[axis]) * (point[axis] - segment.end[axis]) <= kSlack;
 }
 
 }  // namespace
@@ -18,7 +20,7 @@ bool liesOn(const Segment& segment, const KyGePoint3d& point) {
 double foldAngle(double angle) {
   angle = std::fmod(angle, kgeTurn);
   if (angle < 0) angle += kgeTurn;
-  return angle < kgeTurn - kNothing ? angle + 0.0 : 0;
+  return angle < kgeTurn - kDimensionZero ? angle + 0.0 : 0;
 }
 
 bool anglesEqualModTurn(double a, double b, double tolerance) {
@@ -44,9 +46,11 @@ bool pointsEqualRelative(const KyGePoint3d& p, const KyGePoint3d& q, double tole
 }
 
 LineCrossing intersectLines2d(const Segment& a, const Segment& b, KyGePoint3d& point) {
+  constexpr double kLeastDeterminant = 1e-10;
   const KyGeVector3d alongA = a.end - a.start, alongB = b.end - b.start, between = b.start - a.start;
   const double determinant = alongA.crossProduct(alongB).z;
-  if (!(std::abs(determinant) >= 1e-10)) return kParallel;
+  // Asked this way round, a determinant that is no number means parallel lines too.
+  if (!(std::abs(determinant) >= kLeastDeterminant)) return kParallel;
   point = a.start + alongA * (between.crossProduct(alongB).z / determinant);
   const auto crossing = static_cast<LineCrossing>(liesOn(a, point) + 2 * liesOn(b, point));
   if (crossing != kOnFirst) point.z = b.start.z + alongB.z * (between.crossProduct(alongA).z / determinant);

@@ -6,17 +6,51 @@
 
 namespace QvDim {
 
+// The layout of a radial or diametric dimension. The text finds its place on a line through `center_` (+) and
+// the chord point, which is the right one of the two parentheses that stand for the circle:
+//
+//     (        +--- R5 --->)                  on the line, which is cut around the text
+//     (<------ %%c10 ----->)                  a diameter too, from one side to the other
+//     (        +           )<---- R5          outside
+//       R5 ----+---------->)                  across the center, when the arc has no place on the text's side
+//     (        +           )<--------- R5     on a leader, as far away as the text was put
+//
+// Where the line slopes and the text is horizontal, the text stands on or behind a level landing at the end.
+//
+// The steps:
+//  1. The constructor measures the text.
+//  2. `run` chooses by DIMFIT. With 0 to 3 `turnChordPoint` first turns the chord point towards the text, as
+//     far as the arc reaches. Then one of the ways above is tried, and the next where that has no room.
+//  3. `cutAroundText` takes out of all lines what would still run through the letters.
+//  4. `addRadialDimensionEntities` adds all that no variable suppresses to the block.
+//
+// `text_` is the position in the dimension's data, and the chord point stands there too: the builder goes on
+// with what the layout has made of them.
+
 namespace {
+
+// Between these angles a line points to the left. Both lie a little above a quarter and three quarters of a
+// turn, so that whatever rounding does, a line straight up doesn't point left, and one straight down does.
+constexpr double kLineRunsUp = 1.570796326795, kLineRunsDown = 4.712388980385;
+
+// From 15 degrees on a line is steep, and a horizontal text gets a landing before it.
+constexpr double kSteepAngle = 0.2617993877991494;
+
+// A line is level up to this angle.
+constexpr double kLevelAngle = 1e-7;
+
+// Shorter lines aren't drawn.
+constexpr double kShortestPiece = 1e-4;
 
 bool pointsLeft(double angle) {
   angle = foldAngle(angle);
-  return 1.570796326795 < angle && angle < 4.712388980385;
+  return kLineRunsUp < angle && angle < kLineRunsDown;
 }
-bool isSteep(double angle) { return std::abs(std::remainder(angle, kHalfTurn)) >= 0.2617993877991494; }
-// Up, for a text that runs along this direction.
+bool isSteep(double angle) { return std::abs(std::remainder(angle, kHalfTurn)) >= kSteepAngle; }
+// The direction that is upwards for a text along a line at this angle.
 double above(double angle) { return angle + (pointsLeft(angle) ? -kQuarterTurn : kQuarterTurn); }
 
-// Lines without a length aren't drawn.
+// What is to be drawn.
 struct RadialDimLayout {
   struct Tip {
     KyGePoint3d point;
@@ -28,7 +62,7 @@ struct RadialDimLayout {
   double textAngle = 0;
 };
 
-// It works at the height of the center.
+// All points get the height of the center.
 class RadialLayouter {
  public:
   explicit RadialLayouter(MakeDimensions& builder)
@@ -61,11 +95,11 @@ class RadialLayouter {
   }
 
  private:
-  // So far from the center towards the chord point.
+  // The place on the line so far from the center, towards the chord point.
   KyGePoint3d at(double distance) const { return polarPoint(center_, angle_, distance); }
   KyGePoint3d chord() const { return at(radius_); }
-  // What rounding does to coordinates of this size.
-  double noise() const { return roundingAt(center_) + kNothing * radius_; }
+  // A distance that is larger than what rounding does to points of the circle.
+  double noise() const { return roundingAt(center_) + kDimensionZero * radius_; }
   bool isOnLine(const KyGePoint3d& point) const {
     return std::abs((point - center_).crossProduct(directionOf(angle_)).z) <= noise();
   }
@@ -80,13 +114,14 @@ class RadialLayouter {
   void placeChordTip(bool isInside) { layout_.chordTip = {chord(), angle_ + (isInside ? 0 : kHalfTurn)}; }
   void placeFarTip(bool isInside) { layout_.farTip = {at(-radius_), angle_ + (isInside ? kHalfTurn : 0)}; }
 
-  // Equal angles stand for the whole circle.
+  // Whether the chord point may lie in this direction. Equal angles allow the whole circle.
   bool isInArcRange(double angle) const {
     const double start = data_.extArcStartAngle, end = data_.extArcEndAngle;
     return start == end || Arc{{}, 1, start, end}.covers(polarPoint({}, angle, 1));
   }
 
-  // A chord point that lies that way already stays to the last digit.
+  // Moves the chord point to this direction. One that lies that way already stays as it is, to the last
+  // digit.
   void turnTo(double angle) {
     if (polarPoint(center_, angle, radius_).distanceTo(chord()) <= noise()) return;
     angle_ = foldAngle(angle);
@@ -103,6 +138,7 @@ class RadialLayouter {
   }
 
   enum class Facing { kText, kAwayFromText, kArcEnd };
+  // Towards the text, else to the opposite side, else to the nearer end of the arc.
   Facing turnChordPoint() {
     const double toText = text_.distanceTo(center_) <= noise() ? angle_ : pointAngle2d(center_, text_);
     if (isInArcRange(toText)) {
@@ -132,10 +168,11 @@ class RadialLayouter {
     placeTextBeside(angle_);
   }
 
-  // Between the arrowheads, or from the center to the one.
+  // The dimension line inside the circle: between the arrowheads of a diameter, or from the center to that of
+  // a radius.
   Segment innerLine() const { return {at(isDiametric_ ? arrow_ - radius_ : 0), at(radius_ - arrow_)}; }
 
-  // What the text covers of the inner line.
+  // What the text covers of the inner line; nothing when text and arrowheads don't fit there.
   std::optional<Segment> radialTextFits() const {
     const std::optional<Segment> covered = segmentCrossesTextBox(boxOnLine(), innerLine());
     const bool fits =
@@ -166,7 +203,7 @@ class RadialLayouter {
     placeTextBeside(angle_ + kHalfTurn);
   }
 
-  // Behind the end of a line that runs in this direction.
+  // Puts the text behind the end of a line that runs in this direction. `text_` is that end.
   void placeTextBeside(double direction) {
     const double ahead = !v_.dimtoh ? direction : pointsLeft(direction) ? kHalfTurn : 0;
     const double stub = v_.dimtad == kOnLine && v_.dimtoh && isSteep(direction) ? arrow_ : 0;
@@ -176,7 +213,8 @@ class RadialLayouter {
     layout_.textAngle = radialTextAngle(v_.dimtoh, direction);
   }
 
-  // What else there is when the chord point's arrowhead stands outside.
+  // What else is drawn when the chord point's arrowhead stands outside: the other end of a diameter, and a
+  // line inside the circle or a mark at its center.
   void placeOutsideTail() {
     if (isDiametric_) {
       placeFarTip(false);
@@ -195,7 +233,7 @@ class RadialLayouter {
       layout_.centerMark.push_back({center_ + axis * from, center_ + axis * to});
     };
     for (const KyGeVector3d& axis : {KyGeVector3d::kXAxis, KyGeVector3d::kYAxis}) add(axis, -size, size);
-    if (v_.dimcen >= 0 || 2 * size > radius_ + kNothing) return;
+    if (v_.dimcen >= 0 || 2 * size > radius_ + kDimensionZero) return;
     for (const KyGeVector3d& axis : {KyGeVector3d(-1, 0, 0), {1, 0, 0}, {0, 1, 0}, {0, -1, 0}}) {
       add(axis, 2 * size, radius_ + size);
     }
@@ -217,7 +255,8 @@ class RadialLayouter {
   // DIMFIT 4: a leader runs from the chord point to the text.
   void radialLeaderLayout() {
     double along = distanceAlong(text_);
-    if (std::abs(std::remainder(angle_, kHalfTurn)) <= 1e-7) return radialHorizontalLeaderLayout(along);
+    if (std::abs(std::remainder(angle_, kHalfTurn)) <= kLevelAngle)
+      return radialHorizontalLeaderLayout(along);
     const bool isInCircle = along < radius_ - noise() && along > (isDiametric_ ? -radius_ : 0);
     if (!(isInCircle ? v_.dimtih : v_.dimtoh)) return placeAlongLeader(along, false);
 
@@ -234,7 +273,8 @@ class RadialLayouter {
     placeOnLanding(end, pointsLeft(sense < 0 ? angle_ + kHalfTurn : angle_) ? -1 : 1);
   }
 
-  // For a text so far along the line. Answers 1 when the leader runs outwards, else -1.
+  // Draws the chord point's end for a text so far along the line. Answers 1 when the leader runs outwards,
+  // else -1.
   double startLeader(double along) {
     const bool isInside = along < radius_ - noise();
     placeChordTip(isInside);
@@ -242,7 +282,8 @@ class RadialLayouter {
     return isInside ? -1 : 1;
   }
 
-  // False, with no line added, when the leader to the bend runs through the text there.
+  // Puts the text on a level line from the bend of its leader, to the right for a `sense` of 1, to the left
+  // for -1. False, with no line added, when the leader runs through the text there.
   bool placeOnLanding(const KyGePoint3d& bend, double sense) {
     const bool isUnderlined = v_.dimtad != kOnLine, hasLanding = isUnderlined || isSteep(angle_);
     const double nearest = width_ / 2 + (!isUnderlined && hasLanding ? arrow_ : 0);
@@ -257,13 +298,14 @@ class RadialLayouter {
     return true;
   }
   TextBox textBox() const { return {size_, text_, layout_.textAngle}; }
-  // Without the gap around them. What only grazes them doesn't count.
+  // The box of the letters, without the gap around them. It is a little smaller than they are: a line that
+  // only grazes them stays whole.
   TextBox letters() const {
     constexpr double kCore = 0.9;
     const double gaps = 2 * std::abs(v_.scaled(v_.dimgap));
     return {{kCore * (size_.width - gaps), kCore * (size_.height - gaps)}, text_, layout_.textAngle};
   }
-  // Lines that run through `core` give way to the whole text.
+  // Takes the part inside the text box out of each line that runs through `core`.
   void cutAroundText(std::vector<Segment>& lines, const TextBox& core) const {
     for (size_t i = 0, count = lines.size(); i < count; ++i) {
       const std::optional<Segment> covered = partInTextBox(textBox(), lines[i]);
@@ -325,7 +367,7 @@ void addRadialDimensionEntities(MakeDimensions& builder, const RadialDimLayout& 
   for (const Segment& line : layout.centerMark) builder.addExtensionLine(line);
   if (!builder.variables.dimsd1 || !builder.variables.dimsd2) {
     for (const Segment& line : layout.lines) {
-      if (line.start.distanceTo(line.end) > 1e-4) builder.addDimensionLine(line);
+      if (line.start.distanceTo(line.end) > kShortestPiece) builder.addDimensionLine(line);
     }
     if (layout.farTip) builder.addArrowhead(0, layout.farTip->point, foldAngle(layout.farTip->direction));
     if (layout.chordTip)

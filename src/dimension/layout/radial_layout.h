@@ -4,7 +4,7 @@
 
 namespace QvDim {
 
-// Fills the block of a radial or diametric dimension. Its chord point turns towards the text.
+// Fills the block of a radial or diametric dimension. With DIMTMOVE 0 the chord point turns towards the text.
 void makeRadialDimension(MakeDimensions& builder);
 
 }  // namespace QvDim

@@ -10,7 +10,7 @@ namespace QvDim {
 
 namespace {
 
-// In the box's own directions.
+// The vector in the box's own directions: along its text, and upwards.
 KyGeVector2d seenFrom(const TextBox& box, const KyGeVector3d& vector) {
   const KyGeVector3d along = directionOf(box.angle);
   return {vector.dotProduct(along), vector.dotProduct(along.perpVector())};
@@ -55,7 +55,7 @@ std::optional<Segment> lineCrossesTextBox(const TextBox& box, const Segment& lin
   double enters = -std::numeric_limits<double>::infinity(), leaves = -enters;
   for (const int axis : {0, 1}) {
     if (isZero(step[axis])) {
-      if (std::abs(start[axis]) > half[axis] + kNothing) return {};
+      if (std::abs(start[axis]) > half[axis] + kDimensionZero) return {};
       continue;
     }
     const double middle = -start[axis] / step[axis], reach = std::abs(half[axis] / step[axis]);
