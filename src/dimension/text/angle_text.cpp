@@ -14,6 +14,12 @@ namespace {
 
 constexpr double kDegreesPerRadian = 57.29577951308232, kGradsPerDegree = 1.1111111111111112;
 
+// A precision from the first of these on counts as the second.
+constexpr int32_t kTooPrecise = 16, kUsualPlaces = 10;
+
+// A bearing this near to the east is due east.
+constexpr double kDueEast = 1e-10;
+
 double fromAngleBase(double angle, const KyDbDatabase* drawing) {
   double base = 0;
   if (!drawing || !drawing->GetInteriorData()->SysVar()->GetSysVar("ANGBASE", base)) return angle;
@@ -23,7 +29,7 @@ double fromAngleBase(double angle, const KyDbDatabase* drawing) {
 double intoFirstTurn(double angle, uint32_t flags, int32_t precision) {
   if ((flags & kKeepFullTurn) && std::isfinite(angle)) return foldParam(angle, 0, kgeTurn) + 0.0;
   QvT::normalizeAngle(angle);
-  const double slack = std::pow(10.0, -std::max(precision, 10));
+  const double slack = std::pow(10.0, -std::max(precision, kUsualPlaces));
   return angle < slack || kgeTurn - angle < slack ? 0 : angle;
 }
 
@@ -33,7 +39,7 @@ std::string bearing(double angle, int32_t precision, bool isCompact) {
     return from + (blank + amount) + blank + towards;
   };
   const bool isShort = precision != 0;
-  if (angle <= 1e-10 || kgeTurn - angle <= 1e-10) return isShort ? "E" : between("N", "90d", "E");
+  if (angle <= kDueEast || kgeTurn - angle <= kDueEast) return isShort ? "E" : between("N", "90d", "E");
   if (angle == kQuarterTurn) return isShort ? "N" : between("N", "0d", "W");
   if (angle == kHalfTurn) return isShort ? "W" : between("S", "90d", "W");
   if (angle == 3 * kQuarterTurn) return isShort ? "S" : between("S", "0d", "E");
@@ -61,8 +67,10 @@ std::string decimalAngle(double angle, int32_t unit, int32_t precision, const An
 
 std::string formatDegMinSec(double angle, int32_t precision) {
   if (angle > kgeTurn) angle = std::fmod(angle, kgeTurn);
-  // The whole angle in steps of its last place, of which a turn has fewer than 2 to the 64.
-  const int32_t decimals = std::clamp(precision - 4, 0, 13);
+  // The angle is counted in steps of its last place. With 13 decimals of seconds a turn has fewer than 2 to
+  // the 64.
+  constexpr int32_t kMostSecondDecimals = 13;
+  const int32_t decimals = std::clamp(precision - 4, 0, kMostSecondDecimals);
   uint64_t perSecond = 1;
   for (int32_t i = 0; i < decimals; ++i) perSecond *= 10;
   const uint64_t perMinute = precision < 3 ? 1 : 60 * perSecond;
@@ -95,7 +103,7 @@ QvStringA formatAngularValue(double angle, const AngleFormat& format, const KyDb
   const int32_t unit =
       std::clamp<int32_t>(format.unit < 0 ? drawingSetting(drawing, "AUNITS") : format.unit, 0, kSurveyors);
   int32_t precision = format.precision < 0 ? drawingSetting(drawing, "AUPREC") : format.precision;
-  precision = precision >= 16 ? 10 : std::max(precision, 0);
+  precision = precision >= kTooPrecise ? kUsualPlaces : std::max(precision, 0);
   if (!(format.flags & kIgnoreAngleBase)) angle = fromAngleBase(angle, drawing);
   angle = intoFirstTurn(angle, format.flags, precision);
 

@@ -29,10 +29,12 @@ struct AngleFormat {
   char separator = 0;           // of the decimal units; 0 for the point
 };
 
-// Decimal degrees have no sign behind them. The drawing may be null.
+// An angle as the format asks. Decimal degrees have no degree sign. The drawing may be null.
 QvStringA formatAngularValue(double angle, const AngleFormat& format, const KyDbDatabase* drawing);
-// 1 and 2 places give minutes, 3 and 4 seconds, more their decimals: 12d30'15.5".
+// An angle as 12d30'15.5". A precision of 0 gives degrees alone, 1 and 2 add minutes, 3 and 4 seconds, and
+// from 5 on there are decimals of seconds.
 std::string formatDegMinSec(double angle, int32_t precision);
+// Turns each letter d into the degree sign, if the flags ask for that.
 QvStringA degreeLettersToSymbol(uint32_t flags, const std::string& text);
 
 }  // namespace QvDim

@@ -7,7 +7,7 @@
 #include "dimension/text/angle_text.h"
 #include "dimension/text/length_text.h"
 
-// Texts here are bytes of drawing text.
+// The strings in this file are bytes of drawing text.
 namespace QvDim {
 
 namespace {
@@ -28,7 +28,8 @@ size_t findMark(std::string_view text, std::string_view mark, size_t from = 0) {
   return kNowhere;
 }
 
-// What stands around the place of the value in DIMPOST or DIMAPOST. Without a place all of it follows.
+// What DIMPOST or DIMAPOST puts around a value, whose place is marked by "<>" or "[]". Without such a mark
+// all of the text follows the value.
 struct Affixes {
   std::string_view prefix, suffix;
   bool isUnclosed = false;
@@ -45,7 +46,7 @@ struct Affixes {
   }
 };
 
-// To the nearest multiple, to the smaller one of two.
+// The nearest multiple of the step; the smaller one of two that are equally near.
 double roundedTo(double value, double step) {
   if (isZero(step)) return value;
   return std::copysign(std::ceil(std::abs(value / step) - 0.5) * std::abs(step), value);
@@ -137,7 +138,8 @@ class Formatter {
            text.substr(begin, end - begin) + ";}" + text.substr(end);
   }
 
-  // DIMTP and DIMTM are in the units of `value`. `format` gets them, or the limits, times `factor`.
+  // Adds the tolerances DIMTP and DIMTM, or replaces the text by the limits. They count in the units of
+  // `value`; `format` gets them times `factor`.
   template <class Format>
   void appendToleranceText(std::string& text, double value, double factor, Format format) const {
     if (!v_.dimtol && !v_.dimlim) return;
@@ -169,10 +171,11 @@ class Formatter {
     return (" " + bracket("[")).append(affixes.prefix).append(text).append(affixes.suffix) + bracket("]");
   }
 
-  // As high as the stack that it holds.
+  // A bracket around alternate units, as high as the stack of tolerances or limits that it holds.
   std::string bracket(const char* mark) const {
+    constexpr double kStackHeight = 2.4;  // of two texts over each other, in heights of one
     const bool isStacked = v_.dimlim || (v_.dimtol && v_.dimtp != v_.dimtm);
-    const double height = toleranceTextHeight() * (isStacked ? 2.4 : 1);
+    const double height = toleranceTextHeight() * (isStacked ? kStackHeight : 1);
     if (!(v_.dimtol || v_.dimlim) || height <= v_.dimtxt) return mark;
     return "{\\o\\l" + heightCode(height) + mark + "}";
   }

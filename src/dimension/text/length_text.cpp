@@ -10,7 +10,19 @@ namespace QvDim {
 
 namespace {
 
-constexpr int32_t kMostDecimals = 15, kMostDecimalsBelowOne = 30, kMostHalvings = 30;
+constexpr int32_t kMostDecimals = 15, kMostDecimalsBelowOne = 30;
+// In place of a precision that is too large for a number with suppressed zeros.
+constexpr int32_t kUsualDecimals = 10;
+// A larger decimal number has an exponent.
+constexpr double kLargestDecimal = 1e15;
+
+// Fractions are counted in steps of an inch halved so many times at most.
+constexpr int32_t kMostHalvings = 30;
+// A part of a step from here on makes a whole one. That is a half, less 5e-12: rounding may have left a half
+// a little short.
+constexpr double kRoundsUp = 0.499999999995;
+
+// The values of `LengthFormat::zeroSuppression` that name DIMALTTZ and DIMTZIN.
 constexpr int32_t kAlternateToleranceZeros = -3, kToleranceZeros = -4;
 
 // A format with all that it leaves to the drawing filled in.
@@ -20,9 +32,10 @@ struct Request {
   ZeroSuppression zeros;
   const KyDbDatabase* drawing;
 
-  // As it would be typed: without blanks.
+  // UNITMODE asks for lengths as they would be typed: without blanks.
   bool isCompact() const { return drawingSetting(drawing, "UNITMODE") != 0; }
   const char* afterFeet() const { return isCompact() ? "'" : "'-"; }
+  // An area has square inches and square feet.
   double inchesPerFoot() const { return mode == kArea ? 144 : 12; }
   std::string sign(bool roundsToZero) const { return value < 0 && !roundsToZero ? "-" : ""; }
 };
@@ -63,7 +76,7 @@ void stackSubUnits(std::string& number, int32_t decimals, const KyDbDatabase* dr
 
 std::string decimal(const Request& request, int32_t unit, const LengthFormat& format) {
   const double size = std::abs(request.value);
-  if (size > 1e15) return scientific(request.value, request.precision);
+  if (size > kLargestDecimal) return scientific(request.value, request.precision);
   const int32_t decimals = std::min(request.precision, size < 1 ? kMostDecimalsBelowOne : kMostDecimals);
   std::string text = formatDecimal(request.value, decimals, request.mode, request.zeros);
   if (unit == kDesktopDecimal) groupThousands(text);
@@ -109,7 +122,7 @@ struct MixedNumber {
   MixedNumber(double size, int32_t precision)
       : whole(std::floor(size)), denominator(int64_t{1} << std::min(precision, kMostHalvings)) {
     const double parts = (size - whole) * static_cast<double>(denominator);
-    numerator = static_cast<int64_t>(parts) + (parts - std::floor(parts) >= 0.499999999995);
+    numerator = static_cast<int64_t>(parts) + (parts - std::floor(parts) >= kRoundsUp);
     if (numerator == denominator) ++whole, numerator = 0;
     while (numerator != 0 && numerator % 2 == 0) numerator /= 2, denominator /= 2;
   }
@@ -121,7 +134,7 @@ struct MixedNumber {
   }
 };
 
-// Empty when the feet say it all.
+// The inches of a dimension behind its feet. Empty when they are zero and the feet say it all.
 std::string dimensionInches(const MixedNumber& inches, bool showsFeet, ZeroSuppression zeros) {
   if (inches.whole > 0 || !zeros.isKnown()) return inches.text(false) + '"';
   if (inches.numerator != 0) return (showsFeet ? "0 " : "") + inches.fraction() + '"';
@@ -155,7 +168,7 @@ std::string fractional(const Request& request) {
 
 std::string formatDecimal(double value, int32_t precision, int32_t mode, ZeroSuppression zeros) {
   const bool suppresses = zeros.value >= 4 && (mode == kPlainLength || mode == kDimensionLength);
-  if (suppresses && precision > kMostDecimals) precision = 10;
+  if (suppresses && precision > kMostDecimals) precision = kUsualDecimals;
   std::string text = fixedText(value, std::clamp(precision, 0, kMostDecimalsBelowOne));
   if (text[0] == '-' && text.find_first_not_of("-0.") == std::string::npos) text.erase(0, 1);
   if (suppresses && zeros.dropsLeadingZero()) dropLeadingZero(text);

@@ -8,7 +8,7 @@
 namespace QvDim {
 
 std::string fixedText(double value, int decimals) {
-  char digits[350];  // 309 before the point at most
+  char digits[350];  // a sign, up to 309 digits, the point and up to 30 decimals
   return {digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, decimals).ptr};
 }
 

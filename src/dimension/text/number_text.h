@@ -5,31 +5,33 @@
 
 class KyDbDatabase;
 
-// What the texts of lengths and of angles share. Numbers are ASCII, so they are plain strings.
+// Numbers as text, for lengths and for angles. They are ASCII, so they are plain strings.
 namespace QvDim {
 
-// A value of DIMZIN and its like.
+// The value of DIMZIN, DIMALTZ, DIMALTTZ or DIMTZIN: which zeros are left out.
 struct ZeroSuppression {
   int32_t value = 0;
 
   bool dropsLeadingZero() const { return (4 <= value && value <= 7) || value >= 12; }
   bool dropsTrailingZeros() const { return value >= 8; }
-  // The two lowest bits are for feet and inches. Values without a meaning count as neither of these.
+  // The two lowest bits are for zero feet and zero inches. A value without a meaning neither keeps nor drops
+  // them.
   bool isKnown() const { return 0 <= value && value < 16; }
   bool keepsZeroFeet() const { return isKnown() && (value % 4 == 1 || value % 4 == 2); }
   bool dropsZeroFeet() const { return isKnown() && !keepsZeroFeet(); }
 };
 
-// As "%.*f", for up to 30 decimals.
+// The number with so many decimals, 30 at most, and without an exponent.
 std::string fixedText(double value, int decimals = 0);
-// The zero before the point, behind a sign.
+// Takes away the zero before the point: "-0.5" becomes "-.5".
 void dropLeadingZero(std::string& number);
-// Of the decimals, and the point with the last of them. Where no digit is left, the number is "0".
+// Takes away the zeros that end the decimals, and the point with the last decimal. Where no digit is left,
+// the number becomes "0".
 void dropTrailingZeros(std::string& number);
-// In place of the first point, unless it is 0.
+// Puts the separator in place of the first point. A separator of 0 leaves the point.
 void useSeparator(std::string& text, char separator);
 
-// A whole-number variable of the drawing, which may be null.
+// A whole-number variable of the drawing, or `otherwise` without a drawing.
 int32_t drawingSetting(const KyDbDatabase* drawing, const char* name, int32_t otherwise = 0);
 
 }  // namespace QvDim

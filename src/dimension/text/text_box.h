@@ -17,9 +17,10 @@ struct TextSize {
   double widthAt(double angle) const;
 };
 
+// Measures a text in the format codes of multiline text, without a width to break its lines at.
 TextSize measureText(const QvStringA& contents, double height, KyDbObjectId style, double gap);
 
-// That room, turned about its middle.
+// The room of a dimension's text where the text stands: turned by `angle` about its middle.
 struct TextBox {
   TextSize size;
   KyGePoint3d center;
@@ -32,9 +33,10 @@ struct TextBox {
 
 // The part of the endless line that lies in the box, in the line's own direction.
 std::optional<Segment> lineCrossesTextBox(const TextBox& box, const Segment& line);
-// Of the segment itself. What merely touches the box isn't in it.
+// The part of the segment that lies in the box. Nothing for a segment that only touches it.
 std::optional<Segment> partInTextBox(const TextBox& box, const Segment& segment);
-// All of it, when the segment both enters and leaves the box.
+// The part of the segment that lies in the box, but nothing unless the segment both enters and leaves the
+// box.
 std::optional<Segment> segmentCrossesTextBox(const TextBox& box, const Segment& segment);
 
 }  // namespace QvDim
