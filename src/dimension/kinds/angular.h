@@ -18,7 +18,7 @@ struct KyDb2LineAngularDimensionImp : QvAngularDimensionImp {
   }
   Points snapPoints() const override { return {arcPoint, xLine1Start, xLine1End, xLine2Start, xLine2End}; }
   Points grips() const override { return withTextAndLine({}, arcPoint); }
-  // The arc point takes the text along.
+  // When the arc point moves, it takes the text along.
   void moveGrip(int32_t grip, const KyGeVector3d& offset) override;
 };
 
@@ -30,7 +30,7 @@ struct KyDb3PointAngularDimensionImp : QvAngularDimensionImp {
   }
 };
 
-// That one of the four angles between two lines in which the arc point lies.
+// One of the four angles between two lines: that in which the arc point lies.
 class KyDb2LineAngularDimension : public KyDbDimension {
  public:
   KY_RUNTIME_CLASS(KyDb2LineAngularDimension)

@@ -19,7 +19,7 @@ using Kyad::ErrorStatus;
 
 namespace {
 
-// What a variable is without an override: all are empty without a style.
+// The value of a variable that the dimension doesn't override: that of its style, or nothing without a style.
 template <class Value>
 Value ofStyle(const KyDbDimension& dimension, Value (KyDbDimStyleTableRecord::*get)(int) const, int code) {
   const auto* style = peekLive<KyDbDimStyleTableRecord>(dimension.dimensionStyle());
@@ -32,7 +32,7 @@ void setOverride(KyDbDimension& dimension, int code, QvGroupCode type, resbuf va
   QvDim::storeOverride(dimension, code, value);
 }
 
-// Drawing files hold a byte, all other filers a whole number.
+// A number that takes a byte in drawing files, and a whole number in all other filers.
 void smallField(QvFields& f, int8_t& value) {
   if (f.filer().filerType() == KyDb::kFileFiler) return f.Int8(value);
   f.As<&QvFields::Int>(value);
@@ -55,9 +55,10 @@ void KyDbDimensionImp::kindFields(QvFields& f) {
 void KyDbDimensionImp::singleField(QvFields& f, float& value) { f.As<&QvFields::Real>(value); }
 
 double KyDbDimensionImp::turned(double angle, const KyGeMatrix3d& transform) {
+  constexpr double kRoundingOfSine = 1e-15;
   const KyGeVector3d before = QvDim::directionOf(angle), after = transform * before;
-  const bool stays =
-      before.dotProduct(after) >= 0 && std::abs(before.crossProduct(after).z) <= 1e-15 * after.length();
+  const bool stays = before.dotProduct(after) >= 0 &&
+                     std::abs(before.crossProduct(after).z) <= kRoundingOfSine * after.length();
   return stays ? angle : QvDim::foldAngle(std::atan2(after.y, after.x));
 }
 
@@ -218,7 +219,9 @@ void KyDbDimension::SetUpDimBlock(bool isPending) {
   data().stylesSeen.reset();
 }
 
-// Whoever moves the block along may take the first back, but a picture made for a look has to go.
+// Any change leaves the block out of date. Operations that move the block along with the dimension take
+// `isPending` back afterwards. A picture that was made for a look is outdated even then: no edit of a style
+// has the number 0.
 void KyDbDimension::modified(const KyDbObject*) {
   data().isPending = true;
   if (data().stylesSeen) data().stylesSeen = 0;
@@ -300,7 +303,8 @@ void KyDbDimension::objectClose(const KyDbObject* object) {
 
 void KyDbDimension::blockField(QvFields& f) {
   const KyDb::FilerType type = f.filer().filerType();
-  // Another drawing may have other styles.
+  // A deep copy takes only a lasting picture along. Others went by the styles of this drawing, and the copy
+  // may come into one with other styles.
   const bool isKept = !data().hasLayout() || (!data().isPending && !data().stylesSeen);
   const bool isCarried =
       type == KyDb::kUndoFiler || type == KyDb::kShareFiler || (type == KyDb::kDeepCloneFiler && isKept);
@@ -309,10 +313,11 @@ void KyDbDimension::blockField(QvFields& f) {
   if (!f.reading()) return;
   if (type == KyDb::kUndoFiler && data().hasLayout()) {
     data().isPending = true;
-    // The block that it had then was refilled since, or made needless by this one.
+    // A dimension with a block of its own keeps and refills that. The recorded one is the same, or was given
+    // up for it.
     if (QvDim::ownedBlock(data())) return;
   }
-  // The collaborator has made the picture.
+  // What comes from a collaborator comes with a finished picture.
   if (type == KyDb::kShareFiler) SetUpDimBlock(false);
   if (data().privateDatabase) block.setNull();
   data().dimBlockId = QvKeptId(block);
@@ -327,7 +332,8 @@ KyDbObjectId KyDbDimension::overridingRecord(const QvStringA& handle) const {
   return QvDim::idOfHandle(handle, database());
 }
 
-// Handles mean nothing in another drawing. As ids their objects are brought along, and the handles follow.
+// Some overrides name objects by their handles, which mean nothing in another drawing. So a copy carries the
+// ids of those objects too: these lead to the copied objects, whose handles then replace the old ones.
 void KyDbDimension::overridingRecordFields(QvFields& f) {
   std::vector<QvKeptId> records;
   QvDim::eachHandleOverride(*this, [&](resbuf& handle) {
@@ -341,11 +347,12 @@ void KyDbDimension::overridingRecordFields(QvFields& f) {
 
 void KyDbDimension::fields(QvFields& f) {
   KyDbDimensionImp& own = data();
-  // Drawing files keep them apart.
+  // Drawing files keep the ids of block and style in a list of their own, see `GetInnerFileListId`.
   const bool hasReferences = f.filer().filerType() != KyDb::kFileFiler;
   int8_t isAtDefault = own.usesDefaultTextPosition;
   KyDbObjectId style = dimensionStyle();
-  // A copy that is yet to be laid out may come into a drawing with another current one.
+  // A dimension without a style goes by the drawing's current one. Its copy names that style, since it may
+  // come into a drawing with another current one.
   const bool isCopied =
       f.filer().filerType() == KyDb::kCopyFiler || f.filer().filerType() == KyDb::kDeepCloneFiler;
   if (isCopied && !f.reading() && style.isNull() && database() && own.hasLayout())

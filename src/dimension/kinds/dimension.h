@@ -28,29 +28,30 @@ class KyDbDimensionImp : public KyDbEntityImp {
   float elevation = 0, textRotation = 0, textLineSpacingFactor = 1, horizontalRotation = 0;
   float dimBlockRotation = 0;
   QvStringA dimensionText;
-  // Null for most. Only its texts count: names of arrowheads that had no block yet, and what getters lent
-  // out.
+  // Null for most dimensions. Only its texts count: names of arrowheads that had no block yet, and texts that
+  // getters have lent out.
   std::unique_ptr<QvDimensionVariables> texts;
   QvKeptId dimensionStyle, dimBlockId;
   // The block that was made for this dimension, or that it was the first to name in a file.
   QvKeptId ownBlock;
-  // The objects of another drawing, or of any while it is in none, whose handles stand in its overrides.
+  // The objects whose handles stand in its overrides. A handle alone leads to nothing while the dimension is
+  // in no drawing.
   std::vector<QvKeptId> overridingRecords;
   int8_t textAttachment = KyDbMText::kBottomCenter, textLineSpacingStyle = KyDb::kAtLeast;
   bool usesDefaultTextPosition = true;
   // The block no longer shows what the dimension is. Not filed.
   bool isPending;
-  // Only of a block that was made because someone looked: which edits of styles it has seen. It follows any
-  // further one, and any change of the dimension, as if nobody had looked.
+  // Set only for a block that was made because someone looked at the dimension: the number of edits of styles
+  // that it has seen. Any further edit, and any change of the dimension, leaves it out of date.
   std::optional<uint32_t> stylesSeen;
-  // Only of such a block too: it shows a chord point that the dimension is yet to take over.
+  // A block that was made for a look shows a chord point that the dimension is yet to take over.
   bool hasNewChordPoint = false;
 
   // Whether the kind can make its own picture.
   virtual bool hasLayout() const { return false; }
   // Its defining points, in the order in which they are filed.
   virtual std::vector<KyGePoint3d*> points() { return {}; }
-  // The first ones of them.
+  // Sets the first of the defining points to these values.
   void setPoints(std::initializer_list<KyGePoint3d> values);
   virtual void kindFields(QvFields& f);
   // What else of the kind follows a transform, before its points do.
@@ -61,7 +62,7 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // What the end-point mode snaps to. A kind that offers none can't be snapped to at all.
   virtual Points snapPoints() const { return {}; }
   virtual Points grips() const { return snapPoints(); }
-  // Any index will do.
+  // An index that is no grip's does nothing.
   virtual void moveGrip(int32_t, const KyGeVector3d&) {}
   // See `KyDbDimension::IsMoveText`.
   bool IsMoveText() const;
@@ -73,8 +74,8 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // undo, and no display hears of it. eUnsupported, with nothing changed, while that block or the block table
   // is open for write, or is being filled. eInvalidInput leaves an empty block.
   Kyad::ErrorStatus updateDimBlock(KyDbDatabase* database, KyDbDimension* dimension, bool forceUpdate);
-  // Makes one for someone who looks, where there is none that is right. Nothing else of the dimension
-  // changes.
+  // Makes the picture for someone who looks at the dimension, unless there is one that is up to date. Nothing
+  // else of the dimension changes.
   void updateForLook(KyDbDatabase* database, KyDbDimension& dimension);
 
  protected:
@@ -129,7 +130,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   // Whether the style, whatever the dimension overrides, lets the text move without the line.
   bool IsMoveText() const { return data().IsMoveText(); }
 
-  // The block, and where it stands: turned first, then scaled. A rebuild puts it back to the origin.
+  // The block, and where the dimension shows it: turned first, then scaled. A rebuild takes position, turn
+  // and scale back, since it makes the block's entities where they are to be seen.
   KyDbObjectId dimBlockId() const { return data().dimBlockId.id(); }
   void setDimBlockId(const KyDbObjectId& block);
   KyGePoint3d dimBlockPosition() const { return data().dimBlockPosition; }
@@ -140,7 +142,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   void setDimBlockScale(const KyGeScale3d& factors) { store(data().dimBlockScale, factors); }
   KyGeMatrix3d blockTransform(bool = false) const override;
 
-  // Says whether the block is out of date. One that isn't stays until the dimension changes.
+  // Sets whether the block is out of date. One that isn't stays until the dimension changes.
   void SetUpDimBlock(bool isPending);
   // Rebuilds the block now, see `updateDimBlock`. With `cloneBlock` the dimension gets a copy of its block
   // instead, or eInvalidInput.
@@ -162,8 +164,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
 #undef KY_VARIABLE
 #undef KY_BLOCK_NAME
 
-  // The same by group code, which needn't be that of a variable. Whole numbers keep 16 bits. Ids are kept as
-  // handles, so only those of the dimension's own drawing come back.
+  // The variables by their group codes. A code needn't be that of a variable. Whole numbers keep 16 bits. Ids
+  // are kept as handles, so only those of the dimension's own drawing come back.
   double GetDimVarDouble(int code) const;
   int32_t GetDimVarInt(int code) const;
   KyDbObjectId GetDimVarObjectId(int code) const;
@@ -176,7 +178,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   // The block moves along as it is, so after a scaling it shows the old number until the next change. A
   // mirrored dimension is laid out anew if its kind can be.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
-  // For one that leaves an exploded block: it goes on showing what it showed there.
+  // Transforms a dimension that leaves an exploded block, where it goes on showing what it showed in the
+  // block.
   Kyad::ErrorStatus transformByExplode(const KyGeMatrix3d& transform);
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   // Three-point angular, arc, large radial and ordinate dimensions have no grips, and answer eInvalidInput
@@ -199,7 +202,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KyDbObject* clone() const override;
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
-  // Block and style.
+  // The ids of the block and of the style.
   std::vector<KyDbObjectId> GetInnerFileListId() const override { return {dimBlockId(), dimensionStyle()}; }
   void SetInnerFileListId(std::vector<KyDbObjectId> ids) override;
   void objectClose(const KyDbObject* object) override;

@@ -61,7 +61,8 @@ void overrideRecord(EffectiveVariables& variables, KyDbObjectId Variables::*id, 
   }
 }
 
-// Texts stay those of the style.
+// Writes the value of an override into its variable, unless it is of another type. A text can't be
+// overridden.
 template <class T, T Variables::*Variable>
 void applyOverride(EffectiveVariables& variables, int code, const resbuf& value,
                    const KyDbDatabase* database) {

@@ -22,8 +22,8 @@ enum Fit : int32_t {
 enum TextMove : int32_t { kTakesLineAlong = 0, kGetsLeader = 1, kMovesFreely = 2 };
 // DIMJUST: where the text stands along the line, if not in the middle.
 enum TextAlong : int32_t { kAtFirstLine = 1, kAtSecondLine = 2, kOverFirstLine = 3, kOverSecondLine = 4 };
-// DIMTAD: where it stands across the line. A horizontal text always gets clear of a sloping line with the
-// last two.
+// DIMTAD: where the text stands across the line. With the last two values also a horizontal text gets clear
+// of a sloping line.
 enum TextAcross : int32_t { kOnLine = 0, kAboveLine = 1, kAwayFromOrigins = 2, kClearAboveLine = 3 };
 
 // The variables that one rebuild goes by: those of the style, with the dimension's overrides. Arrowheads
@@ -40,12 +40,12 @@ struct EffectiveVariables : QvDimensionVariables {
   bool isUsable() const;
 };
 
-// All are zero, and no override counts, when `style` is no live style. Handles are those of `database`, which
-// may be null.
+// The variables of the style with the dimension's overrides. All are zero, and no override counts, when
+// `style` is no live style. Handles in the overrides are those of `database`, which may be null.
 EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObjectId style,
                                          const KyDbDatabase* database);
 
-// Empty for anything but a live record of that kind.
+// The names of live blocks and text styles. Empty for any other id or handle.
 QvStringA blockNameFromId(KyDbObjectId id);
 QvStringA blockNameFromHandle(const QvStringA& handle, const KyDbDatabase* database);
 QvStringA textStyleNameFromId(KyDbObjectId id);

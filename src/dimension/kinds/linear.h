@@ -10,14 +10,15 @@ struct KyDbAlignedDimensionImp : KyDbDimensionImp {
   std::vector<KyGePoint3d*> points() override { return {&xLine1Point, &xLine2Point, &dimLinePoint}; }
   void kindFields(QvFields& f) override;
   Points snapPoints() const override { return {xLine1Point, xLine2Point, dimLinePoint}; }
-  // The line keeps its distance from an origin that moves. Its own grip takes the text along.
+  // When a measured point moves, the dimension line keeps its distance from the points. When the line moves,
+  // it takes the text along.
   void moveGrip(int32_t grip, const KyGeVector3d& offset) override;
 
  protected:
   void moveLineWithText(const KyGeVector3d& offset);
 };
 
-// Keeps what an aligned one does, and a direction.
+// Keeps what an aligned dimension does, and a direction.
 struct KyDbRotatedDimensionImp : KyDbAlignedDimensionImp {
   double rotation = 0;
 
@@ -46,8 +47,9 @@ class KyDbAlignedDimension : public KyDbDimension {
   KyDbAlignedDimensionImp& data() const { return static_cast<KyDbAlignedDimensionImp&>(*imp()); }
 };
 
-// The same along a given direction. A line point beside the two origins, between their heights, measures
-// across that direction.
+// The distance between two points along a given direction, shown on a line through `dimLinePoint`. When that
+// point lies beside the two points, at a height between theirs, the distance is measured across the direction
+// instead. `oblique` is the angle from the line to the extension lines, as with an aligned dimension.
 class KyDbRotatedDimension : public KyDbDimension {
  public:
   KY_RUNTIME_CLASS(KyDbRotatedDimension)

@@ -24,7 +24,7 @@ class KyDbOrdinateDimension : public KyDbDimension {
   KY_PLAIN_FIELD(KyGePoint3d, leaderEndPoint, setLeaderEndPoint)
 
   bool isUsingXAxis() const { return data().usesXAxis; }
-  // Only once it was asked for.
+  // False for a new dimension, until `useYAxis` was called.
   bool isUsingYAxis() const { return data().usesYAxis; }
   Kyad::ErrorStatus useXAxis() { return useAxis(true); }
   Kyad::ErrorStatus useYAxis() { return useAxis(false); }

@@ -8,11 +8,12 @@
 // under "ACAD" the marker "DSTYLE", then pairs of a group code and a value between braces.
 namespace QvDim {
 
-// RTREAL, RTSHORT for whole numbers of both sizes, RTSTR for texts and handles, or something else.
+// The type of an item's value: RTREAL, RTSHORT for whole numbers of both sizes, RTSTR for texts and handles,
+// or something else.
 int valueClass(const resbuf& item);
-// Whole numbers count with their low 16 bits.
+// The value of a whole-number item, of which only the low 16 bits count.
 int32_t wholeValue(const resbuf& item);
-// Null without a drawing, and when nothing has the handle.
+// The object with this handle. Null without a drawing, and when nothing has the handle.
 KyDbObjectId idOfHandle(const QvStringA& handle, const KyDbDatabase* database);
 
 // The opening brace of the list in the object's own data; null when there is no list.
@@ -35,7 +36,7 @@ void eachHandleOverride(const KyDbObject& dimension, Use use) {
     if (value.type == kHandleInDataCode) use(value);
   });
 }
-// "0" for an id without an object.
+// The handle of an object as text; "0" for an id without an object.
 QvStringA handleOf(KyDbObjectId id);
 void replaceText(resbuf& item, const char* text);
 

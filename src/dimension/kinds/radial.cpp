@@ -28,8 +28,10 @@ std::optional<PickedCircle> pickCircle(const KyDbEntity* entity, const KyGePoint
   return circle;
 }
 
+// A point a little further on than `end`, as seen from `start`: for a text that would lie on the curve.
 KyGePoint3d justBeyond(const KyGePoint3d& end, const KyGePoint3d& start) {
-  return end + (end - start) * 0.05;
+  constexpr double kPartOfDistance = 0.05;
+  return end + (end - start) * kPartOfDistance;
 }
 
 template <class Dimension>

@@ -2,7 +2,8 @@
 
 #include "dimension/kinds/dimension.h"
 
-// The part of the circle that the chord point may lie on, counter-clockwise. Equal angles mean all of it.
+// What all dimensions of circles and arcs keep. The chord point may lie on the part of the circle between the
+// two angles, counter-clockwise; equal angles mean all of it.
 struct QvCircleDimensionImp : KyDbDimensionImp {
   KyGePoint3d chordPoint;
   float extArcStartAngle = 0, extArcEndAngle = 0;
@@ -13,7 +14,7 @@ struct QvCircleDimensionImp : KyDbDimensionImp {
   void circleFields(QvFields& f, float& ownValue);
 };
 
-// What the two kinds with a layout share.
+// What radial and diametric dimensions share: these two kinds have a layout.
 struct QvLeaderDimensionImp : QvCircleDimensionImp {
   float leaderLength = 1;  // only kept
 
@@ -22,8 +23,8 @@ struct QvLeaderDimensionImp : QvCircleDimensionImp {
   void kindFields(QvFields& f) override { circleFields(f, leaderLength); }
 
  protected:
-  // For the first two grips, which are the chord point and `other`. The text stays as far from the chord
-  // point, in line with both.
+  // Moves one of the first two grips, which are the chord point and `other`. The text keeps its distance from
+  // the chord point, and comes to lie in line with the two.
   void moveInLine(int32_t grip, const KyGeVector3d& offset, const KyGePoint3d& other);
 };
 
@@ -51,8 +52,8 @@ struct KyDbRadialDimensionLargeImp : QvCircleDimensionImp {
   void kindFields(QvFields& f) override { circleFields(f, jogAngle); }
 };
 
-// The radius of a circle or an arc. A rebuild turns the chord point towards the text. Without a text position
-// the text stands halfway between center and chord point.
+// The radius of a circle or an arc. With DIMTMOVE 0 a rebuild turns the chord point towards the text. Without
+// a text position, a text that has room there stands halfway between center and chord point.
 class KyDbRadialDimension : public KyDbDimension {
  public:
   KY_RUNTIME_CLASS(KyDbRadialDimension)
@@ -105,7 +106,7 @@ class KyDbRadialDimensionLarge : public KyDbDimension {
   KY_PLAIN_FIELD(double, extArcStartAngle, setExtArcStartAngle)
   KY_PLAIN_FIELD(double, extArcEndAngle, setExtArcEndAngle)
 
-  // These would move the other points along. They change nothing, and answer eNotImplemented.
+  // Setters that would move the other points along. They change nothing, and answer eNotImplemented.
   Kyad::ErrorStatus setJogPointPP(const KyGePoint3d&) { return refuse(); }
   Kyad::ErrorStatus setOverrideCenterPP(const KyGePoint3d&) { return refuse(); }
   Kyad::ErrorStatus setTextPositionPP(const KyGePoint3d&) { return refuse(); }
