@@ -9,7 +9,7 @@ namespace {
 
 // How far beyond the ends of a segment, as a part of its length, a crossing still counts; also the square of
 // half a chord that counts as none.
-constexpr double kSlack = 1e-10;
+constexpr double kCrossingSlack = 1e-10;
 
 double distance2d(const KyGePoint3d& a, const KyGePoint3d& b) {
   return a.convertXYPlanar2d().distanceTo(b.convertXYPlanar2d());
@@ -141,7 +141,7 @@ Crossings crossLineWithArc(const Segment& given, const Arc& arc) {
   const Projection center = projectPointOnLine(arc.center, line);
   if (center.place == Projection::kNoLine || center.distance > arc.radius) return {};
   const double halfChordSquared = (arc.radius - center.distance) * (arc.radius + center.distance);
-  const bool isTangent = halfChordSquared <= kSlack;
+  const bool isTangent = halfChordSquared <= kCrossingSlack;
   const KyGeVector3d along = line.end - line.start;
   const KyGeVector3d halfChord = along * (isTangent ? 0 : std::sqrt(halfChordSquared) / along.length());
 
@@ -149,7 +149,8 @@ Crossings crossLineWithArc(const Segment& given, const Arc& arc) {
   for (int index = 0; index < (isTangent ? 1 : 2); ++index) {
     const KyGePoint3d& point = crossings.points[index];
     const double way = (point - line.start).dotProduct(along) / along.lengthSqrd();
-    crossings.code |= ((-kSlack < way && way < 1 + kSlack) + 2 * arc.covers(point)) << 2 * index;
+    crossings.code |= ((-kCrossingSlack < way && way < 1 + kCrossingSlack) + 2 * arc.covers(point))
+                      << 2 * index;
   }
   return crossings;
 }

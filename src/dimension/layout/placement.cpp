@@ -82,8 +82,8 @@ ErrorStatus KyDbDimension::placeBy(const KyGeMatrix3d& transform) {
   const bool isStretched = !isSimilarity(transform.convertToLocalXYPlane());
   const bool isPending = data().isPending || (isStretched && data().hasLayout());
   const double scale = (transform * KyGeVector3d::kXAxis).length();
-  constexpr double kSlack = 1e-9;
-  if (dimscale() > kSlack && !QvT::IsEqual(scale, 1, kSlack)) setDimscale(dimscale() * scale);
+  constexpr double kScaleSlack = 1e-9;
+  if (dimscale() > kScaleSlack && !QvT::IsEqual(scale, 1, kScaleSlack)) setDimscale(dimscale() * scale);
   transformByExplode(transform);
   SetUpDimBlock(isPending);
   return Kyad::eOk;

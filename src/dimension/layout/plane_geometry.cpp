@@ -9,10 +9,10 @@ namespace {
 // Whether a point of the segment's endless line lies between its ends, by the coordinate in which the segment
 // is longer.
 bool liesOn(const Segment& segment, const KyGePoint3d& point) {
-  constexpr double kSlack = 1e-7;  // an area: the product of the distances from both ends
+  constexpr double kAreaSlack = 1e-7;  // an area: the product of the distances from both ends
   const KyGeVector3d along = segment.end - segment.start;
   const int axis = std::abs(along.x) > std::abs(along.y) ? 0 : 1;
-  return (point[axis] - segment.start[axis]) * (point[axis] - segment.end[axis]) <= kSlack;
+  return (point[axis] - segment.start[axis]) * (point[axis] - segment.end[axis]) <= kAreaSlack;
 }
 
 }  // namespace
@@ -46,11 +46,11 @@ bool pointsEqualRelative(const KyGePoint3d& p, const KyGePoint3d& q, double tole
 }
 
 LineCrossing intersectLines2d(const Segment& a, const Segment& b, KyGePoint3d& point) {
-  constexpr double kLeastDeterminant = 1e-10;
+  constexpr double kLeastCrossProduct = 1e-10;
   const KyGeVector3d alongA = a.end - a.start, alongB = b.end - b.start, between = b.start - a.start;
   const double determinant = alongA.crossProduct(alongB).z;
   // Asked this way round, a determinant that is no number means parallel lines too.
-  if (!(std::abs(determinant) >= kLeastDeterminant)) return kParallel;
+  if (!(std::abs(determinant) >= kLeastCrossProduct)) return kParallel;
   point = a.start + alongA * (between.crossProduct(alongB).z / determinant);
   const auto crossing = static_cast<LineCrossing>(liesOn(a, point) + 2 * liesOn(b, point));
   if (crossing != kOnFirst) point.z = b.start.z + alongB.z * (between.crossProduct(alongA).z / determinant);
