@@ -106,7 +106,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   // "<>" in it stands for the measurement, and so does an empty one.
   const char* dimensionText() const { return data().dimensionText.c_str(); }
   Kyad::ErrorStatus setDimensionText(const QvStringA& text) { return store(data().dimensionText, text); }
-  // Without one the first rebuild in a drawing takes the current one.
+  // A dimension without a style takes the drawing's current one at its first rebuild there.
   KyDbObjectId dimensionStyle() const { return data().dimensionStyle.id(); }
   Kyad::ErrorStatus setDimensionStyle(KyDbObjectId style) {
     return store(data().dimensionStyle, QvKeptId(style));
@@ -194,7 +194,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   bool worldDraw(KyGiWorldDraw* draw) override;
   // Brings the block up to date, as drawing does. Whoever looks into it calls this first.
   void updatePicture() const;
-  // Without a block there are no pieces, and eInvalidInput for the box.
+  // A dimension without a block explodes into nothing, and answers eInvalidInput when it is asked for its
+  // box.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
 

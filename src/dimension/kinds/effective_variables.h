@@ -34,7 +34,8 @@ struct EffectiveVariables : QvDimensionVariables {
   double scaled(double length) const { return length * dimscale; }
   bool isTextAtExtensionLine() const { return dimjust == kAtFirstLine || dimjust == kAtSecondLine; }
   bool isTextOverExtensionLine() const { return dimjust == kOverFirstLine || dimjust == kOverSecondLine; }
-  // From a line to the middle of the text above it, whose box is so high. A frame takes the gap once more.
+  // The distance from a line to the middle of a text above it, for the height of the text's box. A frame
+  // around the text takes the gap once more.
   double textLineOffset(double boxHeight) const { return boxHeight / 2 + std::max(0.0, -scaled(dimgap)); }
   // Whether all real variables are numbers that a picture can be made from.
   bool isUsable() const;
