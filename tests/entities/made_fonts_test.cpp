@@ -18,7 +18,7 @@ TEST(MadeFonts, HaveNoEmptyGlyphsAndNoneThatLeavesItsText) {
   std::u16string leaving;
   for (int code = 0x8140; code <= 0xFEFE; ++code) {
     const QvShxFile::stuShxData* glyph = big.glyph(static_cast<uint16_t>(code));
-    if (!glyph || code == QvShxFilesManage::kWideSpace) continue;
+    if (!glyph || code == QvShxFilesManage::kDrawingWideSpace) continue;
     ASSERT_TRUE(glyph->strokes) << std::hex << code;
     if (glyph->left <= 1e-9) continue;
     leaving +=

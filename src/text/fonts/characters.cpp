@@ -15,6 +15,8 @@ uint16_t mapSymbolCode(const QvFont* font, uint16_t code, bool& mapped) {
     return otherwise;
   };
   mapped = true;
+  // Old fonts have degree, plus-minus and diameter from 127 or from 256 on. 248 and 237 are the places of the
+  // first and the last in the code page of DOS.
   switch (symbolOf(code)) {
     case QvSymbol::kDegree:
       return isUnicode ? kDegreeSign : isOld ? firstOf({127}, 248) : 256;
@@ -42,12 +44,12 @@ TextIterator::TextIterator(const QvString& contents, QvFont* currentFont, QvFont
       bigFont(currentBigFont) {}
 
 uint16_t TextIterator::readSpecialChar() {
-  constexpr uint16_t kWideSpace = 0x3000;
+  constexpr uint16_t kUnicodeWideSpace = 0x3000;  // counts as East Asian only when it is an escape
   charStart = cursor;
   const auto escape = readCharacterEscape(std::u16string_view(cursor, end));
   rawCode = escape ? escape->value : *cursor;
   cursor += escape ? escape->length : rawCode != 0;
-  isCjk = isWideTextChar(rawCode) && (escape || rawCode != kWideSpace);
+  isCjk = isWideTextChar(rawCode) && (escape || rawCode != kUnicodeWideSpace);
   bool mapped;
   return accept(escape && !escape->isUnicode ? rawCode : mapSymbolCode(font, rawCode, mapped));
 }

@@ -14,7 +14,7 @@ constexpr bool isWideTextChar(uint16_t code) {
 
 inline constexpr char16_t kNoBreakSpace = 0xA0;
 
-// The characters that fonts have at codes of their own.
+// The characters that some fonts have at other codes than Unicode.
 enum class QvSymbol { kNone, kDegree, kPlusMinus, kDiameter, kSteelSign };
 inline constexpr uint16_t kDegreeSign = 0xB0, kPlusMinusSign = 0xB1, kDiameterSign = 0x2205, kSlashedO = 0xD8;
 
@@ -38,9 +38,10 @@ class TextIterator {
   TextIterator(const QvString& contents, QvFont* currentFont, QvFont* currentBigFont);
   virtual ~TextIterator() = default;
 
-  // As the font has it; 0 at the end, which a zero in the text is too.
+  // Answers the next character, at the code where the font has it. 0 at the end; a zero in the text is an end
+  // too.
   uint16_t nextChar() {
-    // Most characters need nothing.
+    // Most characters stand for themselves.
     if (*cursor == 0 || *cursor == '\\' || *cursor >= kDegreeSign) return readSpecialChar();
     charStart = cursor;
     isCjk = false;
@@ -48,7 +49,7 @@ class TextIterator {
     return accept(rawCode);
   }
   uint16_t currentChar() { return hasCurrent ? code : nextChar(); }
-  // The last character comes once more.
+  // Goes back, so that the last character is read once more.
   void pushBack() { cursor = charStart; }
   void takeFontsOf(QvTextStyle& style) { font = style.getFont(), bigFont = style.getBigFont(); }
 
@@ -56,7 +57,7 @@ class TextIterator {
   const char16_t *const begin, *const end;
   const char16_t *cursor, *charStart;
   QvFont *font, *bigFont;
-  // Of the last character: as written, and as the font has it.
+  // The last character as it is written (`rawCode`), and at the code where the font has it (`code`).
   uint16_t rawCode = 0, lastRawCode = 0, code = 0;
   bool hasCurrent = false, atEnd = false, isCjk = false;
 
@@ -70,7 +71,7 @@ class TextIterator {
   }
 };
 
-// With what the layout's format codes need to know.
+// Reads the contents of multiline text, and knows what its format codes go by.
 class MTextIterator : public TextIterator {
  public:
   using TextIterator::TextIterator;

@@ -2,7 +2,8 @@
 
 #include <cstdint>
 
-// What shape fonts and TrueType fonts share. Questions aren't const: the first one may read the file.
+// What any font answers, be it a shape font or a TrueType font. Questions aren't const: the first one may
+// read the file.
 class QvFontFile {
  public:
   // Bits of the font-type word. They decide which codes a font has its special symbols at.
@@ -25,7 +26,7 @@ class QvFontFile {
   virtual bool hasGlyph(uint16_t code) = 0;
   virtual uint32_t fontType() = 0;
 
-  // In which its codes are; 0 when that isn't known.
+  // The code page of the font's codes; 0 when that isn't known.
   int32_t codePage() const { return codePage_; }
 
  protected:

@@ -1,3 +1,9 @@
+// The steps from the contours of a glyph to its triangles:
+//  1. `splitSelfIntersections` adds the points where a contour crosses itself.
+//  2. `contoursOf` sorts the contours by their areas.
+//  3. `nest` settles which contours are holes, and in which other contour each hole lies.
+//  4. Each outer contour is filled with triangles that leave its holes out (`triangulateGroup`, in
+//     glyph_triangles.cpp).
 #include "text/fonts/glyph_fill.h"
 
 #include <algorithm>
@@ -10,6 +16,10 @@ namespace QvTTF {
 namespace {
 
 constexpr int32_t kMostPoints = 4096;
+
+// Areas up to this count as none, and so do distances from an edge.
+constexpr double kGlyphZero = 1e-10;
+
 using Points = std::span<const KyGePoint3d>;
 
 bool boxesMeet(const KyGePoint3d& a, const KyGePoint3d& b, const KyGePoint3d& c, const KyGePoint3d& d) {
@@ -43,7 +53,8 @@ void appendWithCrossings(Points contour, KyArray<KyGePoint3d>& out) {
   }
 }
 
-// False, with the polygon as it was, when that gives too many points.
+// Adds the points where contours cross themselves. False, with the polygon as it was, when it would get too
+// many.
 bool splitSelfIntersections(QvPolygon& polygon) {
   if (polygon.points.length() > kMostPoints) return false;
   QvPolygon split;
@@ -66,20 +77,20 @@ struct Contour {
   bool isHole;  // at first: runs against the largest
   int32_t parent = -1;
 
-  // Its edge belongs to it.
+  // Whether a point lies inside or on the edge.
   bool holds(const KyGePoint3d& point) const {
     bool isInside = false;
     for (size_t k = 0; k + 1 < points.size(); ++k) {
       const KyGePoint3d &a = points[k], &b = points[k + 1];
       if ((a.y <= point.y) == (b.y <= point.y)) continue;
       const double x = b.x + (a.x - b.x) * (point.y - b.y) / (a.y - b.y);
-      if (std::abs(point.x - x) <= 1e-10) return true;
+      if (std::abs(point.x - x) <= kGlyphZero) return true;
       if (x > point.x) isInside = !isInside;
     }
     return isInside;
   }
 
-  // By a few of its points.
+  // Whether another contour lies inside, judged by a few of its points.
   bool holds(const Contour& other, bool isRough) const {
     const Points inner = other.points;
     if (isRough || inner.size() > 5) {
@@ -92,7 +103,7 @@ struct Contour {
   }
 };
 
-// Those with an area, the largest first.
+// The contours that have an area, the largest first.
 std::vector<Contour> contoursOf(const QvPolygon& polygon) {
   std::vector<Contour> contours;
   int32_t first = 0;
@@ -103,7 +114,8 @@ std::vector<Contour> contoursOf(const QvPolygon& polygon) {
       area += points[(k + 1) % count].x * points[k].y - points[k].x * points[(k + 1) % count].y;
     }
     const bool isOnly = polygon.counts.length() == 1;
-    if (isOnly || !QvT::IsZero(area, 1e-10)) contours.push_back({points, first, std::abs(area), area < 0});
+    if (isOnly || !QvT::IsZero(area, kGlyphZero))
+      contours.push_back({points, first, std::abs(area), area < 0});
     first += count;
   }
   std::stable_sort(contours.begin(), contours.end(),
@@ -114,7 +126,8 @@ std::vector<Contour> contoursOf(const QvPolygon& polygon) {
   return contours;
 }
 
-// A few contours are holes by where they lie; many, by their sense as well.
+// Finds out which contours are holes, and what each of these lies in. Among up to eight contours, one that
+// lies in another is a hole. Among more, it must also run against the largest.
 void nest(std::vector<Contour>& contours) {
   const bool isRough = contours.size() > 8;
   for (auto inner = contours.rbegin(); inner != contours.rend(); ++inner) {

@@ -59,10 +59,12 @@ struct Ring {
       largest = std::max({largest, std::abs(vertex.point.x), std::abs(vertex.point.y)});
       extent = std::max(extent, std::abs(from.x) + std::abs(from.y));
     });
-    return std::abs(sum) > largest * std::numeric_limits<double>::epsilon() * extent * size() * 1000 ? sum
-                                                                                                     : 0;
+    constexpr double kSafety = 1000;
+    const double rounding = largest * std::numeric_limits<double>::epsilon() * extent * size() * kSafety;
+    return std::abs(sum) > rounding ? sum : 0;
   }
-  // Each step leads on along what was the way back.
+  // Turns the ring round. The loop comes by each vertex all the same: after the swap, `next` leads the other
+  // way.
   void reverse() {
     each([](Vertex& vertex) { std::swap(vertex.next, vertex.previous); });
   }
@@ -79,7 +81,7 @@ class OptimizedHolderMemory {
   std::deque<Vertex> vertices_;
 };
 
-// An edge, by its start, and how far along a segment it is met.
+// An edge, by its start, and how far along a segment that edge is met.
 struct Hit {
   Vertex* edge;
   double at;
@@ -184,13 +186,17 @@ class Triangulator {
     });
   }
 
-  // From a corner that is reflex, straight or nearly so, inwards. False for any other corner.
+  // Looks inwards from a corner that is reflex, straight or nearly so, and finds the edges on the way. False
+  // for any other corner.
   bool probe(const Vertex& corner, std::vector<Hit>& hits) {
     const KyGeVector2d in = corner.point - corner.previous->point, out = corner.point - corner.next->point;
     if (edgeTests_.isSpent() || isNothing(in) || isNothing(out)) return false;
     const double sine = in.crossProduct(out) / (in.length() * out.length());
-    if (sine > 0.1 || (sine > 0 && in.dotProduct(out) > 0)) return false;
-    const KyGeVector2d way = sine < -0.2 ? in + out : -in.perpVector();
+    // Sines of the corner's turn. Above the first it juts out. Below the second it is so reflex that its
+    // middle leads inwards.
+    constexpr double kConvex = 0.1, kReflex = -0.2;
+    if (sine > kConvex || (sine > 0 && in.dotProduct(out) > 0)) return false;
+    const KyGeVector2d way = sine < kReflex ? in + out : -in.perpVector();
     hits = edgesMet(corner, corner.point + way * (reach_ / way.length()), corner.index);
     return true;
   }
@@ -247,7 +253,8 @@ class Triangulator {
     isBridging_ = false;
   }
 
-  // To the outer ring, taking along the holes that lie between. One that can't be bridged cuts nothing out.
+  // Joins a hole to the outer ring, and takes along the holes that lie between. A hole that can't be bridged
+  // cuts nothing out.
   void bridge(Ring& hole) {
     for (bool isReversed = false; hole.first;) {
       std::vector<Hit> hits;
@@ -311,13 +318,15 @@ class Triangulator {
 
   OptimizedHolderMemory memory_;
   std::list<Ring> rings_;
-  double reach_, tolerance_;
+  double reach_;      // longer than any diagonal
+  double tolerance_;  // a distance that counts as none
   bool isBridging_ = false;
   // Sound glyphs need a small part of these; others are fanned as they are by then.
   QvAllowance edgeTests_{5e7};
 };
 
-// Against the given one where the outer contour runs clockwise about that.
+// The normal of the plane in which the outer contour runs counter-clockwise: the given one, or that of the
+// contour itself where it runs clockwise about the given one.
 KyGeVector3d planeNormal(const KyArray<KyGePoint3d>& points, std::span<const int32_t> outer,
                          const KyGeVector3d& given) {
   KyGeVector3d sum, against;

@@ -36,7 +36,7 @@ class ShxBytes {
   void skipName() {
     while (u8() != 0) continue;
   }
-  // Fewer at the end of the file.
+  // So many bytes from there on, or fewer at the end of the file.
   std::string read(int64_t start, int64_t count) {
     std::string bytes(std::clamp<int64_t>(size_ - start, 0, count), '\0');
     if (bytes.empty() || file_.Seek(start, QvFile::start) != start) return {};
@@ -63,13 +63,22 @@ class ShxBytes {
 
 namespace {
 
+// Font files begin with a line of text, which ends in kHeaderEnd. The rest is binary, and stands at fixed
+// places:
+//
+//     shape file     count, then for each glyph its code and its length, then the glyphs in the same order
+//     Unicode file   count, the description of the font, then each glyph behind its code and its length
+//     big font       count, the ranges of first bytes, then for each glyph its code, its length and its place
+//
+// In the first and the last the description is the first glyph. A glyph is a name, which ends in 0, and a
+// program (see shx_program.cpp). Codes and lengths have 16 bits.
 constexpr char kHeaderEnd = 0x1A;
-// Where the counts stand that each kind of file begins with.
 constexpr int64_t kShapeCount = 28, kShapeIndex = 30, kUnicodeCount = 25, kUnicodeDescription = 31,
                   kBigCount = 27, kBigRanges = 31;
 constexpr uint16_t kLongestDefinition = 4095;
 
-// The first code scales and lifts what follows, the second takes that back.
+// Some fonts have a pair of codes for superscripts and subscripts: `begin` scales and lifts what follows, and
+// `end` takes that back.
 struct PlacingCodes {
   const char* font;
   uint16_t begin, end;
@@ -98,6 +107,7 @@ uint32_t typeOfHeader(std::string_view header) {
   return 0;
 }
 
+// The heights of the font's letters, and how it may be written.
 struct Description {
   explicit Description(ShxBytes& bytes) {
     bytes.skipName();
@@ -151,7 +161,7 @@ bool QvShxFile::ReadFile(std::unique_ptr<QvFile> file, const std::string& path) 
   const std::string key = fontKey(utf8ToAnsi(path));
   if (key == "ltypeshp.shx") {
     format_ = kLinetypeFile, version_ = kVersionLinetype;
-    above_ = 50, below_ = 0;
+    above_ = 50, below_ = 0;  // no description is read either
   } else if (!probeShapeFile(bytes) && !probeUnicodeFile(bytes) && !probeBigFile(bytes)) {
     return false;
   }
@@ -282,7 +292,7 @@ bool QvShxFile::ReadShapeIndex(ShxBytes& bytes) {
   return true;
 }
 
-// While the index is still in the order of the file.
+// Goes by the index while that is still in the order of the file.
 void QvShxFile::readShapeNames(ShxBytes& bytes) {
   constexpr size_t kLongestName = 252;
   const auto isOdd = [](const ShxIndexEntry& entry) { return static_cast<int16_t>(entry.length) < 2; };
@@ -333,6 +343,7 @@ bool QvShxFile::readBigIndex(ShxBytes& bytes) {
 }
 
 void QvShxFile::addLinetypeShapes() {
+  // Code, length and place of each shape: the index of this file isn't read.
   static constexpr std::pair<const char*, ShxIndexEntry> kShapes[] = {
       {"TRACK1", {130, 6, 60}}, {"ZIG", {131, 3, 70}}, {"BOX", {132, 6, 77}},
       {"CIRC1", {133, 4, 89}},  {"BAT", {134, 6, 97}}, {"AMZIGZAG", {135, 14, 112}}};

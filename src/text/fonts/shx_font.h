@@ -55,8 +55,8 @@ class QvShxFile final : public QvFontFile {
   bool Load(const std::string& path);
   // Keeps the file when it is a font.
   bool ReadFile(std::unique_ptr<QvFile> file, const std::string& path);
-  // From the font folders, by its `fontKey`: now, or at the first question. While no file can be opened, the
-  // next question tries again.
+  // `loadByKey` reads the font with this `fontKey` from the font folders now, `loadWhenAsked` at the first
+  // question. While no file can be opened, the next question tries again.
   bool loadByKey(const std::string& key);
   void loadWhenAsked(const std::string& key);
   // Forgets the file and its glyphs.
@@ -69,37 +69,38 @@ class QvShxFile final : public QvFontFile {
 
   ShxFileFormat format() { return ready().format_; }
   ShxFileVersion version() { return ready().version_; }
-  // Of capitals over the base line and of descenders under it, in the font's units.
+  // How far capitals reach over the base line, and descenders under it, in the font's units.
   double above() { return ready().above_; }
   double below() { return ready().below_; }
-  // In text heights.
+  // The width of a space, in text heights.
   double spaceWidth() { return ready().spaceWidth_; }
-  // Its `fontKey`; empty unless it was read.
+  // The `fontKey` of its file; empty unless that was read.
   const std::string& fileName() { return ready().fileName_; }
 
   // Null for a code that the font lacks. Lives as long as the font's file.
   const stuShxData* glyph(uint16_t code) {
     return code < lowGlyphs_.size() && lowGlyphs_[code] ? lowGlyphs_[code] : findGlyph(code);
   }
-  // The same taken apart. A glyph may be found and have no strokes.
+  // Answers the strokes of a glyph and gives its sizes. A glyph may be found and have no strokes.
   const stuShxPline* GetCharData(uint16_t code, double& advance, double& height, double& width, bool& found,
                                  double* left = nullptr, const stuShxData** record = nullptr);
   // Some fonts have codes that move and scale all characters behind them, for superscripts.
   KyGeMatrix2d GetCharMat(uint16_t code);
   double GetCharScale(uint16_t code);
   bool isPlacingCode(uint16_t code) { return !ready().placements_.empty() && placements_.contains(code); }
-  // In any letter case; 0 and false without such a shape.
+  // The code of a shape by its name, in any letter case; 0 and false without such a shape.
   bool GetCodeForShapeName(const QvStringA& name, uint16_t& code);
 
-  // Run the program of a glyph, and put its strokes in front of `strokes`. It starts at (*x, *y) with
-  // `continueFrom`, and its end is written there whenever both are given. False for a glyph that the font
-  // lacks, that is too long, or that leads to numbers that aren't finite.
+  // `DecodeChar` runs the program of a glyph, and `DecodeShape` a program that was read already. The strokes
+  // are put in front of `strokes`. The pen starts at (*x, *y) with `continueFrom`, else at the origin, and
+  // its end is written there whenever both are given. False for a glyph that the font lacks, that is too
+  // long, or that leads to numbers that aren't finite.
   static bool DecodeChar(QvShxFile& font, uint16_t code, double* advance, bool continueFrom, double scale,
                          ShxFileFormat kind, Strokes& strokes, double* x, double* y);
   static bool DecodeShape(QvShxFile& font, std::string_view definition, const ShxIndexEntry& entry,
                           double* advance, bool continueFrom, double scale, ShxFileFormat kind,
                           Strokes& strokes, double* x, double* y);
-  // Name and program of a glyph; nothing when it can't be decoded.
+  // The bytes of a glyph: its name and its program. Nothing when the font lacks it, or when it is too long.
   std::optional<std::string> definition(uint16_t code);
 
  private:

@@ -1,4 +1,5 @@
-// The registry's operations on characters and glyphs.
+// How wide a text is in shape fonts. `GetCharCode` reads its characters one by one, `GetData` finds the glyph
+// of each or what stands in for it, and `ComputeShxTextWidthEx` adds the advances up.
 #include <cstring>
 #include <type_traits>
 
@@ -11,11 +12,13 @@ namespace {
 
 using Version = QvShxFile::ShxFileVersion;
 
+// The room for a character without strokes: half as wide as high.
 const QvShxFile::stuShxData kBlank{5, 10, 0, 0, 0, nullptr};
 
 constexpr bool isDoubleByteCode(int code) { return (code & 0xFF) >= 0x40 && code >> 8 >= 0x81; }
 
-// Old fonts have the three symbols at codes of their own.
+// Where a font of this version has a character. Old fonts have degree, plus-minus and diameter at codes of
+// their own.
 int symbolCode(uint16_t code, Version version) {
   const int place = code == kDegreeSign ? 0 : code == kPlusMinusSign ? 1 : code == kDiameterSign ? 2 : -1;
   if (place < 0 || version > QvShxFile::kVersion11) return code;
@@ -27,7 +30,7 @@ int codeOf(Unit unit) {
   return static_cast<std::make_unsigned_t<Unit>>(unit);
 }
 
-// A single unit, unless the text begins with a "%%" code.
+// The code of a text's first character, which is a single unit or a "%%" code.
 template <class Unit>
 int readPercentCodeOrUnit(std::basic_string_view<Unit> text, Version version, int& used) {
   used = 1;
@@ -107,13 +110,13 @@ QvStringA QvShxFilesManage::ProcUnicode(const QvStringA& text, int) {
 
 const QvShxFilesManage::Glyph& QvShxFilesManage::standIn(const Glyph* found, uint16_t code) const {
   static const Glyph kWideBlank{1, 1, 0, 0, 0, nullptr};
-  return code == kWideSpace ? kWideBlank : found || code == ' ' ? kBlank : questionMark_;
+  return code == kDrawingWideSpace ? kWideBlank : found || code == ' ' ? kBlank : questionMark_;
 }
 
 bool QvShxFilesManage::GetData(QvShxFile* font, uint16_t code, double& advance, double& height,
                                const Stroke*& strokes, double& width, bool useMissing, double* left,
                                const Glyph** record) {
-  if (code == kWideSpace) {
+  if (code == kDrawingWideSpace) {
     advance = height = QvShxFile::kDecodingScale * font->above();
     strokes = nullptr;
     return true;
@@ -139,7 +142,7 @@ const QvShxFilesManage::Glyph* QvShxFilesManage::findInPair(QvShxFontId font, Qv
 
 QvShxFilesManage::Letter QvShxFilesManage::letterOf(const Glyph* found, QvShxFontId bigFont, uint16_t code,
                                                     bool isDoubleByte) const {
-  if (isDoubleByte && code == kWideSpace) {
+  if (isDoubleByte && code == kDrawingWideSpace) {
     const double size = QvShxFile::kDecodingScale * fontOr(bigFont, true).above();
     return {size, size, 0, nullptr};
   }

@@ -13,22 +13,25 @@ namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
 
+// A glyph is a program for a pen, which is down at first. Each command is a byte with its operands behind it.
+// Steps and chords are pairs of signed bytes, in units that the present scale stretches.
 enum Command : uint8_t {
   kEnd,
   kPenDown,
   kPenUp,
-  kDivideScale,
-  kMultiplyScale,
-  kPush,
+  kDivideScale,    // divisor
+  kMultiplyScale,  // factor
+  kPush,           // keeps the position for kPop
   kPop,
-  kCall,
-  kMove,
-  kMoves,
-  kOctantArc,
-  kFractionalArc,
-  kBulgeArc,
-  kBulgeArcs,
-  kVerticalOnly,
+  kCall,           // code of a glyph that is drawn from here on
+  kMove,           // step
+  kMoves,          // steps, up to (0, 0)
+  kOctantArc,      // radius, octants
+  kFractionalArc,  // two parts of an octant, radius in two bytes, octants
+  kBulgeArc,       // chord, bulge
+  kBulgeArcs,      // chords with their bulges, up to (0, 0)
+  kVerticalOnly,   // the next command is for vertical text, and is skipped
+  // From here on a command is a step by itself: its high half is the length, its low half the direction.
   kFirstVector = 0x10,
 };
 
@@ -36,7 +39,7 @@ constexpr KyGeVector2d kDirections[16] = {{1, 0},  {1, 0.5},  {1, 1},  {0.5, 1},
                                           {-1, 1}, {-1, 0.5}, {-1, 0}, {-1, -0.5}, {-1, -1}, {-0.5, -1},
                                           {0, -1}, {0.5, -1}, {1, -1}, {1, -0.5}};
 
-// Fonts whose calls have two bytes, whatever their kind.
+// Whether the font has two bytes for the code in a call, whatever its kind.
 bool callsByTwoBytes(const std::string& font) {
   return font == "tssdeng.shx" || font == "yjkeng.shx" || font == "pkpmeng.shx" || font == "xzt.shx";
 }
@@ -90,7 +93,7 @@ class Program {
   }
   static bool endsList(const KyGeVector2d& step) { return step.x == 0 && step.y == 0; }
 
-  // A command that is skipped still takes its operands.
+  // A command that is skipped still reads its operands.
   void perform(uint8_t command) {
     if (command >= kFirstVector) return move(kDirections[command & 15] * (command >> 4));
     switch (command) {
@@ -170,6 +173,8 @@ class Program {
     line_.clear();
   }
 
+  // The code has one byte, in Unicode fonts two. A first byte of 0 says that the high byte follows, and in a
+  // big font the low one behind it.
   uint16_t calledCode() {
     const auto withHighByte = [this](uint8_t high) { return static_cast<uint16_t>(high << 8 | u8()); };
     const uint8_t first = u8();
@@ -208,6 +213,8 @@ class Program {
     makeArcPline(std::move(points), glyph_.strokes, center, radius, lower, higher);
   }
 
+  // The byte for octants: the highest bit asks for clockwise, the next three say at which octant the arc
+  // starts, and the rest is the number of octants.
   static double startOf(uint8_t octants) { return 45 * (octants >> 4 & 7); }
   static double senseOf(uint8_t octants) { return octants & 0x80 ? -1 : 1; }
 
@@ -224,11 +231,13 @@ class Program {
     arc(high * 256 + low, start + octant * startOffset / 256, start + octant * (whole + endOffset / 256.0));
   }
 
+  // The bulge says how high the arc stands over its chord. With the largest it is half a circle.
   void bulgeArc(const KyGeVector2d& chord) {
+    constexpr int kLargestBulge = 127;
     const int bulge = s8();
     if (bulge == 0) return move(chord);
     if (endsList(chord)) return;
-    const double length = chord.length(), height = length * std::abs(bulge) / 127 / 2;
+    const double length = chord.length(), height = length * std::abs(bulge) / kLargestBulge / 2;
     const double radius = (height * height + length * length / 4) / (2 * height);
     const double included = 2 * std::asin(std::min(length / 2 / radius, 1.0)) / kDegree;
     const double start = bulgeStartAngle(chord.x, chord.y, included, bulge);
@@ -257,8 +266,10 @@ void freePlineList(Strokes list) {
 
 void sampleArcPoints(const KyGePoint2d& center, double radius, double lower, double higher,
                      std::vector<KyGePoint2d>& points) {
-  if (QvT::IsZero(radius, 1e-10)) return points.push_back(center);
+  constexpr double kNoRadius = 1e-10;
+  if (QvT::IsZero(radius, kNoRadius)) return points.push_back(center);
   std::vector<KyGePoint2d> onUnitCircle;
+  // A chord over five degrees of the unit circle lies so far from its arc.
   if (higher > lower) {
     KyGeCircArc2d({}, 1, lower, higher).getSamplePoints(1 - std::cos(2.5 * kDegree), onUnitCircle);
   }
@@ -267,13 +278,14 @@ void sampleArcPoints(const KyGePoint2d& center, double radius, double lower, dou
 
 void makeArcPline(std::vector<KyGePoint2d> points, Strokes& list, const KyGePoint2d& center, double radius,
                   double lower, double higher) {
-  constexpr size_t kMostPoints = 800;
+  constexpr size_t kMostArcPoints = 800;
+  constexpr double kShortOfEnd = 1e-13;  // so that a whole circle doesn't end where it starts
   if (points.size() < 2) return;
-  points.resize(std::min(points.size(), kMostPoints));
+  points.resize(std::min(points.size(), kMostArcPoints));
   Strokes arc = newEmptyPline();
   arc->points = std::move(points);
   arc->center = center, arc->radius = radius;
-  arc->startAngle = lower, arc->endAngle = higher - 1e-13;
+  arc->startAngle = lower, arc->endAngle = higher - kShortOfEnd;
   arc->isArc = true;
   prepend(list, std::move(arc));
 }
@@ -286,9 +298,10 @@ double bulgeStartAngle(double dx, double dy, double includedAngle, int bulge) {
 
 bool getPlinesExtents(const QvShxFile::stuShxPline* list, double& minX, double& maxX, double& minY,
                       double& maxY) {
+  constexpr double kNoHeight = -99999;  // of strokes without a point
   if (!list) return false;
   minX = maxX = 0;
-  minY = maxY = -99999;
+  minY = maxY = kNoHeight;
   bool hasPoint = false;
   for (; list; list = list->next.get()) {
     for (const KyGePoint2d& point : list->points) {

@@ -13,7 +13,8 @@
 
 namespace {
 
-// 0 where nothing is known.
+// What the engine knows of a font without reading its file: 0 for nothing. `above` is in the font's units,
+// `advance` in those of decoded glyphs, and `spaceWidth` in text heights.
 struct KnownFont {
   const char* name;
   int32_t codePage = 0;
@@ -50,6 +51,7 @@ bool tell(double known, double otherwise, double& value) {
   return known != 0;
 }
 
+// The program of the question mark that stands in for characters that a font lacks.
 constexpr char kQuestionMark[] =
     "\x00\x02\x0E\x03\x02\x0E\x08\xFD\xF4\x0E\x04\x02\x54\x01\x12\x10\x1E\x1C\x1A\x1C\x02\x1C\x01\x1C\x02\x30"
     "\x0E\x03\x02\x0E\x08\xF9\xFA\x0E\x04\x02";
@@ -111,7 +113,7 @@ QvShxFontId QvShxFilesManage::LoadShxFile(const char* name, bool isBig, bool sub
   const std::string key = keyOf(name);
   if (!fonts_.contains(key)) {
     auto font = std::make_unique<QvShxFile>(CodePageFormShxFileName(utf8ToAnsi(key)));
-    // Without substitution the font is kept whether its file can be read or not, so reading can wait.
+    // Without a substitute the font is kept even if its file can't be read, so reading can wait.
     if (!substitute) {
       font->loadWhenAsked(key);
     } else if (!font->loadByKey(key)) {

@@ -35,10 +35,11 @@ class QvShxFilesManage {
                           void (*progress)(int) = nullptr);
   // Loads nothing. A name that isn't known gives the default font with `useDefault`, else null.
   QvShxFontId GetIdForShxFileName(const QvStringA& name, bool* isAlias, bool isBig, bool useDefault);
-  // The font that a style names, whatever was loaded before: the same after loading the name, with
-  // substitution, unless its extension is that of another kind of file.
+  // The font that a style names. One that isn't known is loaded first, unless the name has the extension of
+  // another kind of file; the default font stands in for one that can't be read. A name that leads to no font
+  // even so gives the default font with `useDefault`, else null.
   QvShxFontId findOrLoad(const QvStringA& name, bool isBig, bool useDefault, bool* isAlias = nullptr);
-  // Both fonts of a style; without a name it has no big font.
+  // The font and the big font that a style names. Without a name for it, there is no big font.
   std::pair<QvShxFontId, QvShxFontId> fontsOfStyle(const QvStringA& name, const QvStringA& bigName) {
     return {findOrLoad(name, false, true), findOrLoad(bigName, true, !bigName.empty())};
   }
@@ -46,17 +47,17 @@ class QvShxFilesManage {
   void AddShxFile(const QvStringA& name, std::unique_ptr<QvShxFile> font, bool isBig);
   // The names that a default font stands in for.
   void GetLoadFailedShxFile(std::vector<QvStringA>& names) const;
-  // With ".shx" where the name has no extension.
+  // The name of a font's file, with ".shx" where the given name has no extension.
   static QvStringA ProcShxFileName(const char* name);
 
   static const char* GetDefTxtShx();
   static const char* GetDefBigTxtShx();
-  // Without `load` only the name changes, for the next `Init`.
+  // Chooses a default font. Without `load` only its name changes, for the next `Init`.
   bool SetDefaultText(const QvStringA& name, bool load);
   bool SetDefaultBigText(const QvStringA& name, bool load);
   QvShxFile& defaultText() const { return *defaultText_; }
   QvShxFile& defaultBigText() const { return *defaultBig_; }
-  // "simplex.shx".
+  // The font "simplex.shx".
   QvShxFontId GetDefSamplexTxtShx();
   bool isDefSamplexTxtShx(QvShxFontId font) const { return font && font == sample_; }
 
@@ -67,13 +68,14 @@ class QvShxFilesManage {
   static bool GetQwmFormSymbolName(QvShxFontId font, const QvStringA& name, uint16_t& code);
   static bool isHaveQwm(QvShxFontId font, uint16_t code) { return font && font->hasGlyph(code); }
 
-  // What is known of certain fonts, by their names in lower case. The first two answer 0 for other names.
+  // What is known of certain fonts without reading their files. Names are in lower case. Height and width
+  // answer 0 for other fonts.
   static int GetShxFileHeight(const QvStringA& name, double& above);
   static int GetShxFileWidth(const QvStringA& name, double& advance);
   static int GetShxFileSpaceWidth(const QvStringA& name, double& spaceWidth);
   static int CodePageFormShxFileName(const QvStringA& name);
 
-  // Fonts come from no other place than the font folders.
+  // These find and load nothing: fonts come from the font folders alone.
   static void FindShxFile(const QvStringA&, std::vector<QvStringA>&) {}
   void NetworkLoadShxFile(const char*, bool, const std::function<void(bool)>& done) { done(false); }
   bool isAlreadyNetworkLoaded(const char* name) const { return ProcShxFileName(name).empty(); }
@@ -82,12 +84,13 @@ class QvShxFilesManage {
 
   enum CharType : int32_t { kDoubleByte, kUnderline, kOverline, kOrdinary };
   enum SpecialCode : int { kEndOfText = -1, kOverlineToggle = -2, kUnderlineToggle = -3 };
-  static constexpr uint16_t kWideSpace = 0xA1A1;
+  static constexpr uint16_t kDrawingWideSpace = 0xA1A1;  // U+3000 in the code page of drawing text
 
-  // The code of the first character, with "%%" codes and escapes read; as Unicode with `convert`.
+  // The code of the first character of a drawing text, be it a "%%" code, an escape or itself. With `convert`
+  // double-byte characters give their Unicode.
   static int GetCharCode(const char* text, QvShxFile::ShxFileVersion version, int& bytesUsed,
                          bool& isDoubleByte, bool convert);
-  // The same for Unicode text and a Unicode font.
+  // The code of the first character of a Unicode text, for a Unicode font.
   static int GetCharCode(std::u16string_view text, int& unitsUsed);
   // Replaces a few escapes by what shape fonts have for them.
   static QvStringA ProcUnicode(const QvStringA& text, int = 0);
@@ -96,14 +99,14 @@ class QvShxFilesManage {
   // without strokes.
   const Glyph& glyphOrStandIn(QvShxFile& font, uint16_t code) {
     const Glyph* glyph = font.glyph(code);
-    return glyph && glyph->strokes && code != kWideSpace ? *glyph : standIn(glyph, code);
+    return glyph && glyph->strokes && code != kDrawingWideSpace ? *glyph : standIn(glyph, code);
   }
   bool GetData(QvShxFile* font, uint16_t code, double& advance, double& height, const Stroke*& strokes,
                double& width, bool useMissing, double* left = nullptr, const Glyph** record = nullptr);
-  // In a pair of fonts the big one is asked first.
+  // Finds the glyph for a code in a pair of fonts, of which the big one is asked first.
   bool GetData(QvShxFontId font, QvShxFontId bigFont, uint16_t code, double& advance, double& height,
                CharType& type, const Stroke*& strokes, double& width, bool useMissing);
-  // The first character of a text; false at its end.
+  // Finds the glyph for the first character of a text; false at the end of the text.
   bool GetData(QvShxFontId font, QvShxFontId bigFont, const char* text, double& advance, double& height,
                int& bytesUsed, CharType& type, const Stroke*& strokes, double& width, int* code = nullptr,
                uint16_t = 0);

@@ -25,9 +25,11 @@ namespace {
 
 constexpr FT_Int32 kUnscaled = FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP;
 constexpr uint16_t kReferenceLetter = 'A', kSymbolOffset = 0xF000;
+// Sizes that any face must take. They change no glyph, since outlines are loaded unscaled.
+constexpr int kTestSize = 4096, kTestResolution = 72, kTestPixels = 1024;
 constexpr double kReferenceSize = 1000;
 
-// A count of 0 only moves.
+// Reads from the font's file. With a count of 0 it only says whether the place lies beyond the end.
 unsigned long readStream(FT_Stream stream, unsigned long offset, unsigned char* buffer, unsigned long count) {
   auto& file = *static_cast<QvFile*>(stream->descriptor.pointer);
   const auto place = static_cast<int64_t>(offset);
@@ -58,9 +60,10 @@ KyGePoint2d bezierPoint(std::vector<KyGePoint2d> points, double t) {
   return points.front();
 }
 
+// Adds a contour as a chain of points, with each curve in four pieces.
 void addContour(std::span<const FT_Vector> given, std::span<const char> tags, double scale,
                 QvPolygon& polygon) {
-  constexpr double kShift = 10;
+  constexpr double kShift = 10;  // to the right, in the font's units
   constexpr int kSteps = 4;
   const auto isCorner = [&](size_t i) { return (tags[i % tags.size()] & 3) != 0; };
   size_t start = 0;
@@ -90,8 +93,8 @@ void addContour(std::span<const FT_Vector> given, std::span<const char> tags, do
   polygon.counts.append(polygon.points.length() - before);
 }
 
-// Of the glyph that the face has loaded. A stroker without a width gives them back with every curve in pieces
-// of one control point.
+// Reads the contours of the glyph that the face has loaded. They take the way through a stroker without a
+// width, which gives every curve back in pieces of one control point.
 bool readContours(FT_Library library, FT_Face face, double scale, QvPolygon& polygon) {
   FT_Stroker stroker;
   if (FT_Stroker_New(library, &stroker) != 0) return false;
@@ -136,8 +139,9 @@ struct QvTrueTypeFont::FreeType {
     source.flags = FT_OPEN_STREAM;
     source.stream = &stream;
     return FT_Init_FreeType(&library) == 0 && FT_Open_Face(library, &source, 0, &face) == 0 &&
-           FT_IS_SCALABLE(face) && FT_Set_Char_Size(face, 0, 4096, 72, 72) == 0 &&
-           FT_Set_Pixel_Sizes(face, 0, 1024) == 0;
+           FT_IS_SCALABLE(face) &&
+           FT_Set_Char_Size(face, 0, kTestSize, kTestResolution, kTestResolution) == 0 &&
+           FT_Set_Pixel_Sizes(face, 0, kTestPixels) == 0;
   }
 };
 

@@ -29,7 +29,7 @@ class QvTrueTypeFont final : public QvFontFile {
     KyGeVector2d advance;
     KyGePoint2d min, max;
   };
-  // Valid as long as the font.
+  // What a glyph is drawn with. Valid as long as the font.
   struct GlyphData {
     const std::vector<int32_t>* faces;  // for each triangle a 3 and three indices of points
     const KyArray<KyGePoint3d>* points;
@@ -41,8 +41,8 @@ class QvTrueTypeFont final : public QvFontFile {
   ~QvTrueTypeFont();
 
   int LoadFile(const std::string& path);
-  // From the font folders, by its `fontKey`: now, or at the first question. While no file can be opened, the
-  // next question tries again.
+  // `loadByKey` reads the font with this `fontKey` from the font folders now, `loadWhenAsked` at the first
+  // question. While no file can be opened, the next question tries again.
   bool loadByKey(const std::string& key);
   void loadWhenAsked(const std::string& key);
 
@@ -91,7 +91,7 @@ class QvTrueTypeFontManage {
 
   // Makes the configured font the default one. Its file is read when it is first needed.
   void chooseDefaultFont();
-  // The same, read now: 1 when it could be, else 0.
+  // Makes the configured font the default one, and reads its file now. Answers 1 when that is a font, else 0.
   int LoadDefaultFont();
   // The name is that of a file. The default font stands in for one that can't be loaded, even if it can't be
   // loaded itself.
