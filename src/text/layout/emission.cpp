@@ -36,7 +36,8 @@ void emitText(MTextWord& segment, FragmentOutput& out, bool isLastSegment) {
   run.setStriked(false);
 }
 
-// In the format of `first`, with the lines of `decorated`. The pen goes behind it.
+// Emits a text in the format of `first`, with the decorations of `decorated` if there is one. The pen goes
+// behind it.
 void emitPiece(const TextProps& first, const TextProps* decorated, std::u16string_view text, GePoint3d& pen,
                FragmentOutput& out) {
   MTextFragmentData& piece = out.emplace_back(first);
@@ -80,7 +81,9 @@ void emitLetters(const MTextWord& segment, GePoint3d& pen, double extra, Fragmen
   }
 }
 
-// One line on its way to the output.
+// Gives the segments of one line their places. As a rule they follow each other from where the alignment puts
+// the start of the line (`emitPlain`). In a justified line, what stands behind the last tab is spread over
+// the width: with equal gaps between words, or between letters when it is distributed (`emitSpread`).
 class LineEmitter {
  public:
   LineEmitter(MTextLine& line, bool isFirstLine, FragmentOutput& out)
@@ -120,7 +123,7 @@ class LineEmitter {
     const double used =
         afterTab == 0 ? leftGap + length : stopBefore(afterTab) + line_.visibleWidthFrom(afterTab);
     const double extra = gaps > 0 ? (available - used) / gaps : 0;
-    if (extra > kTiny) return emitSpread(pen, afterTab, extra, paragraph.alignment());
+    if (extra > kTextZero) return emitSpread(pen, afterTab, extra, paragraph.alignment());
     if (isDistributed && (gaps == 0 || length > available)) {
       const bool hangs = paragraph.isBullet() && !centered && !right;
       pen.x = available / 2 + (hangs ? centeredStart : pen.x - length / 2);
@@ -143,7 +146,7 @@ class LineEmitter {
                                                                 : 0;
   }
 
-  // The first `count` segments, each where the one before has ended.
+  // Emits the first `count` segments, each where the one before has ended.
   void place(size_t count, GePoint3d& pen, bool isSpread) {
     for (size_t i = 0; i < count; ++i) {
       MTextWord& segment = line_.segments[i];

@@ -4,8 +4,8 @@
 
 #include "text/layout/line.h"
 
-// From lines to the fragments that a layout hands out. `centered` and `right` say which point of a line lies
-// at the pen; in vertical text they mean its middle and its lower end.
+// Turns lines into the fragments that a layout hands out. `centered` and `right` say which point of a line
+// lies at the pen; in vertical text they mean its middle and its lower end.
 namespace QvMText {
 
 using FragmentOutput = std::vector<MTextFragmentData>;
@@ -22,11 +22,13 @@ void emitLine(MTextLine& line, GePoint3d& pen, bool centered, bool right, bool i
               const TextIndent& paragraph, FragmentOutput& out, double width);
 void emitSegment(MTextWord& segment, const GePoint3d& pen, FragmentOutput& out, bool startsParagraph,
                  bool isLastSegment);
-// Word by word or letter by letter, with `extra` in each gap. The pen goes to its end.
+// Emits a segment word by word, or letter by letter for kDistributed, with `extra` in each gap. The pen goes
+// to the segment's end.
 void emitJustifiedSegment(MTextWord& segment, GePoint3d& pen, FragmentOutput& out, bool startsParagraph,
                           bool isLastSegment, double extra, TextIndent::Alignment alignment);
-// Answers the number of characters behind the line's last tab, and gives the spaces among them and their
-// first segment. Blanks at the end don't count.
+// Answers how many characters a line has behind its last tab. `spaces` gets the number of spaces among them,
+// and `tabIndex` the index of the segment behind the tab, 0 without one. Blanks at the end of the line don't
+// count.
 unsigned countJustifyGaps(const MTextLine& line, unsigned& spaces, size_t& tabIndex);
 
 }  // namespace QvMText

@@ -7,7 +7,7 @@
 
 #include "foundation/code_page.h"
 
-// Characters that are written as several: what the readers of text share.
+// Characters that stand in a text as several, for all that reads texts.
 
 // \U+XXXX, or \M+NXXXX with a double-byte code of the page that N, from 0 to 5, selects.
 struct QvCharacterEscape {
@@ -51,7 +51,7 @@ std::optional<QvCharacterEscape> readCharacterEscape(std::basic_string_view<Unit
   return escape;
 }
 
-// The up to three digits behind "%%": answers how many there are.
+// Reads the up to three digits of a code such as "%%176", and answers how many there are.
 template <class Unit>
 int readPercentNumber(std::basic_string_view<Unit> digits, int& value) {
   int count = 0;

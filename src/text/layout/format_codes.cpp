@@ -42,7 +42,7 @@ void markBreak(FragmentList& fragments, TextProps& current, const char16_t* sour
   current.sourceStart = sourceEnd;
 }
 
-// Up to one of `enders`, or the end of the text.
+// Reads the name of a font, up to one of `enders` or the end of the text.
 QvString readFontName(TextIterator& reader, std::u16string_view enders) {
   constexpr int kLongestName = 255;
   QvString name;
@@ -75,7 +75,8 @@ void selectTypeface(TextProps& current, const QvString& typeface, const QvTtfDes
                   options.pitchAndFamily());
 }
 
-// Indentations and plain stops, in drawing units. False when the code goes on in its longer form.
+// Reads the short form of the code for paragraphs: indentations and plain tab stops, in drawing units. False
+// when the code goes on in its longer form.
 bool readShortParagraphCode(TextIterator& reader, TextIndent& paragraph) {
   while (!endsCode(reader.nextChar())) {
     if (reader.code == 'i') {

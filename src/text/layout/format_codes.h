@@ -16,7 +16,7 @@ void pushFragment(FragmentList& fragments, const TextProps& current);
 // Ends the pending text, if there is one, before the last character read.
 void closeFragment(TextIterator& reader, FragmentList& fragments, TextProps& current);
 
-// Each adds a fragment without text that marks the break.
+// Each of these handlers adds a fragment without text that marks a tab or a break.
 void handleTab(TextIterator& reader, FragmentList& fragments, TextProps& current);
 void handleLineFeed(TextIterator& reader, FragmentList& fragments, TextProps& current);
 void handleColumnBreak(TextIterator& reader, FragmentList& fragments, TextProps& current,

@@ -124,7 +124,7 @@ void TextProps::measurePlain() {
   if (slantsItself && !isTiny(angle)) {
     const double slant = std::remainder(angle, 2 * std::numbers::pi);
     inkMin.x = 0;
-    textAdvance = advanceWidth += std::tan(slant) * (slant > kTiny ? inkMax.y : inkMin.y);
+    textAdvance = advanceWidth += std::tan(slant) * (slant > kTextZero ? inkMax.y : inkMin.y);
   }
   calculateScorePos();
 }

@@ -30,17 +30,19 @@ class MTextFragmentData : public QvTextStyle {
   QvString text;
   TextColor color;
 
-  // Measures `text`, once.
+  // Fills the sizes above by measuring `text`. A second call does nothing.
   void calculateExtents();
   void setExtentsFrom(const TextProps* measured);
-  // Each turns a flag of the style into a line, where `measured` has that flag.
+  // Turns a decoration of the style into a line of its own: where `measured` has it, the ends of the line are
+  // set and the flag of the style is cleared.
   void makeUnderline(const TextProps* measured);
   void makeOverline(const TextProps* measured);
   void makeStrike(const TextProps* measured);
   void makeDecorations(const TextProps* measured);
-  // The position and the lines; not the box.
+  // Moves the position and the lines, but not the box.
   void tranformBy(const QvCodeGe::GeMatrix3d& matrix);
-  // Whether two may be drawn as one. Decorations are compared by the style's flags, or by the lines made.
+  // Whether this fragment and another may be drawn as one. Decorations are compared by the flags of the
+  // style, or by the lines that were made of them.
   bool isEqualToProperty(const MTextFragmentData& other, bool byStyleFlags) const;
 };
 
@@ -51,7 +53,13 @@ class TextProps : public MTextFragmentData {
   bool noMerge = false;   // a property may differ from that of the fragment before
   bool isCjkRun = false;  // a line may break before and behind it
 
-  // Lengths along the line, from the fragment's position. Ink leaves out trailing spaces.
+  // What `calculateSize` finds. In horizontal text:
+  //
+  //     position
+  //     |     inkMin.x     inkMax.x
+  //     |     | w  o  r  d |                     |
+  //     |<----------- advanceWidth ------------->|
+  //                          |<- trailingSpace ->|
   double advanceWidth = 0;  // with the slant
   double textAdvance = 0;
   double baseSize = 0, inkWidth = 0, actualHeight = 0, trailingSpace = 0, slantLeft = 0, slantRight = 0;
@@ -79,10 +87,10 @@ class TextProps : public MTextFragmentData {
   bool isHasText() const { return isStacked ? topLength > 0 || bottomLength > 0 : textLength > 0; }
   void setAsLineBreak() { isLineBreak = true; }
 
-  // Measures the slice, or both of a stack.
+  // Measures the text of the slice, or both texts of a stack. The arguments change nothing.
   void calculateSize(void* context = nullptr, bool flag = true);
   void calculateScorePos();
-  // Of a stack that has its position.
+  // The two texts of a stack, placed around the position of the stack.
   void getStackedFragments(MTextFragmentData& top, MTextFragmentData& bottom) const;
 
   double getActualHeight(bool fromMeasure) const {

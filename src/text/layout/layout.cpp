@@ -72,16 +72,18 @@ class Layout {
 // How much of the text's width lies left of its location.
 double shareAtLeft(const MTextRendererData& data) { return static_cast<int>(data.horizontalMode()) / 2.0; }
 
-// What a block has below its last base line.
+// What a text has below its last base line.
 double depthBelow(const MTextParagraph& last, const MTextRendererData& data) {
+  constexpr double kFullGap = 0.8, kLeastSpacing = 0.25;
   const MTextLine& line = last.lines.back();
   const double height = data.textHeight, spacing = last.properties.lineSpacing();
   const TextIndent::LineSpacing type = last.properties.lineSpacingType();
   double gap = 0;
+  // A third of the text height. Below a spacing of 0.8 it shrinks evenly, through nothing at 0.6.
   if (type == TextIndent::kAtLeast || type == TextIndent::kMultiple) {
-    gap = spacing < 0.8 ? (std::max(0.25, spacing) * 10 - 6) * height / 6 : height / 3;
+    gap = spacing < kFullGap ? (std::max(kLeastSpacing, spacing) * 10 - 6) * height / 6 : height / 3;
   }
-  if (type == TextIndent::kExactly) return line.spacingFactor - 1 > kTiny ? 0 : line.belowGap;
+  if (type == TextIndent::kExactly) return line.spacingFactor - 1 > kTextZero ? 0 : line.belowGap;
   if (data.lineSpacingStyle == MTextRendererData::kExactly) return gap + height / 3;
   return isTiny(gap) ? gap + std::max(0.0, -line.descent) : gap;
 }
@@ -112,7 +114,8 @@ class ColumnFiller {
     computeLineSpacing(line, !previous, data_, previous, paragraph.properties, true);
     const bool mayBreak = breaks() < mostBreaks_;
     const bool isForced = std::exchange(followsBreakCode_, line.isColumnEnd) && (isDynamic_ || mayBreak);
-    const bool isFull = limit_ >= -kTiny && height_ + line.lineHeight - line.descent - limit_ >= -kTiny;
+    const bool isFull =
+        limit_ >= -kTextZero && height_ + line.lineHeight - line.descent - limit_ >= -kTextZero;
     line.isColumnEnd = isForced || (isFull && mayBreak && previous);
     if (line.isColumnEnd) {
       closeColumn();

@@ -27,7 +27,7 @@ const std::vector<Tabulation>& TextIndent::getTabulations() const {
 bool TextIndent::getTabulation(double minPosition, double position, Tabulation& stop,
                                bool defaultOnly) const {
   constexpr double kLeastStep = 1e-5;
-  // The pen that went to a stop stands on it, give or take rounding.
+  // A pen that has gone to a stop may stand a little before it by rounding, and must not find it again.
   const double behind = std::max(position, minPosition + kLeastStep);
   if (tabs_ && !defaultOnly) {
     const auto next = std::upper_bound(tabs_->farthest.begin(), tabs_->farthest.end(), behind);

@@ -15,9 +15,9 @@ namespace QvMText {
 using QvCodeGe::GePoint3d;
 using QvCodeGe::GeVector3d;
 
-// Lengths up to this count as none.
-inline constexpr double kTiny = 1e-10;
-constexpr bool isTiny(double length) { return -kTiny <= length && length <= kTiny; }
+// Lengths in a text up to this count as none.
+inline constexpr double kTextZero = 1e-10;
+constexpr bool isTiny(double length) { return -kTextZero <= length && length <= kTextZero; }
 
 namespace QvDb {
 
@@ -43,16 +43,18 @@ class TextIndent {
   TextIndent() = default;
   explicit TextIndent(double textHeight) : tabsStep_(4 * textHeight) {}
 
-  // With 0 the last alignment is kept but doesn't count; so with the line spacing.
+  // kNoAlignment leaves the paragraph to the text's own alignment; `alignment` still answers the last one.
   void setAlignment(Alignment alignment);
   Alignment alignment() const { return alignment_; }
   bool isAlignment() const { return isAligned_; }
   bool isAligned(Alignment alignment) const { return isAligned_ && alignment_ == alignment; }
+  // kNoSpacing leaves the paragraph to the text's own spacing, whatever the value. Else the value is a
+  // factor.
   void setLineSpacing(LineSpacing type, double value);
   LineSpacing lineSpacingType() const { return spacingType_; }
   double lineSpacing() const { return spacing_; }
 
-  // The first line's is given relative to the paragraph's, and answered from the edge.
+  // The indentation of the first line is set relative to that of the paragraph, and answered from the edge.
   void setFirstLineIndentation(double value) { firstLine_ = value; }
   void setParagraphIndentation(double value) { left_ = value; }
   void setParagraphRightIndentation(double value) { right_ = value; }
@@ -66,7 +68,7 @@ class TextIndent {
   void setXIndent() { isXIndent_ = true; }
   bool isXIndent() const { return isXIndent_; }
 
-  // A space of 0 stands for a quarter of the text height.
+  // The space above and below the paragraph. 0 stands for a quarter of the text height.
   void setSpaceBefore(bool on, double value) { hasSpaceBefore_ = on, spaceBefore_ = value; }
   void setSpaceAfter(bool on, double value) { hasSpaceAfter_ = on, spaceAfter_ = value; }
   double spaceBefore() const { return hasSpaceBefore_ ? spaceOf(spaceBefore_) : 0; }
@@ -77,7 +79,8 @@ class TextIndent {
   void addTabulation(const Tabulation& stop);
   void clearTabs() { tabs_.reset(); }
   const std::vector<Tabulation>& getTabulations() const;
-  // The first stop behind both positions; else a default one. Always true.
+  // Gives the first tab stop behind both positions, or a default one where the paragraph has none there.
+  // Always true.
   bool getTabulation(double minPosition, double position, Tabulation& stop, bool defaultOnly) const;
 
  private:
@@ -140,7 +143,7 @@ struct MTextRendererData {
   const GeVector3d& normal() const { return planeNormal; }
   QvDb::TextHorzMode horizontalMode() const;
   QvDb::TextVertMode verticalMode() const;
-  // Far narrower than a letter is taken as no width at all.
+  // A width of less than a tenth of the text height is taken as no width at all.
   bool hasUsableWidth() const { return textHeight < 10 * width; }
 };
 

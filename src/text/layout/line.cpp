@@ -10,7 +10,8 @@ bool isPlainText(const TextProps& fragment) {
   return fragment.isHasText() && !fragment.isTab && !fragment.isStacked;
 }
 
-// A segment that is drawn as a stack, a tab or a break would lose the text.
+// Whether a fragment can join a segment, which is drawn by its first fragment: one that begins with a stack,
+// a tab or a break would lose the text.
 bool takesMore(const MTextWord& segment, const TextProps& fragment) {
   const bool isText = !segment.first().isStacked && !segment.isTab() && !segment.isLineBreak();
   return (isText || !fragment.isHasText()) &&
@@ -102,7 +103,7 @@ double MTextWord::alignedPosition(double pen, double stop, double alignedWidth, 
                         : type == Tabulation::kDecimalPoint ? decimalWidth('.')
                         : type == Tabulation::kDecimalComma ? decimalWidth(',')
                                                             : width;
-  return stop - before - pen > kTiny ? stop - before : pen;
+  return stop - before - pen > kTextZero ? stop - before : pen;
 }
 
 double MTextWord::decimalWidth(char16_t separator) const {
@@ -118,7 +119,7 @@ double MTextWord::decimalWidth(char16_t separator) const {
     piece.setSlice(fragment->slice().substr(0, std::max<size_t>(place, 1)));
     piece.calculateSize();
     if (place == 0) return before - piece.inkMin.x;
-    return before + piece.advanceWidth - (piece.inkMin.x > kTiny ? piece.inkMin.x : 0);
+    return before + piece.advanceWidth - (piece.inkMin.x > kTextZero ? piece.inkMin.x : 0);
   }
   return before;
 }
@@ -164,7 +165,7 @@ double MTextLine::lineGap(double textHeight) const {
   const double spaced = spacingFactor * textHeight;
   if (spacingType == TextIndent::kExactly) {
     const double tallest = std::max(stackedHeight, fontHeight);
-    return spaced <= tallest && spacingFactor > 1 + kTiny ? spaced * 5 / 3 - tallest : spaced * 2 / 3;
+    return spaced <= tallest && spacingFactor > 1 + kTextZero ? spaced * 5 / 3 - tallest : spaced * 2 / 3;
   }
   if (spacingType != TextIndent::kAtLeast) return belowGap;
   if (stackedHeight > fontHeight) return spaced * 4 / 3 <= stackedHeight ? stackedHeight / 4 : spaced / 3;

@@ -13,35 +13,48 @@ class MTextWord {
   std::vector<TextProps*> fragments;
   double width = 0;
   double visibleWidth = 0;  // without what trails the last letter
-  double leadingSpace = 0, leftOverhang = 0, height = 0;
+  double leadingSpace = 0;  // the gap before the ink of its first letter
+  double leftOverhang = 0;  // how far that ink reaches over the word before
+  double height = 0;
   int32_t verticalAlignment = 0;
   bool isMerged = false, isVertical = false;
 
   TextProps& first() const { return *fragments.front(); }
   bool isTab() const { return !fragments.empty() && first().isTab; }
   bool isLineBreak() const { return !fragments.empty() && first().isLineBreak; }
-  // The slices of all fragments.
+  // The text of all fragments.
   QvString joinedText() const;
 
-  // Joins it to the last fragment where no property has changed. That is measured again if there is a
-  // context.
+  // Adds a fragment, or joins its text to that of the last one where no property has changed. With a context
+  // the joined fragment is measured again.
   void addFragment(TextProps* fragment, void* context);
+  // Fills the measures above from those of the fragments. In a horizontal line a word at the start has a
+  // leading space, and any other word an overhang.
   void measure(bool startsLine);
-  // Answers the number of characters; for a stack 1, and then `spaces` is left alone.
+  // Answers how many characters the word has, and gives the number of its spaces. A stack counts as one
+  // character and leaves `spaces` alone.
   unsigned countSpaces(unsigned& spaces, bool trimRight) const;
   // Where the word starts at a tab stop of that type; never before the pen.
   double alignedPosition(double pen, double stop, double alignedWidth, int type) const;
+  // The width of what stands before the first separator, or of the whole word when it has none.
   double decimalWidth(char16_t separator) const;
 };
 
+// What is measured of a line while it is filled.
 class LineStats {
  public:
   double penAdvance = 0, leadingSpace = 0, rightExtent = 0;
-  double lineHeight = 0;  // from the base line before, or from the top
-  double descent = 0, ascent = 0, fontHeight = 0, stackedHeight = 0, lastTextHeight = 0;
-  double ascentHeight = 0;  // the text size of the fragment that reaches highest
+  double lineHeight = 0;     // from the base line before, or from the top
+  double descent = 0;        // of the lowest letter, 0 or less
+  double ascent = 0;         // of the highest letter, and no less than the largest text size
+  double ascentHeight = 0;   // the text size of the fragment that reaches highest
+  double fontHeight = 0;     // the largest text size
+  double stackedHeight = 0;  // of the tallest stack
+  double lastTextHeight = 0;
 
+  // The height within which the segments of the line are aligned to its top or middle.
   virtual double lineHeightFor(int spacingMode) const = 0;
+  // What the line adds to the gap below it when the text has the spacing kAtLeast.
   virtual double extraGap(double factor) const = 0;
 
  protected:
@@ -60,9 +73,10 @@ class MTextLine final : public LineStats {
   double spacingFactor = 0;
   bool isColumnEnd = false, isLastLine = false, isVertical = false, keepTrailingSpaces = false;
 
-  // Without trailing blanks.
+  // The width of the line from a segment on, without trailing blanks.
   double visibleWidthFrom(size_t firstSegment) const;
-  // Below it, before a paragraph with a spacing of its own.
+  // The gap below the line, in place of `belowGap`, where the next line has a paragraph with the spacing
+  // kExactly or kAtLeast.
   double lineGap(double textHeight) const;
   double lineHeightFor(int mode) const override;
   double extraGap(double factor) const override;
@@ -74,10 +88,10 @@ struct MTextParagraph {
 };
 
 void addWordToLine(MTextLine& line, const MTextWord& word);
-// To its statistics only.
+// Counts a fragment in the measures of the line, without adding it to a segment.
 void addFragmentToLine(MTextLine& line, const TextProps& fragment);
 
-// An escape counts as one.
+// How many characters a text has. An escape counts as one.
 unsigned countCharacters(std::u16string_view text);
 
 }  // namespace QvMText

@@ -4,9 +4,17 @@ namespace QvMText {
 
 namespace {
 
-// Rounding breaks no line. Text heights, by which stops may count, come in single precision.
+// A line may be this much longer than the width: a word that just fits must not go to the next line by
+// rounding. Text heights, in which tab stops may count, come in single precision.
 constexpr double kJustFits = 1 + 1e-6;
 
+// Fills the lines of one paragraph, word by word. The pen stands where the next word would start, and
+// `visibleEnd_` where the last one ends without its trailing blanks. A word fits if its own visible end does:
+// blanks may reach over the edge. A tab is a word that gets its width here, from the next tab stop. What
+// doesn't fit:
+//
+//     a word that is wider than a whole line     is split (`split`), or has a line for itself (`takeAlone`)
+//     any other word                             begins the next line (`takeOverflow`)
 class LineBreaker {
  public:
   LineBreaker(MTextParagraph& paragraph, std::vector<MTextWord>& words, const MTextRendererData& data,
@@ -60,12 +68,12 @@ class LineBreaker {
     if (word.isTab() && !isVertical_ && !resolveTab(word)) return;
     word.measure(true);
     if (word.isLineBreak()) return takeLineBreak(word);
-    if (data_.splitLongWords && isLineEmpty() && word.leadingSpace > kTiny && isTiny(pen_) &&
+    if (data_.splitLongWords && isLineEmpty() && word.leadingSpace > kTextZero && isTiny(pen_) &&
         word.first().isTtfFont()) {
       leadingCredit_ = word.leadingSpace;
     }
     if (!hasLimit_ || !(pen_ + word.visibleWidth - leadingCredit_ > available_)) return add(word);
-    if (isLineEmpty() && word.width > kTiny) return data_.splitLongWords ? split(word) : takeAlone(word);
+    if (isLineEmpty() && word.width > kTextZero) return data_.splitLongWords ? split(word) : takeAlone(word);
     takeOverflow(word);
   }
 
@@ -75,7 +83,7 @@ class LineBreaker {
     pen_ += word.width;
     if (word.width - word.visibleWidth > data_.textHeight) {
       const double inkEnd = pen_ - (word.fragments.back()->advanceWidth - word.fragments.back()->inkWidth);
-      visibleEnd_ = visibleEnd_ < inkEnd - kTiny ? inkEnd : pen_;
+      visibleEnd_ = visibleEnd_ < inkEnd - kTextZero ? inkEnd : pen_;
     }
   }
 
@@ -96,7 +104,7 @@ class LineBreaker {
     for (; !isVertical_ && next_ < words_.size(); ++next_) {
       MTextWord& spaces = words_[next_];
       spaces.measure(true);
-      if (spaces.first().isCjkRun || !spaces.first().isHasText() || spaces.visibleWidth > kTiny) break;
+      if (spaces.first().isCjkRun || !spaces.first().isHasText() || spaces.visibleWidth > kTextZero) break;
       addWordToLine(line_, spaces);
     }
     closeLine();
@@ -120,7 +128,7 @@ class LineBreaker {
     closeLine();
     if (word.isTab() && !isVertical_) resolveTabAgain(word);
     word.measure(true);
-    if (data_.splitLongWords && word.width > kTiny && word.visibleWidth > available_) return split(word);
+    if (data_.splitLongWords && word.width > kTextZero && word.visibleWidth > available_) return split(word);
     add(word);
     if (word.width - word.visibleWidth > data_.textHeight) visibleEnd_ = pen_;
   }
@@ -143,14 +151,14 @@ class LineBreaker {
   }
   Tabulation nextStop() const { return nextStop(!isWrapping_ && !indent_.isBullet()); }
 
-  // False when nothing is left of the word.
+  // Takes the tab off the front of a word. False when nothing is left.
   static bool dropTab(MTextWord& word) {
     if (word.fragments.size() == 1) return false;
     word.fragments.erase(word.fragments.begin());
     return true;
   }
 
-  // False when the word is to be left out.
+  // Gives a tab the width up to its stop. False when the word is to be left out.
   bool resolveTab(MTextWord& word) {
     Tabulation stop = nextStop();
     if (isWrapping_ && stop.position > available_ && (isLineEmpty() || stop.isExplicit))
@@ -192,7 +200,7 @@ class LineBreaker {
     setWidth(tab.advance - pen_ + bearing);
   }
 
-  // Of the words up to the next tab or break, as far as they fit the line.
+  // How wide the words up to the next tab or break are that a tab stop aligns, as far as they fit the line.
   double alignedWidth(const MTextWord& word) {
     double width = word.width, trailing = word.width - word.visibleWidth;
     for (size_t i = next_; i < words_.size() && !words_[i].isTab() && !words_[i].isLineBreak(); ++i) {
@@ -221,6 +229,8 @@ class LineBreaker {
   bool mayHang_ = true;
 };
 
+// Joins fragments to words, and hands the words of each paragraph to the line breaker. A blank ends a word,
+// an East Asian character is one by itself, and tabs and breaks stand for themselves.
 class ParagraphBuilder {
  public:
   ParagraphBuilder(void* context, const MTextRendererData& data, FragmentList& fragments,
@@ -232,12 +242,12 @@ class ParagraphBuilder {
         paragraphs_(paragraphs) {}
 
   void run() {
-    // Pieces of split words are added meanwhile.
+    // `fragments_` grows meanwhile: pieces of split words are added behind its end.
     const size_t count = fragments_.size();
     platform::reserveInLargePages(words_, count);
     for (size_t i = 0; i < count; ++i) take(fragments_[i]);
     closeWord();
-    // Nothing at all still stands for a line; nothing behind the last break doesn't.
+    // An empty text has a line all the same. Behind the last break there is none without text.
     closeParagraph(closed_ == 0 && count > 0 ? &fragments_[count - 1] : nullptr);
   }
 
@@ -259,7 +269,8 @@ class ParagraphBuilder {
     if (endsParagraph) closeParagraph(&marker);
   }
 
-  // Only now, when all that could be joined is: a word of many pieces would be measured again for each.
+  // Fragments are measured only when their word is complete: measuring again with each piece that joins would
+  // take long for a word of many.
   void closeWord() {
     if (word_.fragments.empty()) return;
     for (TextProps* fragment : word_.fragments) {

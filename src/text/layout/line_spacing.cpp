@@ -2,6 +2,31 @@
 
 namespace QvMText {
 
+// The height of a line reaches from the base line before it to its own:
+//
+//     ---------------------------------------  base line before, or top of the text
+//       the gap that the line before leaves   |
+//       the line's own part                   |  lineHeight
+//     ---------------------------------------  base line
+//       belowGap, the gap for the next line
+//
+// A first line has no gap above it. The line's own part is as high as its tallest letter or stack, or as much
+// as its spacing grants.
+//
+// Whatever the spacing, lines in the text's own height stand 5/3 of that height apart, times the factor. The
+// modes differ in what a stack, or letters of another height, do to that. A text has one of two:
+//
+//     kExactly   Nothing.
+//     kAtLeast   The line is as high as the tallest of them, and its gap grows and shrinks with them.
+//
+// A paragraph may have a spacing of its own, which then counts instead:
+//
+//     kExactly   Only a taller stack moves its line down. With a factor above 1, letters that are taller
+//                than the spacing pull the next line up.
+//     kAtLeast   Taller ones get more room where they need it. A factor below 1 doesn't bring lines in the
+//                text's own height closer together.
+//     kMultiple  The line is as high as the tallest of them, and its gap grows with the factor.
+
 namespace {
 
 void takeOffSideGaps(MTextLine& line) {
@@ -11,6 +36,7 @@ void takeOffSideGaps(MTextLine& line) {
   line.visibleWidth = line.rightExtent - line.leadingSpace;
 }
 
+// The own part of a line in a paragraph with kAtLeast.
 double heightAtLeast(const MTextLine& line, double height, double factor) {
   const double spaced = factor * height, font = line.fontHeight;
   if (line.stackedHeight > font) return std::max(line.stackedHeight, spaced * 4 / 3);
@@ -19,13 +45,15 @@ double heightAtLeast(const MTextLine& line, double height, double factor) {
                        : (height - font) / 3 + (spaced - height) * 4 / 3 + height;
 }
 
+// Vertical lines follow each other to the right: their height is the distance to the next one.
 void spaceVerticalLine(MTextLine& line, const MTextRendererData& data) {
+  constexpr double kSideGap = 0.9;  // in text heights
   const double height = data.textHeight;
-  double distance = 0.9 * height + line.verticalExtent;
+  double distance = kSideGap * height + line.verticalExtent;
   if (data.lineSpacingStyle == MTextRendererData::kExactly) {
     distance = 2 * height;
   } else if (isTiny(line.stackedHeight) &&
-             (isTiny(line.penAdvance) || line.verticalExtent <= line.penAdvance + kTiny)) {
+             (isTiny(line.penAdvance) || line.verticalExtent <= line.penAdvance + kTextZero)) {
     line.leadingSpace = std::min(line.leadingSpace, -height / 3);
     distance = std::abs(line.leadingSpace) + line.verticalTop + height / 3 + line.verticalBottom;
   }

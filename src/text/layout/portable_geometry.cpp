@@ -6,7 +6,8 @@ namespace QvCodeGe {
 
 namespace {
 
-constexpr double kNothing = 1e-10;
+// Lengths and weights up to this are never divided by.
+constexpr double kLeastDivisor = 1e-10;
 
 bool haveLength(const GeVector3d& a, const GeVector3d& b, const GeTol& tol) {
   return !a.isZeroLength(tol) && !b.isZeroLength(tol);
@@ -31,7 +32,7 @@ GeTol& GeTol::gTol() {
 GeVector3d GeVector3d::transformBy(const GeMatrix3d& matrix) const { return matrix * *this; }
 
 double GeVector3d::angleTo(const GeVector3d& v) const {
-  if (length() <= kNothing || v.length() <= kNothing) return 0;
+  if (length() <= kLeastDivisor || v.length() <= kLeastDivisor) return 0;
   return std::acos(std::clamp(dotProduct(v) / (length() * v.length()), -1.0, 1.0));
 }
 
@@ -40,7 +41,7 @@ GeVector3d GeVector3d::normalize(const GeTol& tol) const {
 }
 
 GeVector3d& GeVector3d::setLength(double newLength) {
-  return length() > kNothing ? *this *= newLength / length() : *this;
+  return length() > kLeastDivisor ? *this *= newLength / length() : *this;
 }
 
 GeVector3d GeVector3d::perpVector() const {
@@ -78,7 +79,7 @@ GeMatrix3d GeMatrix3d::operator*(const GeMatrix3d& right) const {
 GePoint3d GeMatrix3d::operator*(const GePoint3d& point) const {
   const double* last = (*this)[3];
   const double w = last[0] * point.x + last[1] * point.y + last[2] * point.z + last[3];
-  return (getCsOrigin() + *this * point.asVector()) / (std::abs(w) <= kNothing ? 1 : w);
+  return (getCsOrigin() + *this * point.asVector()) / (std::abs(w) <= kLeastDivisor ? 1 : w);
 }
 
 GeVector3d GeMatrix3d::operator*(const GeVector3d& v) const {
@@ -110,8 +111,9 @@ double GeMatrix3d::det() const {
 }
 
 GeMatrix3d GeMatrix3d::inverse() const {
+  constexpr double kLeastDeterminant = 1e-300;  // below it, the quotients may not be finite
   const double determinant = det();
-  if (std::abs(determinant) < 1e-300) return {};
+  if (std::abs(determinant) < kLeastDeterminant) return {};
   return matrixOf([&](int row, int column) { return cofactor(column, row) / determinant; });
 }
 
@@ -151,9 +153,10 @@ GeMatrix3d GeMatrix3d::rotation(double angle, const GeVector3d& axis, const GePo
 }
 
 GeMatrix3d GeMatrix3d::planeToWorld(const GeVector3d& normal) {
+  constexpr double kNearXAxis = 0.9;  // there the Y axis gives a safer cross product
   const GeVector3d z = normal.normalize();
   const GeVector3d x =
-      (std::abs(z.x) < 0.9 ? GeVector3d::kXAxis : GeVector3d::kYAxis).crossProduct(z).normalize();
+      (std::abs(z.x) < kNearXAxis ? GeVector3d::kXAxis : GeVector3d::kYAxis).crossProduct(z).normalize();
   return GeMatrix3d().setCoordSystem({}, x, z.crossProduct(x), z);
 }
 

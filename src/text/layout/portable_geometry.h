@@ -17,7 +17,7 @@ struct GeTol {
 class GeMatrix3d;
 class GeVector3d;
 
-// What points and vectors share.
+// Three coordinates, with the operations that points and vectors have in common.
 template <class Value>
 class GeCoordinates {
  public:
@@ -59,7 +59,7 @@ class GeVector3d : public GeCoordinates<GeVector3d> {
   GeVector3d operator-() const { return {-x, -y, -z}; }
   GeVector3d& negate() { return become(-*this); }
   GeVector3d& setToProduct(const GeVector3d& v, double factor) { return become(v * factor); }
-  // Leaves this vector as it is.
+  // Answers the transformed vector, and leaves this one as it is.
   GeVector3d transformBy(const GeMatrix3d& matrix) const;
 
   double dotProduct(const GeVector3d& v) const { return x * v.x + y * v.y + z * v.z; }
@@ -68,13 +68,13 @@ class GeVector3d : public GeCoordinates<GeVector3d> {
   }
   double lengthSqrd() const { return dotProduct(*this); }
   double length() const { return std::sqrt(lengthSqrd()); }
-  // From 0 to pi; 0 when either has no length.
+  // The angle between the two, from 0 to pi; 0 when either has no length.
   double angleTo(const GeVector3d& v) const;
-  // These three leave a vector without length as it is.
+  // The vector with unit length. One without length stays as it is, here and with `setLength`.
   GeVector3d normalize(const GeTol& tol = GeTol::gTol()) const;
   GeVector3d& normalizeIt(const GeTol& tol = GeTol::gTol()) { return become(normalize(tol)); }
   GeVector3d& setLength(double newLength);
-  // Of unit length.
+  // A vector of unit length at a right angle to this one.
   GeVector3d perpVector() const;
 
   bool isEqualTo(const GeVector3d& v, const GeTol& tol = GeTol::gTol()) const {
@@ -86,7 +86,8 @@ class GeVector3d : public GeCoordinates<GeVector3d> {
   bool isUnitLength(const GeTol& tol = GeTol::gTol()) const {
     return std::abs(lengthSqrd() - 1) <= tol.vector;
   }
-  // False when either has no length. The first two compare the products as they are, whatever the lengths.
+  // `isParallelTo` and `isPerpendicularTo` compare cross and dot product as they are, so long vectors must be
+  // more exact than short ones. All three answers are false when one of the vectors has no length.
   bool isParallelTo(const GeVector3d& v, const GeTol& tol = GeTol::gTol()) const;
   bool isPerpendicularTo(const GeVector3d& v, const GeTol& tol = GeTol::gTol()) const;
   bool isCodirectionalTo(const GeVector3d& v, const GeTol& tol = GeTol::gTol()) const;
@@ -101,7 +102,7 @@ class GePoint3d : public GeCoordinates<GePoint3d> {
   using GeCoordinates::GeCoordinates;
   static const GePoint3d kOrigin;
 
-  // The same three numbers, no copy.
+  // The point as a vector: no copy, but the same three numbers.
   GeVector3d& asVector() { return reinterpret_cast<GeVector3d&>(*this); }
   const GeVector3d& asVector() const { return reinterpret_cast<const GeVector3d&>(*this); }
   using GeCoordinates::operator-;
@@ -117,7 +118,7 @@ class GePoint3d : public GeCoordinates<GePoint3d> {
 };
 inline constexpr GePoint3d GePoint3d::kOrigin{0, 0, 0};
 
-// By rows, with the translation in the last column.
+// Its entries stand row by row, with the translation in the last column.
 class GeMatrix3d {
  public:
   static const GeMatrix3d kIdentity;
@@ -133,7 +134,7 @@ class GeMatrix3d {
   GeMatrix3d& postMultBy(const GeMatrix3d& right) { return *this *= right; }
   GeMatrix3d& preMultBy(const GeMatrix3d& left) { return *this = left * *this; }
   GeMatrix3d& setToProduct(const GeMatrix3d& a, const GeMatrix3d& b) { return *this = a * b; }
-  // With perspective, unless the last row gives 0.
+  // The transformed point, divided by what the last row gives for it unless that is 0.
   GePoint3d operator*(const GePoint3d& point) const;
   GeVector3d operator*(const GeVector3d& v) const;
 
@@ -144,7 +145,7 @@ class GeMatrix3d {
   bool isSingular(const GeTol& tol = GeTol::gTol()) const { return std::abs(det()) <= tol.point; }
 
   double det() const;
-  // The identity when there is none.
+  // The identity when the matrix has no inverse.
   GeMatrix3d inverse() const;
   GeMatrix3d& invert() { return *this = inverse(); }
   GeMatrix3d transpose() const;
@@ -163,7 +164,7 @@ class GeMatrix3d {
   static GeMatrix3d translation(const GeVector3d& v) { return GeMatrix3d().setTranslation(v); }
   static GeMatrix3d scaling(double factor, const GePoint3d& center = {});
   static GeMatrix3d rotation(double angle, const GeVector3d& axis, const GePoint3d& center = {});
-  // Not the identity for the Z axis.
+  // The axes of the plane with this normal. For the Z axis they aren't those of the drawing: x runs along -Y.
   static GeMatrix3d planeToWorld(const GeVector3d& normal);
   static GeMatrix3d worldToPlane(const GeVector3d& normal) { return planeToWorld(normal).transpose(); }
 

@@ -1,4 +1,13 @@
-// Stacked fragments: fractions, tolerances, superscripts.
+// Stacked fragments: fractions, tolerances, superscripts. They have a top and a bottom text, either of which
+// may be empty, and a type:
+//
+//      1          +0.2         1 /
+//     ---         -0.1          / 2
+//      2
+//     '/'         '^'           '#'
+//
+// `calculateSize` measures both texts and the room of the whole. `getStackedFragments` makes a fragment of
+// each text; the bar belongs to the top one, or to the bottom one where there is no top.
 #include "text/layout/fragment.h"
 
 namespace QvMText {
@@ -88,6 +97,7 @@ void TextProps::sizeUprightStack(const Part& top, const Part& bottom) {
 }
 
 void TextProps::sizeDiagonalStack(const Part& top, const Part& bottom) {
+  constexpr double kSlantedGap = 1.4;  // the room beside a slanted bottom text, in gaps
   const double gap = textSize() / 3, slant = std::tan(obliquingAngle()) * textSize();
   double bottomRight = bottom.advance;
   if (!isTiny(obliquingAngle()) && isShxFont()) {
@@ -99,7 +109,7 @@ void TextProps::sizeDiagonalStack(const Part& top, const Part& bottom) {
   } else if (!isTiny(obliquingAngle())) {
     topInkLeft += top.slantLeft, bottomInkLeft += bottom.slantLeft;
     if (slant >= 0) topInkRight += slant;
-    bottomRight = bottom.inkRight + (slant < 0 ? 1.4 * gap : slant + 1.4 * gap / 4);
+    bottomRight = bottom.inkRight + (slant < 0 ? kSlantedGap * gap : slant + kSlantedGap * gap / 4);
   }
   stackWidth = inkWidth = bottom.inkWidth + top.advance;
   advanceWidth = topInkRight - topInkLeft + gap + bottomRight - bottomInkLeft;
@@ -109,7 +119,7 @@ void TextProps::getStackedFragments(MTextFragmentData& top, MTextFragmentData& b
   const double sixth = textSize() / 6, half = stackHeight / 2;
   GeVector3d topPlace, bottomPlace, barStart, barEnd;
   if (stackType == '#') {
-    constexpr double kSlashAngle = 0.959931;
+    constexpr double kSlashAngle = 0.959931;  // 55 degrees
     const double topWidth = topInkRight - topInkLeft;
     topPlace = {-topInkLeft, half + (bottomLength == 0 ? sixth : 0)};
     bottomPlace = {topWidth + 2 * sixth - bottomInkLeft, topLength == 0 ? -sixth : 0};
@@ -122,7 +132,8 @@ void TextProps::getStackedFragments(MTextFragmentData& top, MTextFragmentData& b
     if (verticalAlignment == kAlignBottom && isTiny(topInkWidth)) middle = sixth + bottomSize;
     if (verticalAlignment == kAlignBottom && isTiny(bottomInkWidth)) middle = sixth;
     const auto left = [this](double partWidth, double inkLeft, double offset) {
-      return (stackType == '/' ? (stackWidth - partWidth) / 2 : 0) - inkLeft + (offset > kTiny ? offset : 0);
+      return (stackType == '/' ? (stackWidth - partWidth) / 2 : 0) - inkLeft +
+             (offset > kTextZero ? offset : 0);
     };
     const bool isRaised = !isTiny(bottomSize) || verticalAlignment == kAlignCenter;
     topPlace = {left(topInkWidth, topInkLeft, -alignOffset), isRaised ? half + sixth : 2 * sixth};

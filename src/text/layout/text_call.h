@@ -12,7 +12,7 @@ namespace QvMText {
 
 class QvTextStyle;
 
-// What the two kinds of font objects share.
+// A font of either kind, as the layout engine knows it.
 class IQvFontObject {
  public:
   virtual ~IQvFontObject() = default;
@@ -38,13 +38,13 @@ class IQvTextCall {
   // every unit for 0.6 heights wide.
   virtual double stubGlyphAdvance(const QvTextStyle& style, const char16_t* text, int length, double& minX,
                                   double& minY, double& maxX, double& maxY);
-  // Whoever implements these owns what they make. Null when there is no such font.
+  // Makes the object of a font, which the implementing class goes on owning. Null when there is no such font.
   virtual IQvFontFile* createFontFile(const QvString& name, bool bigText) = 0;
   virtual IQvTtfFontFile* createTtfFontFile(const QvString& name) = 0;
-  // The fonts behind the objects are going.
+  // Called before the fonts behind the objects are deleted.
   virtual void forgetFonts();
 
-  // Each font is made once for each spelling of its name. Null for an empty name.
+  // The object of a font, which is made once for each spelling of the name. Null for an empty name.
   IQvFontFile* getFont(const QvString& name, bool bigText);
   IQvTtfFontFile* getTtfFont(const QvString& name);
 

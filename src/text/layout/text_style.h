@@ -126,9 +126,9 @@ class QvTextStyle {
   bool isShxFont() const { return font_.isShxFont(); }
   bool isTtfFont() const { return !isShxFont(); }
   const QvString& fileName() const { return fileName_; }
-  // Makes the font a shape font.
+  // Makes the font a shape font, of this file.
   void setFileName(const QvString& name);
-  // Makes it a TrueType font, whose file the typeface names. The style keeps its file name.
+  // Makes the font a TrueType font, whose file the typeface names. The style keeps its file name.
   void setFont(const QvString& typeface, bool bold, bool italic, int32_t charSet, int32_t pitchAndFamily);
   void font(QvString& typeface, bool& bold, bool& italic, int32_t& charSet, int32_t& pitchAndFamily) const;
   QvTtfDescriptor& ttfdescriptor() { return descriptor_; }
@@ -142,7 +142,7 @@ class QvTextStyle {
   const QvString& bigFontFileName() const { return bigFontFileName_; }
   void setBigFontFileName(const QvString& name);
 
-  // Both fonts get their objects.
+  // Gives the font and the big font their objects.
   void loadStyleRec();
 
  private:

@@ -105,7 +105,7 @@ class Tokeniser {
     current_->textStart = reader_.cursor += 2;
   }
 
-  // Before another begins.
+  // Whether the field that begins here ends before another one begins.
   bool fieldEnds() {
     const char16_t* start = reader_.charStart;
     const auto isAt = [this](char16_t first, char16_t second) {

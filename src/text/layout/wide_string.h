@@ -53,22 +53,23 @@ class QvString {
   bool operator==(const QvString& other) const { return shared_ == other.shared_ || view() == other.view(); }
   bool operator==(const char16_t* other) const { return view() == (other ? other : u""); }
 
-  // -1 when there is none.
+  // The place of the first match; -1 when there is none.
   int find(const QvString& text) const { return static_cast<int>(view().find(text.view())); }
   int find(char16_t unit) const { return static_cast<int>(view().find(unit)); }
   int findOneOf(const QvString& units) const { return static_cast<int>(view().find_first_of(units.view())); }
   QvString left(int count) const;
   QvString right(int count) const;
 
-  // Both answer how many they replaced.
+  // Replaces all matches, and answers how many there were.
   int replace(const QvString& from, const QvString& to);
   int replace(char16_t from, char16_t to) { return replace(QvString(&from, 1), QvString(&to, 1)); }
-  // For ASCII letters.
+  // Turns ASCII letters into capitals.
   QvString& makeUpper();
-  // -1, 0 or 1.
+  // Compares without regard to the case of ASCII letters. Answers -1, 0 or 1.
   int iCompare(const QvString& other) const;
-  // Takes off spaces, tabs and line ends, or the one unit.
+  // Takes spaces, tabs and line ends off the end.
   QvString& trimRight();
+  // Takes this unit off the end, as often as it stands there.
   QvString& trimRight(char16_t unit);
 
  private:

@@ -48,6 +48,7 @@ class WordSplitter {
       starts_.push_back(text.data() + at);
     }
     const size_t count = starts_.size() - 1;
+    // Half as many again as fit a line at the fragment's average width.
     const double guess = 1.5 * available_ * static_cast<double>(count) / whole.advanceWidth;
     size_t most = guess >= 1 ? static_cast<size_t>(std::min(guess, static_cast<double>(count))) : 1;
 
@@ -77,13 +78,14 @@ class WordSplitter {
     piece.calculateSize(context_);
   }
 
-  // By doubling and then halving, so that a line costs little more than its own characters.
+  // How many characters from `first` on fit the room, up to `most`. The number tried doubles until it is too
+  // large, and then closes in, so that a line costs little more than its own characters.
   size_t countFitting(TextProps& piece, size_t first, size_t most) const {
     size_t fitting = 0, tooMany = most + 1;
     while (tooMany - fitting > 1) {
       const size_t count = tooMany > most ? std::min(2 * fitting + 1, most) : (fitting + tooMany) / 2;
       measure(piece, first, count);
-      (piece.inkWidth - room_ > kTiny ? tooMany : fitting) = count;
+      (piece.inkWidth - room_ > kTextZero ? tooMany : fitting) = count;
     }
     return fitting;
   }
