@@ -166,12 +166,12 @@ class AngularLayouter {
       if (mayLeave) placeAngularTextOutside();
       return splitDimensionArcAtText(arc_, mayLeave || offsetAngularTextForTad());
     }
-    // A text on the arc cuts it twice. It stands well when both cuts are an arrowhead's length away from the
+    // A text on the arc cuts it twice. It stands well when both cuts keep the length of an arrowhead from the
     // arrowheads.
     const size_t cuts = textFits ? cutsIn(inner(farTurn_)).size() : 0;
     if (cuts == 2) return splitDimensionArcAtText(free, offsetAngularTextForTad());
     if (isDragged && v_.dimtmove != kTakesLineAlong && cuts == 0) return splitDimensionArcAtText(free, false);
-    // A text that has room only without the arrowheads sends these outside.
+    // A text that comes nearer to the arrowheads sends them outside.
     if (textFits && (isDragged || cutsIn(free).size() == 2)) {
       flipArrowheads();
       if (offsetAngularTextForTad()) layout_.pieces.push_back(inner(-nearTurn_));
