@@ -82,7 +82,8 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // The angle of a direction after the transform; the same number when it still points that way.
   static double turned(double angle, const KyGeMatrix3d& transform);
   static void singleField(QvFields& f, float& value);
-  // Adds the text if it may move by itself, and the point unless the text's grip lies there.
+  // Adds a grip for the text if that may move by itself, and one at `linePoint` unless the text's grip lies
+  // there.
   Points withTextAndLine(Points grips, const KyGePoint3d& linePoint) const;
   friend class KyDbDimension;
 
@@ -223,7 +224,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KyDbDimensionImp& data() const { return *getKyDbDimensionImp(); }
   QvDimensionVariables& texts() const;
 
-  // The member says of which type the variable is.
+  // Read the variable with this code. The member only says of which type it is.
   template <class T>
   T variable(int code, T QvDimensionVariables::*) const {
     return static_cast<T>(GetDimVarInt(code));

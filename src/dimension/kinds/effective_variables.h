@@ -18,7 +18,7 @@ enum Fit : int32_t {
   kTextLeavesOnLeader = 4,
   kTextLeavesFreely = 5,
 };
-// DIMTMOVE: what a text does that is moved.
+// DIMTMOVE: what happens when a text is moved.
 enum TextMove : int32_t { kTakesLineAlong = 0, kGetsLeader = 1, kMovesFreely = 2 };
 // DIMJUST: where the text stands along the line, if not in the middle.
 enum TextAlong : int32_t { kAtFirstLine = 1, kAtSecondLine = 2, kOverFirstLine = 3, kOverSecondLine = 4 };

@@ -20,8 +20,8 @@ class MakeDimensions {
 
   // Lays the dimension out and fills the block. eInvalidInput, and nothing added, when a point, an angle or a
   // variable is no usable number. With `teaches` the dimension takes over what the layout has settled: a
-  // radial one its chord point, and a linear or angular one that stands in no drawing its text position and
-  // its line.
+  // radial one its chord point; a linear or angular one only while it stands in no drawing, its text position
+  // and, if it is linear, its line.
   Kyad::ErrorStatus makeDimensionBlock(bool teaches);
 
   const EffectiveVariables variables;

@@ -26,7 +26,7 @@ struct TextBox {
   KyGePoint3d center;
   double angle = 0;
 
-  // In the order of a solid's: upper left, upper right, lower left, lower right.
+  // The corners as a solid orders them: upper left, upper right, lower left, lower right.
   std::array<KyGePoint3d, 4> corners() const;
   bool contains(const KyGePoint3d& point) const;
 };
