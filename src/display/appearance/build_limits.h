@@ -4,9 +4,11 @@
 
 #include "foundation/kernel_data.h"
 
-// How much a display may hold.
+// How much a display may hold. What draws counts what it adds, and asks first whether there is room for more.
+// Without this a small drawing whose blocks repeat each other could fill all memory.
 
-// Goes on counting, for a scope, from what a display holds already.
+// Counts, for a scope, on from what a display holds already. Outside such a scope nothing is counted, and
+// there is room for everything.
 class QvTmpGraphUnitCount {
  public:
   explicit QvTmpGraphUnitCount(GraphUnitCounts& held) : held_(held) {
@@ -21,29 +23,30 @@ class QvTmpGraphUnitCount {
   GraphUnitCounts& held_;
 };
 
-// Outside that scope nothing is counted, and there is room for everything.
-
 // Texts and shapes of linetypes.
 void countGraphUnit();
 bool canAddGraphUnit();
-// The dashes of wide segments, and the wide segments.
+// The dashes of wide polyline segments.
 void addPolylineLinetypeCount(uint64_t count);
 bool canAddPolylineLinetypeSegments();
+// Wide polyline segments.
 void addPolylineLinetypeCount2(uint64_t count);
 bool canAddPolylineLinetypeSegments2();
+// Texts inside block references and viewports.
 void countTextUnit();
 bool canAddTextUnit();
 // What is drawn inside block references. The builders add what an entity draws beyond its first few vertices.
 void addLineCount(uint64_t count);
 bool canAddLine();
-// Without room for the strokes of a text in a block its box is drawn.
+// The strokes of texts in blocks. Without room for them the box of a text is drawn.
 void addStrokeCount(uint64_t count);
 bool canAddStrokes();
-// Without room for them patterns are drawn solid.
+// The dashes of linetypes. Without room for them lines are drawn solid.
 void addDashCount(uint64_t count);
 bool canAddDashes();
 
-// While the geometry of a block is drawn once for all its instances: coarser, by a factor.
+// For the scope in which a block is drawn once for all its instances. Curves and linetypes are then as fine
+// as if everything were `dispersionFactor` times as large.
 class QvTempSetRegneBlockInstance {
  public:
   explicit QvTempSetRegneBlockInstance(double dispersionFactor);

@@ -8,7 +8,9 @@
 #include "display/appearance/shared.h"
 #include "display/frames/extents.h"
 
-// How what is drawn inside a clipped block reference, an image or a viewport is cut.
+// How that is cut which is drawn inside a clipped block reference, an image or a viewport. The record says it
+// twice. The loops are exact, for whoever cuts vertices. The rectangle and the distances in front and behind
+// only let whole entities be left out.
 class QvClipPoints final : public QvCounted {
  public:
   struct Loop {
@@ -23,9 +25,9 @@ class QvClipPoints final : public QvCounted {
   explicit QvClipPoints(uint32_t id) : id(id) {}
 
   void AddClipBoundary(std::span<const KyGePoint2d> points, bool inverted);
-  // The same from the corners alone, which need not end with the first.
+  // Adds a loop by its corners alone, which need not end with the first.
   void pushDrawInstanceLevel(std::span<const KyGePoint2d> corners, bool inverted);
-  // All loops of an enclosing record, which both then share.
+  // Adds all loops of an enclosing record. The two then share them.
   void copyClipBoundaries(const QvClipPoints& other);
   const std::vector<std::shared_ptr<const Loop>>& loops() const { return loops_; }
   // What the boxes of all loops that aren't inverted have in common: nothing outside it is shown.
@@ -36,14 +38,15 @@ class QvClipPoints final : public QvCounted {
   void UpdateExtents(const KyGeMatrix3d& matrix);
   // Narrows the rectangle by that of an enclosing record. Touching is no overlap.
   void IntersectWith(const QvClipPoints& other, const KyGeMatrix3d& matrix);
-  // The same, but what two inverted clips hide together fits in no rectangle: they leave none.
+  // Narrows the rectangle as `IntersectWith` does, but two inverted clips leave none: what they hide together
+  // fits in no rectangle.
   void narrowBy(const QvClipPoints& other, const KyGeMatrix3d& matrix);
 
   void SetFrontBackClip(bool frontOn, bool backOn, double front, double back);
-  // Keeps the tighter of each.
+  // Keeps the tighter of the two distances, in front and behind.
   void MergeFrontBackClip(const QvClipPoints& other);
 
-  // With id 0, and without loops, points and draw sets.
+  // A copy with id 0, and without loops, points and draw sets.
   QvShared<QvClipPoints> Clone() const;
   void ClearPoints();
 

@@ -27,15 +27,16 @@ const uint32_t* displayColorOf(const QvLayerDisplay& layer);
 // The on flag where no layer is known.
 extern const int32_t kLayerAlwaysOn;
 
-// One of 24 buckets for each standard lineweight, in hundredths of a millimetre; 0 for any other below 211.
+// The bucket of a lineweight in hundredths of a millimetre. Each of the 24 standard ones has its own; any
+// other below 211 has bucket 0.
 uint8_t lineWeightIndexOf(int32_t lineWeight);
 
 namespace Qv {
 
-// The display record: colour, lineweight and visibility, and where each is read.
+// Colour, lineweight and visibility of what is drawn, and the words where each is read.
 struct stuLineGraphProperty {
   stuLineGraphProperty() = default;
-  // A source that was the other's own field becomes the copy's own.
+  // A source that points at a field of the other record points at the copy's own field afterwards.
   stuLineGraphProperty(const stuLineGraphProperty& other) { *this = other; }
   stuLineGraphProperty& operator=(const stuLineGraphProperty& other);
 
@@ -72,8 +73,8 @@ struct LinetypePatternElement {
 // How the next primitive is to be shown: what the traits have resolved.
 struct CDisplayParam {
   enum ColorType : uint8_t {
-    kInsertingLayerColor = 0,  // these two are left to the instances of a block
-    kReferenceColor = 1,
+    kInsertingLayerColor = 0,  // in a block that is drawn once: that of the layer of each instance
+    kReferenceColor = 1,       // in a block that is drawn once: that of each instance
     kLayerColor = 2,
     kExplicitColor = 3,
   };
@@ -84,7 +85,7 @@ struct CDisplayParam {
   Qv::stuLineGraphProperty* record = nullptr;  // the one in force; null until the first resolution
   Qv::stuLineGraphProperty ownRecord;          // what a copy can still rely on later
 
-  // A pattern is in one of the two. Dashes are positive, gaps negative.
+  // The linetype's pattern: `elements` when it has texts or shapes, else `dashes`. Gaps are negative.
   std::vector<double> dashes;
   std::vector<LinetypePatternElement> elements;
   double longestGap = 0, shapeGap = 0;

@@ -8,7 +8,8 @@
 // Gives the images of a view the numbers that stand for them in colour words.
 class QvDrawTextureManager {
  public:
-  // From 1 up, and from 1 again before 24 bits are used up. 0 for an unknown name that isn't to be added.
+  // The number of an image. An unknown name gets the next one if it is to be added, and else 0. Numbers run
+  // from 1, and begin again there before 24 bits are used up.
   uint32_t imageNameToId(const QvStringA& name, bool add);
   // Null for an unknown id.
   const QvStringA* imageName(uint32_t id) const;

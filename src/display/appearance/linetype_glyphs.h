@@ -16,7 +16,7 @@ struct QvLinetypeGlyph {
   std::vector<std::vector<KyGePoint2d>> strokes;
 };
 
-// 0 without a name, and for a text font whose file can't be read.
+// The id of a font by its file name. 0 without a name, and for a text font whose file can't be read.
 uint64_t linetypeFontId(const QvStringA& fileName, bool isBig);
 // The big font of a text whose style names none.
 uint64_t linetypeSampleFontId();

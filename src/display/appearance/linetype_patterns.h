@@ -21,7 +21,7 @@ using StrokeRuns = std::vector<StrokeRun>;
 using LinetypeDashes = std::span<const double>;
 using LinetypeElements = std::span<const LinetypePatternElement>;
 
-// Both kinds of pattern, for code that takes either.
+// The same questions for an element of either kind of pattern, so that a template can lay both.
 inline double lengthOf(double dash) { return dash; }
 inline double lengthOf(const LinetypePatternElement& element) { return element.length; }
 inline const LinetypePatternElement* embedded(double) { return nullptr; }
@@ -45,10 +45,12 @@ struct LinetypeState {
   double offset = 0;
 };
 
-// For a pattern that runs on from segment to segment. `drawPartial` shows the piece that reaches the end even
-// if it is a gap. Lengths are multiplied by `scale`. Texts and shapes stand where `transform` takes them, and
-// only where the rest of the path has room: `atEnd` says that there is no rest, `remaining` how long it is,
-// if positive. They append, and answer whether there is any piece.
+// Lay a pattern that runs on from segment to segment: it begins where `state` says, and `state` is moved on.
+// Lengths of the pattern are multiplied by `scale`. `drawPartial` shows the piece that reaches the end of the
+// segment even if it is a gap. The pieces are appended, and the answer is whether the list holds any.
+//
+// Texts and shapes stand where `transform` takes them, which may be null, and only where the rest of the path
+// has room: `atEnd` says that this is its last segment, `remaining` how long the path still is, if positive.
 bool applyLinetypeToLine(const KyGePoint2d& start, const KyGePoint2d& end, LinetypeElements elements,
                          LinetypeSegments& pieces, StrokeRuns& strokes, LinetypeState& state,
                          bool drawPartial, const KyGeMatrix2d* transform, bool atEnd, double scale,
@@ -56,12 +58,14 @@ bool applyLinetypeToLine(const KyGePoint2d& start, const KyGePoint2d& end, Linet
 bool applyLinetypeDashesToLine(const KyGePoint2d& start, const KyGePoint2d& end, LinetypeDashes dashes,
                                LinetypeSegments& pieces, LinetypeState& state, bool drawPartial,
                                double scale);
-// With a list for them, the earlier pieces of a gap are kept, and shown when `drawPartial` shows its last.
+// A gap may reach over several segments. Where `pendingGap` isn't null it keeps the pieces of such a gap, and
+// they are all shown when `drawPartial` shows the last.
 bool applyLinetypeDashArrayToLine(const KyGePoint2d& start, const KyGePoint2d& end, LinetypeDashes dashes,
                                   LinetypeSegments& pieces, LinetypeState& state, bool drawPartial,
                                   LinetypeSegments* pendingGap);
 
-// For a pattern that begins anew. `endMarks` adds a short piece where the segment begins or ends with a gap.
+// Lay a pattern that begins anew with this segment. `endMarks` adds a short piece where the segment begins or
+// ends with a gap.
 bool applyLinetypeToSegmentPath(const KyGePoint2d& start, const KyGePoint2d& end, LinetypeElements elements,
                                 LinetypeSegments& pieces, StrokeRuns& strokes, bool endMarks,
                                 const KyGeMatrix2d* transform, double scale);
@@ -71,11 +75,11 @@ bool applyLinetypeDashesToSegmentPath(const KyGePoint2d& start, const KyGePoint2
 // The strokes of an element's text or shape at a point of a line with this direction.
 StrokeRuns strokeLinetypeShapeOrText(const KyGePoint2d& insertion, const LinetypePatternElement& element,
                                      double rotation, double widthFactor, const KyGeVector2d& direction);
-// The same from given glyphs, at `size` units for one of the font's own; `perFontHeight` divides that by the
-// height of each glyph's font.
+// The strokes of glyphs that are set one behind the other from `pen` on. One unit of the font becomes `size`
+// units, or with `perFontHeight` its whole height does.
 StrokeRuns strokeGlyphs(std::span<const QvLinetypeGlyph> glyphs, KyGePoint2d pen, const KyGeVector2d& offset,
                         double size, bool perFontHeight, double rotation, double widthFactor,
                         const KyGeVector2d& direction);
-// Appends those of one element, as long as the build has room for them.
+// Appends the strokes of an element's text or shape, as long as the display has room for them.
 void placeLinetypeElement(const LinetypePatternElement& element, const KyGePoint2d& at,
                           const KyGeVector2d& direction, StrokeRuns& strokes);

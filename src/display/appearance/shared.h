@@ -21,7 +21,7 @@ class QvCounted : public platform::InObjectMemory {
   uint32_t references_ = 0;
 };
 
-// One reference to such a record, in a single word: every unit has two.
+// One reference to a `QvCounted` record. It takes a single word, because every graph unit has two of them.
 template <class Record>
 class QvShared {
  public:

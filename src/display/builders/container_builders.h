@@ -11,10 +11,10 @@ class GraphUnitOpt;
 struct QvSimpleTessellation;
 struct QvTessellation;
 
-// From primitives to chains of containers, in the colour, lineweight and draw order of the options' display
-// parameters. Coordinates are the drawing's unless they are called logic. `z` counts only while a space is
-// built in three dimensions. What is too large for one container is split over several; what isn't finite is
-// left out. Null when nothing is left.
+// Each builder turns primitives into a chain of containers, the vertices that a graph unit shows. They get
+// the colour, lineweight and draw order of the options' display parameters. Coordinates are the drawing's
+// unless they are called logic. `z` counts only while a space is built in three dimensions. What is too large
+// for one container is split over several; what isn't finite is left out. Null when nothing is left.
 
 // Lines.
 
@@ -29,7 +29,7 @@ QvVBOChain buildIndexedRunContainers(std::span<const StrokeRun> runs, double z, 
 inline QvVBOChain buildLineWidthContainer(std::span<const StrokeRun> runs, double z, GraphUnitOpt& options) {
   return buildIndexedRunContainers(runs, z, options, nullptr);
 }
-// In logic coordinates.
+// Dashes and strokes in logic coordinates.
 struct QvDashBatches {
   std::vector<LinetypeSegments> segments;
   StrokeRuns runs;
@@ -42,12 +42,12 @@ QvVBOChain buildArcContainer(const QvDisplayArc& arc, int16_t stepDegrees, bool 
 QvVBOChain buildPointContainer(double x, double y, double z, GraphUnitOpt& options);
 QvVBOChain buildXlineContainer(const KyGePoint3d& base, const KyGeVector3d& direction, GraphUnitOpt& options,
                                bool isRay);
-// Two vertices without a container: the data of a unit with `kPooledLine`.
+// A plain line needs no container, only two vertices: the data of a unit with `kPooledLine`.
 QvVBO::Range* addPooledLine(const KyGePoint3d& start, const KyGePoint3d& end, GraphUnitOpt& options);
 
 // Texts and hatches.
 
-// Three indices for each triangle. Those that name no point are left out.
+// Triangles, of three indices each. One with an index that names no point is left out.
 struct QvFillMesh {
   std::vector<KyGePoint2d> points;
   std::vector<uint32_t> indices;
@@ -55,7 +55,8 @@ struct QvFillMesh {
 
 // The strokes share as few containers as can hold them.
 QvVBOChain buildTextStrokeContainer(std::span<const StrokeRun> strokes, double z, GraphUnitOpt& options);
-// Each four numbers are a triangle, whose first doesn't count. A positive width adds strokes.
+// Each four numbers of `faces` are a triangle: one that doesn't count, and three indices. A positive width
+// adds strokes.
 QvVBOChain buildTextFillContainer(std::span<const int32_t> faces, std::span<const KyGePoint3d> points,
                                   const KyGeMatrix2d& matrix, double width, GraphUnitOpt& options);
 // Segments without length become points.
@@ -73,12 +74,13 @@ struct FillLoopRecord {
   uint32_t kind = kOuter;
 };
 
-// Nothing for a ring with holes.
+// The triangles of a filled ring. Nothing for one with holes.
 std::optional<QvTriangulation> rendererTessellatePolygon(std::span<const KyGePoint2d> outer,
                                                          std::span<const std::span<const KyGePoint2d>> holes);
-// Fills and outlines. Rings that can't be filled, those with holes among them, have their outlines alone.
+// Rings with their fills and outlines. Those that can't be filled, as with holes, have their outlines alone.
 QvVBOChain buildSolidContainer(std::span<const FillLoopRecord> loops, GraphUnitOpt& options);
-// Between the two, the display parameters have this colour, opaque, whatever the traits have resolved.
+// Between `wipeoutTraitsOverrideBegin` and `wipeoutTraitsOverrideEnd` the display parameters have this
+// colour, opaque, whatever the traits have resolved.
 struct QvWipeoutScope {
   CDisplayParam* param = nullptr;
   uint32_t color = 0;

@@ -28,8 +28,8 @@ struct QvVertexStyle {
   uint8_t bucket;
 };
 
-// Fills containers, and chains them: the first is the head, each later one goes directly behind it. A call
-// with a point that isn't finite adds nothing, and answers false.
+// What the container builders work with: it fills containers, and chains them. The first is the head, each
+// later one goes directly behind it. A call with a point that isn't finite adds nothing, and answers false.
 class QvContainerChain {
  public:
   using Points = std::span<const KyGePoint2d>;
@@ -42,11 +42,11 @@ class QvContainerChain {
   explicit QvContainerChain(GraphUnitOpt& options, double z = 0, QvVBOChain head = nullptr)
       : style(*options.displayParam), options_(options), z_(z), head_(std::move(head)) {}
 
-  // At most `most` vertices to a container.
+  // Puts at most `most` vertices into a container.
   bool addSegments(std::span<const LinetypeSegment> segments, size_t most = QvVBO::kPoolVertices,
                    Make container = make<QvVBOV3F_LINES>);
   bool addDots(Points dots, size_t most = QvVBO::kPoolVertices);
-  // Segments first, then a point for each that `isDot`.
+  // Adds all that aren't dots as segments, and then a point for each that `isDot`.
   template <class IsDot>
   bool addSegmentsAndDots(std::span<const LinetypeSegment> all, const IsDot& isDot,
                           size_t mostSegments = QvVBO::kPoolVertices / 2) {
@@ -57,13 +57,13 @@ class QvContainerChain {
     return addSegments(segments, 2 * mostSegments) && addDots(dots, mostSegments);
   }
   bool addRun(Points run, Make container = newLinesIndicesContainer);
-  // With its own heights.
+  // A run whose points bring their own heights.
   bool addRun(std::span<const KyGePoint3d> run);
   bool addLoop(Points loop, Make container = newLinesIndicesContainer);
-  // Several runs to a container.
+  // Puts several runs into a container.
   void addStrokes(std::span<const StrokeRun> strokes);
   bool addMesh(Points points, std::span<const uint32_t> indices, int32_t strokeWidth = 0);
-  // All of one container. Nothing for more than a pool takes.
+  // Puts all points into this one container. Adds nothing when a pool can't take so many.
   QvVBO::Vertices add(QvVBOChain container, Points points, std::vector<uint16_t> indices = {});
 
   QvVBOChain take() { return std::move(head_); }
@@ -85,12 +85,13 @@ class QvContainerChain {
   QvVBOChain head_;
 };
 
-// Puts strokes into as few containers of a chain as can hold them. There is one at a time.
+// Puts strokes into as few containers of a chain as can hold them. Only one packer may exist at a time, since
+// all share one room for the points.
 class QvStrokePacker {
  public:
   explicit QvStrokePacker(QvContainerChain& chain) : chain_(chain) {}
   void add(QvContainerChain::Points stroke, const KyGeMatrix2d& place);
-  // After the last stroke.
+  // Must follow the last stroke.
   void flush();
 
  private:

@@ -21,11 +21,16 @@ struct WideDashQuad {
   KyGePoint2d start, end;  // of its centre line
 };
 
-// Turns the primitives of one pass over a space into graph units. Coordinates are the drawing's. A primitive
-// that is invisible, clipped away or not finite makes none.
+// Turns the primitives of one pass over a space into graph units:
+//
+//   the geometry (display/world) calls an `Add…` operation
+//     a container builder makes its vertices, with the linetype laid along them
+//       `newGraphUnit` makes the unit, `addGraphUnit` gives it the vertices and puts it into the index
+//
+// Coordinates are the drawing's. A primitive that is invisible, clipped away or not finite makes no unit.
 class GraphUnitOpt {
  public:
-  // Unless they are for the search space, units don't come into the index: they go to `takeUnit`, and must be
+  // Units that aren't for the search space don't come into the index: they go to `takeUnit`, and must be
   // released before the index is emptied.
   GraphUnitOpt(QvDisplayHandle& display, bool forSearchSpace);
   virtual ~GraphUnitOpt() = default;
@@ -33,21 +38,22 @@ class GraphUnitOpt {
   GraphUnitOpt& operator=(const GraphUnitOpt&) = delete;
 
   bool IsForSearchSpace() const { return forSearchSpace_; }
-  // Null unless for the search space.
+  // Null unless the units are for the search space.
   QvShared<QvClipPoints> NewClipPoints();
   QvShared<QvSubEntityPath> NewSubEntityPath(const std::deque<KyDbObjectId>& ids);
 
   // Lines.
   void AddLine(const KyGePoint3d& start, const KyGePoint3d& end);
   void AddLine2d(const KyGePoint2d& start, const KyGePoint2d& end) { AddLine(start, end); }
-  // A pattern begins anew at each vertex unless `continuous`; one with shapes only with `restart`.
+  // A linetype begins anew at each vertex unless `continuous`. One with texts or shapes does so only with
+  // `restart`.
   void AddLines(std::span<const KyGePoint2d> run, bool restart, bool continuous);
   void addLinesFromArray(const KyArray<KyGePoint2d>& run, bool restart, bool continuous) {
     AddLines({run.begin(), run.end()}, restart, continuous);
   }
-  // Without a linetype.
+  // A run that is drawn solid, whatever the linetype.
   void AddPolylinePoints(std::span<const KyGePoint3d> run);
-  // Found by selection, as the rising diagonal of its box, and never shown. It is the last unit afterwards.
+  // A segment that selection finds, as the rising diagonal of its box, but that is never shown.
   void AddSelectLine(const KyGePoint2d& start, const KyGePoint2d& end);
   void AddPoint(const KyGePoint2d& point);
   void AddXline(const KyGePoint3d& base, const KyGeVector3d& direction, bool isRay);
@@ -67,7 +73,7 @@ class GraphUnitOpt {
   void AddWideQuad(std::span<const KyGePoint2d> outline, double width, const KyGePoint2d& start,
                    const KyGePoint2d& end, const KyGePoint2d& min, const KyGePoint2d& max,
                    bool withCentreLine);
-  // The four bytes say nothing.
+  // The four bytes make no difference.
   void AddSolid(std::span<const FillLoopRecord> loops, const KyGePoint2d& min, const KyGePoint2d& max,
                 uint8_t = 0, uint8_t = 255, uint8_t = 0, uint8_t = 0);
   // The colour is 0xRRGGBB; its top byte doesn't count.
@@ -76,7 +82,7 @@ class GraphUnitOpt {
   void AddImage(const KyGePoint2d& position, double width, double height, double rotation, uint32_t imageId);
   // By its lower and its left side, which may be mirrored or slanted.
   void AddImage(const KyGePoint2d& position, const KyGeVector2d& u, const KyGeVector2d& v, uint32_t imageId);
-  // The last two arguments are those of the container builders.
+  // Ready-made drawing data. The last two arguments are those of the container builders.
   void AddExDrawing(std::span<const QvTessellation> pieces, const KyGeMatrix3d* matrix, int32_t ownColors,
                     double width);
   void AddExDrawingSimplify(std::span<const QvSimpleTessellation> pieces, const KyGeMatrix3d* matrix,
@@ -106,19 +112,22 @@ class GraphUnitOpt {
   // One unit whose box holds the containers, and `box` too. Nothing for no containers. Flags are those of
   // `QvGraphUnit`.
   void addContainers(QvVBOChain containers, uint32_t flags = 0, const QvRect& box = QvRect::nothing());
-  // The same with exactly this box.
+  // One unit for the containers, with exactly this box. Nothing for no containers.
   void addInBox(QvVBOChain containers, const QvRect& box, uint32_t flags = 0);
   // The strokes of a text. In blocks they have a limit of their own.
   void addText(QvVBOChain strokes, const QvRect& box);
   bool hasRoomForText() const { return !isInBlock() || canAddStrokes(); }
-  // Its three steps. The unit is null when there is to be none, and again after each of the other two.
+  // The steps of which those consist, for builders that need the unit first: make it, and then either give it
+  // containers or discard it. `newGraphUnit` answers null when there is to be no unit; the other two set
+  // `unit` to null.
   QvGraphUnit* newGraphUnit(const QvRect& box);
   void addGraphUnit(QvVBOChain containers, QvGraphUnit*& unit, uint32_t flags = 0);
   void discardGraphUnit(QvGraphUnit*& unit);
 
-  // Sampling, with at most 5° to a chord. All append; `min` and `max` receive the curve's box.
+  // Sampling of curves, with at most 5° to a chord. The points are appended; `min` and `max` receive the
+  // curve's box.
   static constexpr uint32_t kClassOfRadius = 0xFFFFFFFF;
-  // By the radius in pixels.
+  // The class of a circle, by its radius in pixels; see display/shapes/dispersion.h.
   int32_t CalcRadiusClass(double radius) const;
   // How far a chord may lie from a circle of this radius.
   double CalcDisperseApproxEps(double radius) const;
@@ -136,7 +145,7 @@ class GraphUnitOpt {
   bool SampleEllipseArc(const KyGeEllipArc2d& ellipse, std::vector<KyGePoint2d>& points, double radius) const;
   bool DisperseCurve(const KyGeCurve2d& curve, KyArray<KyGePoint2d>& points, KyGePoint2d& min,
                      KyGePoint2d& max) const;
-  // In degrees.
+  // The angle of the chords of a circle with this radius, in degrees.
   double samplingStep(double radius) const;
 
   QvDisplayHandle& display;

@@ -19,7 +19,8 @@ struct QvViewSurface {
   QvViewBase* view = nullptr;  // only handed on
 };
 
-// What one layout, or one block, looks like in a view.
+// What one layout, or one block, looks like in a view. It may be stale: `upToDateDisplay` draws it first if
+// so.
 struct QvDisplayHandle {
   explicit QvDisplayHandle(const QvViewSurface& surface)
       : viewData(surface.width, surface.height, surface.background, surface.view) {}
@@ -59,7 +60,7 @@ class QvDisplay {
   static bool RebuildSearchSpace(QvDisplayHandle* display, const KyGeMatrix2d& matrix) {
     return display && display->index.rebuildByMatrix(matrix);
   }
-  // Both act on the unit's whole chain, and do nothing for null.
+  // Removes the whole chain of a unit, or marks all of it as highlighted or not. Do nothing for null.
   static bool RemoveSpaceData(Unit* unit, QvDisplayHandle* display);
   static bool SetEntityDisplayDataVirtualFalg(Unit* unit, bool isVirtual);
 
@@ -100,16 +101,16 @@ class QvDisplay {
   // The units of the logic square. It holds no static objects, so their list stays as it is.
   static bool GetAllDisplayDataAndVirtual(Units& units, Units& virtualUnits, Units& staticObjects,
                                           QvDisplayHandle* display);
-  // Those that are seen; the static objects too when more than that square is.
+  // The units that are seen. The static objects are added only when more than the logic square is seen.
   static bool GetDisplayDataAndVirtual(Units& units, Units& virtualUnits, Units& staticObjects,
                                        QvDisplayHandle* display);
-  // Those between two logic points.
+  // The units between two logic points.
   static bool GetDisplayDataAndVirtual(const KyGePoint3d& min, const KyGePoint3d& max, Units& units,
                                        Units& virtualUnits, QvDisplayHandle* display);
   static bool GetAllStaticObjectDisplayData(Units& staticObjects, QvDisplayHandle* display);
 
-  // One frame, for which a stale display of the current layout is drawn first. False for a document whose
-  // view has nothing to render with.
+  // Show one frame, for which a stale display of the current layout is drawn first. False for a document
+  // whose view has nothing to render with. Defined in view/rendering/frame.cpp.
   static bool UpdateDisplay(QvDocBase* document, QvDisplayHandle* display, const qv_cocos2d::Mat4& view,
                             const qv_cocos2d::Mat4& projection, bool fullRedraw);
   static bool UpdateDynmicDrawDisplay(QvDocBase* document, QvDisplayHandle* display, bool flag);
@@ -122,21 +123,22 @@ class QvDisplay {
 // The displays of a document, most of them under the id of what they show.
 class QvDispalyTable {
  public:
-  // One that has no id.
+  // A new display that can't be found by an id. The table owns it.
   QvDisplayHandle& NewDisplay(const QvViewSurface& surface);
   // Null when there is none.
   QvDisplayHandle* FindDisplay(KyDbObjectId shown);
   QvDisplayHandle& GetOrCreateDisplay(KyDbObjectId shown, const QvViewSurface& surface);
 
-  // While one is set it stands in for that of the current layout. Answers the one before.
+  // While a display is set here it stands in for that of the current layout. Answers the one that was set
+  // before.
   QvDisplayHandle* SetCurrentDisplay(QvDisplayHandle* display) { return std::exchange(current_, display); }
   QvDisplayHandle* currentDisplay() const { return current_; }
 
   void ReleaseDisplay(KyDbObjectId shown) { ReleaseDisplay(FindDisplay(shown)); }
-  // Also one that the table doesn't hold.
+  // Releases also a display that the table doesn't hold.
   void ReleaseDisplay(QvDisplayHandle* display);
   void Clear();
-  // Those of blocks. Layouts keep theirs.
+  // Releases the displays of blocks. Layouts keep theirs.
   void ClearMap();
 
   template <class Visit>

@@ -14,7 +14,7 @@ class QvDrawTextureManager;
 class QvViewData;
 
 // What a display was drawn from, besides the entities of its space: settings, and the objects that were read
-// on the way. It is right for as long as none of that changes.
+// on the way, such as layers, styles and blocks. The display is right for as long as none of that changes.
 class QvDisplaySources {
  public:
   QvDisplaySources(KyDbObjectId space, const KyDbDatabase& database, const QvViewData& view)
@@ -23,14 +23,15 @@ class QvDisplaySources {
   KyDbObjectId space() const { return space_; }
   bool hasSettingsOf(const KyDbDatabase& database, const QvViewData& view) const;
 
-  // Comes for every entity, and mostly with the same few ids.
+  // Remembers an object that was read. It is called for every entity, mostly with the same few ids, so those
+  // are sorted out first.
   void note(KyDbObjectId id) {
     KyDbObjectId& recent = recent_[id.asOldId() / sizeof(QvIdRecord) % recent_.size()];
     if (recent != id && !id.isNull()) add(recent = id);
   }
   bool has(KyDbObjectId id) const { return read_.contains(id); }
-  // For an object that was just written. Units read colour, lineweight and on flag of their layers as they
-  // are.
+  // Whether a change of this object makes the display stale. Colour, lineweight and on flag of a layer don't
+  // count, since units read them from the layer when they are shown.
   bool isChangedBy(const KyDbObject& object) const;
 
  private:
@@ -54,7 +55,7 @@ class QvDisplaySources {
 
 // How a space is drawn.
 struct QvBuildSettings {
-  double viewScale = -1;              // see the traits
+  double viewScale = -1;              // see `KyGiSubEntityTraitsImp::setViewScale`
   bool takesScaleFromLayout = false;  // from PSLTSCALE, as it is when the display is drawn
   QvDrawTextureManager* textures = nullptr;
   int32_t drawOrderMode = 1;
@@ -63,9 +64,10 @@ struct QvBuildSettings {
   bool drawsInstances = false;  // blocks that are marked for it are left to the view's own displays of them
 };
 
-// Drawing waits until someone asks. A display is stale, which is how it begins, or drawn.
+// Whether a display is drawn, or stale: as it is at first, and again after a change. Drawing waits until
+// someone asks the display something.
 struct QvDisplayState {
   std::unique_ptr<QvDisplaySources> sources;    // null while it is stale
   std::optional<QvBuildSettings> regeneration;  // the last one
-  std::array<double, 4> viewOfCoordinates{};    // for which the logic coordinates were laid
+  std::array<double, 4> viewOfCoordinates{};    // the view for which the logic coordinates were laid
 };

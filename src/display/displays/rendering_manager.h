@@ -24,12 +24,12 @@ class QvOpenGLRenderingManage {
     double thinStroke, wideStroke;
   };
 
-  // Becomes the current one.
+  // The new manager becomes the current one.
   explicit QvOpenGLRenderingManage(QvViewBase* view);
   virtual ~QvOpenGLRenderingManage();
   QvOpenGLRenderingManage(const QvOpenGLRenderingManage&) = delete;
   QvOpenGLRenderingManage& operator=(const QvOpenGLRenderingManage&) = delete;
-  // Null when there is none.
+  // The current manager; null when there is none.
   static QvOpenGLRenderingManage*& current();
 
   bool initRenderer(int32_t width, int32_t height);
@@ -44,12 +44,12 @@ class QvOpenGLRenderingManage {
                  const Sizes& sizes);
 
   uint16_t frameNumber() const { return frameNumber_; }
-  // Null for a record that the frame hasn't met.
+  // The pools that show what a clip record cuts. Null for a record that the frame hasn't met.
   static const DrawSet* drawSet(const QvClipPoints& clip, Way way) {
     return static_cast<const DrawSet*>(clip.drawSets[way]);
   }
 
-  // A renderer's to use.
+  // These are for the renderer to keep.
   QvViewBase* const view;
   std::array<std::deque<qv_cocos2d::Mat4>, 2> matrixStacks;
   qv_cocos2d::Mat4 currentMatrix;
@@ -68,7 +68,7 @@ class QvOpenGLRenderingManage {
   uint16_t frameNumber_ = 1;
 };
 
-// Another one is the current one for the length of a block.
+// Makes another manager the current one for a scope.
 class QvTmpSetCurrentRenderingManage : Scoped<QvOpenGLRenderingManage*> {
  public:
   explicit QvTmpSetCurrentRenderingManage(QvOpenGLRenderingManage* manager)

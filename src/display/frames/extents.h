@@ -7,7 +7,7 @@
 
 #include "geometry/basics/values.h"
 
-// Of points in the plane or in space, whose heights don't count.
+// Whether x and y are finite. The height of a point in space doesn't count.
 template <class Point>
 inline bool isFiniteInPlane(const Point& point) {
   return std::isfinite(point.x) && std::isfinite(point.y);
@@ -25,7 +25,7 @@ struct QvRect {
   static constexpr QvRect between(const KyGePoint2d& a, const KyGePoint2d& b) {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
   }
-  // Adding to it gives what was added.
+  // The empty rectangle to begin with: it grows into the box of all that is added.
   static constexpr QvRect nothing() { return {kNoEnd, kNoEnd, -kNoEnd, -kNoEnd}; }
   static constexpr QvRect everything() { return {-kNoEnd, -kNoEnd, kNoEnd, kNoEnd}; }
   static constexpr QvRect around(std::span<const KyGePoint2d> points) {
@@ -36,7 +36,7 @@ struct QvRect {
 
   constexpr KyGePoint2d min() const { return {x0, y0}; }
   constexpr KyGePoint2d max() const { return {x1, y1}; }
-  // Also when a coordinate is no number. A point or a level line is not empty.
+  // True also when a coordinate is no number. The box of a point or of a level line is not empty.
   constexpr bool isEmpty() const { return !(x0 <= x1 && y0 <= y1); }
 
   constexpr void add(const QvRect& r) {
@@ -47,14 +47,14 @@ struct QvRect {
     return {std::max(x0, r.x0), std::max(y0, r.y0), std::min(x1, r.x1), std::min(y1, r.y1)};
   }
   constexpr QvRect widened(double by) const { return {x0 - by, y0 - by, x1 + by, y1 + by}; }
-  // The box of the four corners.
+  // The upright box of the four corners under the matrix.
   constexpr QvRect mapped(const KyGeMatrix2d& matrix) const {
     QvRect box = between(matrix * min(), matrix * max());
     box.add(between(matrix * KyGePoint2d(x0, y1), matrix * KyGePoint2d(x1, y0)));
     return box;
   }
 
-  // The border belongs to the rectangle,
+  // The border belongs to the rectangle.
   constexpr bool holds(const KyGePoint2d& p) const {
     return x0 <= p.x && p.x <= x1 && y0 <= p.y && p.y <= y1;
   }
@@ -62,7 +62,7 @@ struct QvRect {
   constexpr bool touches(const QvRect& r) const {
     return x0 <= r.x1 && r.x0 <= x1 && y0 <= r.y1 && r.y0 <= y1;
   }
-  // but here touching is not enough.
+  // Like `touches`, but a common border is not enough.
   constexpr bool overlaps(const QvRect& r) const {
     return (x0 < r.x1) & (r.x0 < x1) & (y0 < r.y1) & (r.y0 < y1);
   }
@@ -75,7 +75,7 @@ struct QvRect {
 class QvExtents {
  public:
   QvExtents() = default;
-  // Not put in order.
+  // The corners are kept as given, in order or not.
   QvExtents(const KyGePoint2d& min, const KyGePoint2d& max) : min_(min), max_(max), isValid_{true, true} {}
   void set(const KyGePoint2d& min, const KyGePoint2d& max) { *this = {min, max}; }
 
@@ -86,7 +86,7 @@ class QvExtents {
     addY(point.y);
   }
   void addPoint(const KyGePoint3d& point) { addPoint(point.convertXYPlanar2d()); }
-  // Takes no notice of one that isn't valid.
+  // Does nothing for a box that isn't valid.
   void addExt(const QvExtents& other) {
     if (!other.isValid()) return;
     addPoint(other.min_);

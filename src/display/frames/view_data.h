@@ -12,22 +12,29 @@ struct QvPixel {
   uint8_t red, green, blue, alpha = 255;
 };
 
-// Where a display shows what, and how large. Everything drawn passes through four kinds of coordinates, and
-// names say from which to which:
+// The camera of a display, and the mappings between its four coordinate systems. The name of a mapping says
+// from which to which it leads, as in `DToL`:
 //   D  document: the drawing's own
-//   L  logic: those of the display's spatial index, from 0 to 2^30 in x and y
-//   S  small: near their origin, so that vertices need single precision only
+//   L  logic: those of the spatial index. The logic range, from 0 to 2^30 in x and y, is laid around what is
+//      seen; what lies elsewhere in the drawing has coordinates beyond it
+//   S  small: those of the vertices. Their origin lies near what is seen, so that a renderer can do with
+//      single precision
 //   V  view: pixels, counted from the top left corner
-// Heights are the same in all. No coordinate that isn't a number ever gets in.
+// Mappings scale and move the plane, and never turn it. Heights are the same in all four. A change that would
+// make a mapping infinite is refused.
+//
+// Logic and small coordinates stay where they are while the camera moves, so that nothing need be drawn anew,
+// until it has gone too far. The tests that follow `ReCalcData` tell when that is due.
 class QvViewData {
  public:
-  static constexpr uint32_t c_uiLlong = 1u << 30;                // the logic range
+  static constexpr uint32_t c_uiLlong = 1u << 30;                // the length of the logic range
   static constexpr uint32_t c_uiLxy1 = 0, c_uiLxy2 = c_uiLlong;  // its ends
   static constexpr double c_dMinLLenForOnView = 4;  // the fewest logic units that a pixel may span
 
   // The background is 0x00BBGGRR. The document's origin is in the middle, and a pixel spans 20 units.
   QvViewData(int32_t width, int32_t height, uint32_t background, QvViewBase* view = nullptr);
-  // Another display gets the same view. Its settings stay: view angle, line widths, kind of space.
+  // Gives the target this camera, these mappings and this background. View angle, line widths and kind of
+  // space stay the target's own.
   void copyTo(QvViewData* target) const;
 
   KyGePoint3d DToL(const KyGePoint3d& p) const { return documentToLogic_(p); }
@@ -46,13 +53,13 @@ class QvViewData {
     return logicToSmallCoordinates(p.Point3d()).convertXYPlanar2d();
   }
   KyGePoint3d docToSmallCoordinates(const KyGePoint3d& p) const { return DToS(p); }
-  // From the document too, in the plane. The corners of a rectangle stay in their order.
+  // From document coordinates, in the plane. A rectangle is mapped by its two corners.
   KyGePoint2d pointInLogic(const KyGePoint2d& p) const { return DToL(p).convertXYPlanar2d(); }
   KyGePoint2d pointInSmall(const KyGePoint2d& p) const { return DToS(p).convertXYPlanar2d(); }
   QvRect rectInLogic(const QvRect& r) const {
     return {DxToLxDouble(r.x0), DyToLyDouble(r.y0), DxToLxDouble(r.x1), DyToLyDouble(r.y1)};
   }
-  // In place.
+  // These overwrite the coordinates that they are given.
   void DToLRef(KyGePoint3d& p) const { p = DToL(p); }
   void DToLDouble_Fast(double& x, double& y) const { put(DToL({x, y, 0}), x, y); }
   void LToDDouble_Fast(double& x, double& y) const { put(LToD({x, y, 0}), x, y); }
@@ -64,7 +71,8 @@ class QvViewData {
   void FastLToSmallCoordinates(Number& x, Number& y) const {
     put(logicToSmallCoordinates({x, y, 0}), x, y);
   }
-  // Single coordinates; whole ones stay within their type.
+  // One coordinate at a time. `DxToLx` and `DyToLy` cut it to a whole number of 32 bits, and give 0 for what
+  // is no number.
   int32_t DxToLx(double x) const { return whole(DxToLxDouble(x)); }
   int32_t DyToLy(double y) const { return whole(DyToLyDouble(y)); }
   double DxToLxDouble(double x) const { return DToL({x, 0, 0}).x; }
@@ -82,15 +90,16 @@ class QvViewData {
   KyGeMatrix2d getMatrixLogicToSmallCoordinates() const {
     return kgeMatrixProduct3d(getDocToSmallCoordinates(), GetMatLToD()).convertToLocalXYPlane();
   }
-  // For a renderer: from small coordinates to the camera's, from those to the cube from -1 to 1, and from
-  // pixels to that cube.
+  // For a renderer. The first leads from small coordinates to such whose origin is the camera's target, the
+  // second from those to the cube from -1 to 1. The other two lead to that cube from pixels that are counted
+  // from the lower left corner.
   KyGeMatrix3d getModleViewMat() const { return KyGeMatrix3d::translation(-DToS(camera_.target).asVector()); }
   KyGeMatrix3d getProjectionMat() const;
   qv_cocos2d::Mat4 getMatProjectionView() const { return createProjectionView(); }
   qv_cocos2d::Mat4 createProjectionView() const;
   QvViewBase* getViewBase() const { return view_; }
 
-  // Lengths.
+  // Lengths, by the letters of the coordinates.
   double DlongToLlong(double length) const { return length * documentToLogic_.xFactor; }
   double LlongToDlong(double length) const { return length / documentToLogic_.xFactor; }
   double DlongToSDlong(double length) const { return length * documentToSmall_.xFactor; }
@@ -102,18 +111,19 @@ class QvViewData {
   double DlongToLlongDouble(double length) const { return DlongToLlong(length); }
   double LlongToDlongDouble(double length) const { return LlongToDlong(length); }
   double Display_LxlongToVvDouble(double length) const { return LlongToVlong(length); }
-  // For linetypes inside a viewport of a paper space: by the viewport's own factor while one is set.
+  // From document to logic units, for linetypes. While a layout viewport is drawn it can have a factor of its
+  // own.
   double DlongToLlongDoubleForViewPortLineType(double length) const {
     return viewportLinetypeFactor_ >= 0 ? length * viewportLinetypeFactor_ : DlongToLlong(length);
   }
-  // Answers the old factor; a negative one is none.
+  // Answers the factor that was set before. A negative one means that there is none.
   double SetDlongToLlongDoubleForViewPortLineType(double factor);
-  // A line's width in whole logic units. Widths that aren't positive stand for something else: -2 below -1.5,
-  // else 0.
+  // The stroke width of triangles, in whole logic units. A width below -1.5 gives -2, which stands for
+  // "always stroked", and any other that isn't positive gives 0, for no strokes.
   int32_t calcStokeLineSize(double width) const;
 
-  // The sizes, in document units, of points, of the shortest dash and of a pixel. They are one zoom behind
-  // until they are asked to catch up.
+  // The sizes, in document units, of points, of the shortest dash and of a pixel. After a zoom they are still
+  // those before it, until `recalculatePointSize` or `ReCalcData`.
   double getPointSize() const { return 10 * onePixelLength_; }
   double getMinLinetypeLen() const { return onePixelLength_; }
   double getOnePixelLen() const { return onePixelLength_; }
@@ -123,21 +133,21 @@ class QvViewData {
   double GetVylong() const { return camera_.viewportHeight; }
   // The rectangle of the document that is seen.
   void GetViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
-  // The same as four numbers, in logic coordinates if that is asked.
+  // The rectangle that is seen as four numbers, in logic coordinates or in those of the document.
   void GetVisibleDocOrthRect(double& left, double& bottom, double& right, double& top, bool logic) const;
-  // With the heights between which things are seen.
+  // The rectangle that is seen, with the heights between which things are seen.
   void GetFullViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
-  // Those heights are the range of draw orders.
+  // Whether the heights between which things are seen are the range of draw orders.
   bool IsCorrectDisplayOrder() const;
-  // The one that was seen when someone last asked to keep it; the origin before.
+  // Keeps the rectangle that is seen now, for `GetBakViewDocBound`. Until then that gives the origin.
   void BakViewDocBound() { GetViewDocBound(keptMin_, keptMax_); }
   void GetBakViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
 
-  // The operations below answer false, and change nothing, where a view would not be finite. They set
-  // `changed` when the logic coordinates have moved, so that the display must be drawn anew; they never clear
-  // it.
+  // These move the camera. They answer false, and change nothing, where the view would not be finite.
+  // `changed` becomes true when the logic range has moved, so that the display must be drawn anew; it never
+  // becomes false.
 
-  // Shows a rectangle of the document, given by two corners. One without size moves the view only.
+  // Shows a rectangle of the document, given by two corners. One without size is only moved to.
   bool ZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite, bool& changed);
   bool ZoomWHelp(const KyGePoint3d& corner, const KyGePoint3d& opposite, bool& changed, bool = false) {
     return ZoomW(corner, opposite, changed);
@@ -151,7 +161,7 @@ class QvViewData {
   // Moves the logic range so that what is seen spans one `factor`th of it, 1/32 by default, and the small
   // coordinates to what is seen. Everything must be drawn anew.
   void ReCalcData(double factor = 0);
-  // Moves the logic range alone.
+  // Moves the logic range as `ReCalcData` does, and leaves the small coordinates alone.
   void ReCalcData_SearchSpaceRebuild(double factor = 0);
   // Matrices and scales are worked out whenever they are asked for, so none of these finds anything to do.
   bool syncFromeCamera() { return true; }
@@ -162,13 +172,13 @@ class QvViewData {
   bool CalcZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite);
   // Takes the factors and the translation; nothing from a matrix that can't be inverted.
   void SetDToL(const KyGeMatrix3d& matrix);
-  // Small coordinates begin at the lower left corner of this rectangle. Their unit is that of the document,
-  // unless it is so small or so large that single precision would not suit. In a space that is built
-  // in three dimensions they are those of the document.
+  // Puts the origin of the small coordinates at the lower left corner of this rectangle. Their unit is that
+  // of the document, unless the rectangle is so small or so large that single precision would not suit. While
+  // a space is built in three dimensions they are the document's own.
   void ReCalcDocToSmallCoordinates(const KyGePoint3d& min, const KyGePoint3d& max);
 
-  // Reasons to do so: a pixel, or the tenth of one, is lost in single precision; a pixel spans too few logic
-  // units; something is seen outside the logic range.
+  // Reasons to call `ReCalcData`: a pixel, or the tenth of one, is lost in single precision; a pixel spans
+  // too few logic units; something is seen outside the logic range.
   bool TestFloatPrecisionOfTheScopeRange() const { return losesPart(1); }
   bool TestFloatPrecisionOfTheScopeRangeFromAutoRegen() const { return losesPart(0.1); }
   bool TestMaxScaleOfTheScopeRange() const { return VlongToLlong(1) < c_dMinLLenForOnView; }
@@ -183,7 +193,8 @@ class QvViewData {
   void setPaperSpace(bool paper) { paperSpace_ = paper; }
   QvPixel GetViewColor() const { return background_; }
   void SetViewColor(uint8_t red, uint8_t green, uint8_t blue) { background_ = {red, green, blue}; }
-  // 0 for black, 1 for white or paper, 2 for other colours.
+  // 0 for black, 1 for white, 2 for other colours. In a paper space it is 0 or 1: whether the colour of
+  // layouts is another than 0.
   int32_t GetViewColorType() const;
 
   // To the debug output.

@@ -5,9 +5,10 @@
 #include "display/lettering/text_measuring.h"
 #include "text/layout/text_style.h"
 
-// What the layout engine gets of the two font managers.
+// The layout engine for multiline text knows no fonts. It asks for them, and for the size of runs of text,
+// through its text call. This is the one that answers from the managers of shape fonts and TrueType fonts.
 
-// A font of a manager, which keeps it; perhaps none.
+// A font, or none, in the shape that the layout engine wants. The font belongs to its manager.
 template <class Interface, class Font>
 class QvMTextFont : public Interface {
  public:
@@ -25,7 +26,7 @@ class QvMTextFontFile final : public QvMTextFont<QvMText::IQvFontFile, QvShxFile
 };
 using QvMTextTtfFontFile = QvMTextFont<QvMText::IQvTtfFontFile, QvTTF::QvTrueTypeFont>;
 
-// It makes an object for every name: a default font stands in for a missing one.
+// Gives an object for every font name: a default font stands in for a missing one.
 class QvTextCall final : public QvMText::IQvTextCall {
  public:
   double stubGlyphAdvance(const QvMText::QvTextStyle& style, const char16_t* text, int length, double& minX,
@@ -41,7 +42,7 @@ class QvTextCall final : public QvMText::IQvTextCall {
 
 class KyDbInner {
  public:
-  // Each name counts only without its font.
+  // A font's name counts only where the font itself is null.
   struct TextStyle {
     double height = 1, widthFactor = 1, obliquingAngle = 0;
     int32_t codePage = 0;
@@ -50,16 +51,16 @@ class KyDbInner {
     QvShxFontId fontId = nullptr, bigFontId = nullptr;
   };
 
-  // The box of a run of text, from where its base line starts. Always true.
+  // The box of a run of text, counted from the start of its base line. They always answer true.
   static bool computeShxTextWidth(std::u16string_view text, const TextStyle* style, bool trimToLastGlyph,
                                   QvExtents& box);
   static bool computeTureTypeTextWidth(std::u16string_view text, const TextStyle* style, QvExtents& box);
 };
 
-// Both answer whether there is a font, be it a default one.
+// Find a font by its name, or the default one in its place. False when there is neither.
 bool textCallLoadShxFont(QvShxFontId& font, const char* name, bool isBig);
 bool textCallGetTrueTypeFont(QvTTF::QvTrueTypeFont*& font, const char* name);
 
-// Does nothing while the layout engine has a text call.
+// Gives the layout engine its text call, unless it has one.
 void installTextCall();
 void releaseTextCall();

@@ -21,7 +21,8 @@ struct TextDrawParams {
   int32_t codePage = 0;                                         // of the codes of a font that isn't Unicode
 };
 
-// Over a text that it doesn't own. Escapes and "%%" codes are read.
+// Walks over a text, which it doesn't own, and turns its letters, escapes and "%%" codes into the codes of
+// glyphs.
 struct ShxTextIterator {
   std::u16string_view text;
   QvShxFontId font = nullptr, bigFont = nullptr;
@@ -29,16 +30,16 @@ struct ShxTextIterator {
 
   size_t cursor = 0;
   bool overline = false, underline = false, strike = false;
-  bool fromBigFont = false;     // the last code
-  int32_t bigFontCodePage = 0;  // once it was needed
+  bool fromBigFont = false;     // whether the last code is one of the big font
+  int32_t bigFontCodePage = 0;  // 0 until it is needed
 
   void rewind() { *this = {text, font, bigFont, codePage}; }
   QvShxFile& currentFont() const { return fromBigFont && bigFont ? *bigFont : *font; }
 };
 
-// Whatever comes next: an escape, a "%%" code, a unit or the end.
+// The code of the next glyph, whatever stands for it: an escape, a "%%" code or a unit. 0 at the end.
 uint16_t readAnyShxCode(ShxTextIterator& iterator);
-// The code of the next glyph; 0 at the end.
+// The code of the next glyph; 0 at the end. Plain letters take a short cut.
 inline uint16_t shxTextNextCode(ShxTextIterator& iterator) {
   iterator.fromBigFont = false;
   if (iterator.cursor >= iterator.text.size()) return 0;
@@ -49,7 +50,8 @@ inline uint16_t shxTextNextCode(ShxTextIterator& iterator) {
   ++iterator.cursor;
   return unit;
 }
-// The same for a unit that begins no code. The iterator has a font.
+// The code of the next glyph where the text has a unit that begins neither an escape nor a "%%" code. The
+// iterator must have a font.
 uint16_t fontCharCodeForText(ShxTextIterator& iterator);
 
 // Where a font, which may be null, has the degree, plus-minus and diameter signs.
@@ -58,7 +60,7 @@ uint16_t fontDegreeCode(QvFontFile* font);
 uint16_t fontPlusMinusCode(QvFontFile* font);
 uint16_t fontDiameterCode(QvFontFile* font);
 
-// One text while it is measured or drawn. It borrows its parameters.
+// One text while it is measured or drawn. The parameters must outlive it.
 struct ShxTextContext {
   ShxTextContext() = default;
   ShxTextContext(const ShxTextContext&) = delete;
@@ -69,15 +71,15 @@ struct ShxTextContext {
 };
 
 bool shxTextDrawInit(ShxTextContext& context, const QvStringA& text, const TextDrawParams& params);
-// Borrows the text too.
+// The text must outlive the context.
 bool shxTextMeasureInit(ShxTextContext& context, std::u16string_view text, const TextDrawParams& params);
 void shxTextMeasureFree(ShxTextContext& context);
 
 // How far a text leans for its height. One that would lie flat stands upright instead.
 double textSlant(double oblique);
 
-// Glyphs are set from `start` along the X axis, and `placement` takes them to their place. The matrix may be
-// null.
+// Where a text of this width has to start so that the modes are kept: its glyphs are set from `start` along
+// the X axis, and `placement` then takes them to their place. The matrix may be null. Always true.
 bool computeTextPlacement(const KyGePoint2d& point, double width, KyDb::TextHorzMode horizontalMode,
                           KyDb::TextVertMode verticalMode, double height, double rotation, double oblique,
                           bool upsideDown, bool backward, bool vertical, const KyGeMatrix2d* matrix,

@@ -4,8 +4,8 @@
 
 class GraphUnitOpt;
 
-// A line of text as one graph unit with the strokes of its glyphs. Its box reaches from the base line to the
-// text height. The matrix may be null.
+// Adds a line of text to the display, as one graph unit with the strokes of its glyphs. Its box reaches from
+// the base line to the text height. The matrix may be null.
 void buildShxTextStrokes(ShxTextContext& context, GraphUnitOpt& options, const KyGePoint2d& point,
                          const KyGeMatrix2d* matrix);
 void drawShxTextByValue(GraphUnitOpt& options, const KyGePoint2d& point, QvStringA text,

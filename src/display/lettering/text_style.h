@@ -21,7 +21,7 @@ class KyGiImpTextStyle {
   virtual double textSize() const { return textSize_; }
   virtual void setTextSize(double size) { textSize_ = size; }
   virtual double xScale() const { return xScale_; }
-  // One that isn't positive counts as 1.
+  // A scale that isn't positive counts as 1.
   virtual void setXScale(double scale) { xScale_ = usableXScale(scale); }
   static double usableXScale(double scale) { return scale <= 1e-8 ? 1 : scale; }
   virtual double obliquingAngle() const { return obliquingAngle_; }
@@ -48,7 +48,8 @@ class KyGiImpTextStyle {
   virtual Kyad::ErrorStatus setFont(const char* typeface, bool bold, bool italic, int32_t charset,
                                     int32_t pitchAndFamily);
 
-  // The width of the text in the shape fonts, without the gap behind it, and the text size.
+  // x is the width of the text in the shape fonts, without the gap behind its last letter; y is the text
+  // size.
   virtual KyGePoint2d extents(const char* string, bool = false, int = 0, bool = false,
                               KyGiWorldDraw* = nullptr) const;
 
@@ -61,7 +62,7 @@ class KyGiImpTextStyle {
   int32_t charset_ = 0, pitchAndFamily_ = 0;
 };
 
-// The same as an object of a runtime class, which is what the world geometry takes.
+// A text style as the world geometry takes it: an object of a runtime class.
 class KyGiTextStyle : public KyRxObject, public KyGiImpTextStyle {
  public:
   KY_RUNTIME_CLASS(KyGiTextStyle)

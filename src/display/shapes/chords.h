@@ -5,7 +5,7 @@
 
 #include "display/frames/extents.h"
 
-// By whole turns into [0, 2π]. A full turn stays one.
+// Brings an angle into [0, 2π] by whole turns. 2π itself stays.
 double intoFirstTurn(double angle);
 
 // A circular arc, counter-clockwise, as the display keeps it.
@@ -14,7 +14,7 @@ struct QvDisplayArc {
   double radius = 0;
   double start = 0, end = 0;  // the start lies in the first turn, the end at most one turn behind it
 
-  // From any angles; an end more than a turn behind the start gives the whole circle.
+  // The arc between any two angles. An end more than a turn behind the start gives the whole circle.
   static QvDisplayArc between(const KyGePoint2d& center, double radius, double start, double end);
   static QvDisplayArc circle(const KyGePoint2d& center, double radius);
 
@@ -28,16 +28,17 @@ struct QvDisplayArc {
   QvRect box() const;
 };
 
-// Chords end on whole multiples of their step, so that arcs of one circle share vertices. At whole degrees
-// those come from tables with six decimals; the kinds differ in where.
+// How an arc is cut into chords. Inner vertices stand at whole multiples of the step, so that arcs of one
+// circle share them. Some are taken from a table of directions that has whole degrees and six decimals. The
+// kinds differ in that, and in the fewest chords of an arc, which may make the step smaller.
 enum class QvChords {
-  kPlain,       // ten at least; tables unless that made the step smaller
-  kPatterned,   // the same, in the first turn only
-  kDispersed,   // as few as the step gives; always tables
-  kCentreLine,  // ten at least; tables in the second turn only
+  kPlain,       // at least ten; from the table, unless the step became smaller
+  kPatterned,   // at least ten; from the table up to 360 degrees, unless the step became smaller
+  kDispersed,   // as few as the step gives; from the table
+  kCentreLine,  // at least ten; from the table beyond 360 degrees, unless the step became smaller
 };
 
-// Appends the vertices, both ends included; none for an arc that isn't finite. Answers the step that was
-// taken, in degrees.
+// Appends the vertices of the chords, both ends included; none for an arc that isn't finite. Answers the step
+// that was taken, in degrees.
 double appendChords(const QvDisplayArc& arc, double stepDegrees, QvChords kind,
                     std::vector<KyGePoint2d>& points);

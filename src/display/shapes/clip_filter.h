@@ -9,7 +9,8 @@
 class KyDbEntity;
 class KyDbObjectImp;
 
-// The clip of a block reference, placed for one drawing of it.
+// The clip of a block reference, while that is drawn. It tells early which entities of the block need no
+// drawing, and gives the outline by which the others are cut (`QvClipPoints`).
 class QvFilter {
  public:
   // The corners of the boundary's box and the boundary are in the clip's own coordinates, into which `toClip`
@@ -19,7 +20,7 @@ class QvFilter {
     Reset(min, max, toClip, boundary, isInverted, source);
   }
   virtual ~QvFilter() = default;
-  // Leaves the clipping at the front and the back.
+  // Sets everything anew but the clipping at the front and the back.
   void Reset(const KyGePoint2d& min, const KyGePoint2d& max, const KyGeMatrix3d& toClip,
              const KyArray<KyGePoint2d>& boundary, bool isInverted, const KyDbObjectImp* source);
 
@@ -30,8 +31,9 @@ class QvFilter {
   // request the two corners of its box follow. False when there is no polygon.
   bool GetClipBoundary(KyArray<KyGePoint2d>& points, bool withBox) const;
 
-  // By boxes alone: whether the entity, placed by the matrix, may show through the boundary, or on request
-  // lies within it, which isn't asked of lines and polylines. Everything passes an inverted clip.
+  // Whether the entity, placed by the matrix, may be seen. Only boxes are compared, so true is no promise,
+  // and everything passes an inverted clip. With `isWithin` the box must lie wholly inside that of the
+  // boundary, but lines and polylines need only touch it in any case.
   bool TestEntity(const KyDbEntity* entity, const KyGeMatrix3d& placement, bool isWithin) const;
 
   void SetFrontBackClip(bool front, bool back, double frontDistance, double backDistance);
@@ -41,7 +43,7 @@ class QvFilter {
   KyGePoint2d min_, max_;
   KyGeMatrix3d toClip_;
   std::vector<KyGePoint2d> boundary_;
-  KgeBox2d shownBox_;  // of the boundary
+  KgeBox2d shownBox_;  // of the enlarged boundary
   const KyDbObjectImp* source_ = nullptr;
   double frontDistance_ = 0.001, backDistance_ = -0.001;
   bool isInverted_ = false, clipsFront_ = false, clipsBack_ = false;

@@ -7,7 +7,11 @@
 
 #include "geometry/basics/values.h"
 
-// Cuts a simple ring into triangles. Its last point joins its first.
+// Cuts a simple ring of points, whose last joins its first, into triangles.
+//
+// A sweep from the top adds diagonals until every piece is monotone: each level line then meets it in one
+// stretch. Such a piece is cut from its top down with a stack. Which way three points turn is always asked of
+// `orient2d`, so that no rounding can lead the sweep astray.
 
 struct QvTriangulation {
   std::vector<KyGePoint2d> vertices;  // those of the ring, counter-clockwise
@@ -17,9 +21,10 @@ struct QvTriangulation {
 // Keeps the first of points that lie within 1e-15 of each other in x and y. All must be finite.
 void removeDuplicatePolygonPoints(std::vector<KyGePoint2d>& ring);
 
-// Two triangles less than it has points. Nothing for fewer than 3 or more than 65,536 points, for equal ones
-// or ones that aren't finite, and for a ring that crosses itself so that triangles would be turned over.
+// Gives two triangles less than the ring has points. Nothing for fewer than 3 or more than 65,536 points, for
+// equal ones or ones that aren't finite, and for a ring that crosses itself so that triangles would be turned
+// over.
 std::optional<QvTriangulation> triangulatePolygon(std::span<const KyGePoint2d> ring);
 
-// Both, one after the other.
+// Removes duplicate points, and triangulates the ring that is left.
 std::optional<QvTriangulation> triangulateFillPolygon(std::vector<KyGePoint2d> ring);

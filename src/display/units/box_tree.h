@@ -13,7 +13,8 @@ struct QvGraphUnit;
 // never change, once somebody asks. Later ones wait in a short list, which becomes a tree of its own; trees
 // of like size are merged.
 //
-// Nothing is taken out: a removed unit has no kind, and must keep its memory until `dropRemoved` or `clear`.
+// Nothing is taken out at once: a removed unit has no kind any more, which a search sees, and must keep its
+// memory until `dropRemoved` or `clear`.
 class QvBoxTree {
  public:
   QvBoxTree();
@@ -23,7 +24,7 @@ class QvBoxTree {
   void dropRemoved();
   void clear();
 
-  // `found` becomes the units whose boxes overlap a rectangle, or come near a segment.
+  // `found` becomes the units whose boxes overlap a rectangle, or come within a distance of a segment.
   void find(const QvRect& rect, std::vector<QvGraphUnit*>& found);
   void findAlong(const KyGePoint2d& a, const KyGePoint2d& b, double distance,
                  std::vector<QvGraphUnit*>& found);

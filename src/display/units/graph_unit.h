@@ -10,15 +10,15 @@
 // chain, in the order of their making. Also known as `SpaceData::stuGraphUnit`.
 struct QvGraphUnit {
   enum Flag : uint32_t {
-    kFillsBox = 0x1,  // what it shows reaches all four sides
-    kCutToGrid = 0x20,
-    kVirtual = 0x40,
-    kKindBits = 0xFF00,  // 0 for a unit that has no data yet, or was removed
-    kSelectionOnly = 0x2800,
+    kFillsBox = 0x1,          // what it shows reaches all four sides
+    kCutToGrid = 0x20,        // a segment that leaves the logic square, and was cut to it if it meets it
+    kVirtual = 0x40,          // shown as highlighted
+    kKindBits = 0xFF00,       // 0 for a unit that has no data yet, or was removed
+    kSelectionOnly = 0x2800,  // is found, but never shown
     kDrawn = 0x2900,
     kDataKindBits = 0x30000,  // 0 for a chain of containers
     kPooledLine = 0x10000,
-    kStatic = 0x80000,       // lies outside the logic square
+    kStatic = 0x80000,       // lies outside the logic square, or in a space that is built in three dimensions
     kArea = 0x200000,        // images, fills, hatches
     kNeverSmall = 0x400000,  // lines without ends
   };
@@ -27,13 +27,14 @@ struct QvGraphUnit {
   uint32_t dataKind() const { return flags & kDataKindBits; }
   bool has(Flag flag) const { return (flags & flag) != 0; }
   bool isHidden() const { return *layerOn == 0; }
-  // The entity that a selection names for it: the outermost reference, or else the owner.
+  // The entity that a selection answers with when it finds this unit: the outermost block reference around
+  // it, or else its owner.
   KyDbObjectId entityId() const { return path ? path->outermost : owner; }
 
   // In logic coordinates. A line without ends has no box: its rectangle holds everything.
   QvRect box() const { return {x, y, x + width, y + height}; }
   bool hasBox() const { return x > -DBL_MAX; }
-  // Never smaller than the one given.
+  // The box that is kept holds the given one, whatever rounding does to its size.
   void setBox(const QvRect& box);
 
   // Null for units of other kinds.
@@ -44,11 +45,11 @@ struct QvGraphUnit {
     return kind() == kDrawn && dataKind() == kPooledLine ? static_cast<QvVBO::Range*>(data) : nullptr;
   }
 
-  // What a query reads comes first.
+  // Ordered so that what a query reads stands together.
   double x = 0, y = 0;
   float width = 0, height = 0;
   uint32_t flags = 0;
-  uint32_t stamp = 0;  // in the first of a chain: the last query that has decided on the entity
+  uint32_t stamp = 0;  // in the first unit of a chain: the last query that has decided on the entity
   QvGraphUnit* first = this;
   const int32_t* layerOn = &kLayerAlwaysOn;
   KyDbObjectId owner;  // the innermost entity
@@ -58,12 +59,12 @@ struct QvGraphUnit {
   QvShared<QvClipPoints> clip;
 };
 
-// Nothing unless the unit is a pooled line.
+// The line of a unit that has two vertices and no container; nothing for any other unit.
 std::optional<QvGraphUnitBaseSimplify_Line> createSimplifiedLine(const QvGraphUnit& unit);
 
 void releaseGraphUnitData(QvGraphUnit& unit);
 void updateGraphUnitDrawLists(const QvGraphUnit& unit, bool onlyIfChanged, QvVBO::Pass pass, uint32_t clipId);
-// Tells the unit's pools that it looks different.
+// Marks the pools with the unit's vertices as changed, since a virtual unit is drawn in another pass.
 void setGraphUnitDataVirtual(const QvGraphUnit& unit);
 
 // A rectangle, made ready for tests of the vertices of drawn units, hidden or not. It is given in logic
@@ -87,6 +88,7 @@ inline bool GraphUnitWindowTest(const QvViewData& view, const QvGraphUnit& unit,
                                 const KyGeMatrix2d* matrix = nullptr) {
   return QvVertexRect(view, rect, matrix).holds(unit);
 }
-// An open fence in small coordinates, or in those to which the matrix leads from there.
+// Whether a drawn unit meets an open fence. That is given in small coordinates, or in those to which the
+// matrix leads from there.
 bool GraphUnitPolygonTest(const QvGraphUnit& unit, std::span<const KyGePoint2d> fence,
                           const KyGeMatrix2d* matrix = nullptr);

@@ -25,8 +25,25 @@ struct QvWindowsSelectResult {
   bool someOutside = false, someInside = false, someEmpty = false;
 };
 
-// All that is drawn in one display: its graph units, found by place, with their vertices and clip records.
-// Coordinates are logic ones, but have no bounds. Corners come in any order, unless a `QvRect` holds them.
+// The spatial index of a display: all that is drawn in it, found by place. It holds the graph units, their
+// vertices (`pools`) and their clip records. Coordinates are logic ones, and have no bounds. Corners come in
+// any order, unless a `QvRect` holds them.
+//
+// An entity of the space has a chain of units, and is linked to the last one. A selection answers with one
+// unit for each entity. What always holds:
+//   - A unit keeps its address until its chain is removed.
+//   - Every inserted unit stands in the tree of boxes. Static objects, which lie outside the logic square,
+//     also stand in a list of their own: frames show them from there.
+//   - The memory of removed units is used again only when neither the tree nor that list names them.
+//
+// The life of a unit:
+//
+//   newGraphUnit -> setDrawnUnitData or setSelectUnitData -> insertUnit -> removeUnitChain
+//                                                         -> releaseUnit, if it isn't inserted
+//
+// A query takes a new stamp. The tree gives the units whose boxes overlap the rectangle; one that lies wholly
+// inside is a hit, and of any other the vertices are tested. As soon as an entity is decided the first unit
+// of its chain gets the stamp, and its other units are passed over.
 class SpaceData {
  public:
   using stuGraphUnit = QvGraphUnit;
@@ -34,9 +51,10 @@ class SpaceData {
   using HitCallback = std::function<void(stuGraphUnit*)>;
   using ExitCheck = std::function<bool()>;
 
+  // When a unit is a hit.
   enum GetFlag {
-    kCrossing = 1,  // some part of a unit lies in the rectangle
-    kWindow = 2,    // all that is visible of its entity does
+    kCrossing = 1,  // some part of it lies in the rectangle
+    kWindow = 2,    // all that is visible of its entity lies in the rectangle
     kExtents = 3,   // its box overlaps the rectangle
   };
   enum WindowState : int32_t { kHidden = -1, kNotInside = 0, kInside = 1 };
@@ -49,15 +67,16 @@ class SpaceData {
   SpaceData(const SpaceData&) = delete;
   SpaceData& operator=(const SpaceData&) = delete;
 
-  // Making units: this, one of the two that give it data, and then `insertUnit`.
-  //
-  // Null when the box is empty or not finite, or the clip record leaves nothing of it. `QvRect::everything`
-  // makes a unit without a box. Where the parameters' path ends in `owner`, the unit takes it and belongs to
-  // `innermost`. A unit that isn't pooled never comes into the index, and is the caller's to release.
+  // A new unit behind `previous`, which may be null. Null when the box is empty or not finite, or the clip
+  // record leaves nothing of it. `QvRect::everything` makes a unit without a box. The unit belongs to
+  // `owner`. But where the parameters have a path whose outermost reference is that, it takes the path and
+  // belongs to `innermost`. A unit that isn't pooled never comes into the index, and is the caller's to
+  // release.
   stuGraphUnit* newGraphUnit(const CDisplayParam& param, KyDbObjectId innermost, const QvRect& box,
                              KyDbObjectId owner, bool pooled, stuGraphUnit* previous,
                              QvUnitInsertion mode = unitInsertionMode);
-  // The same for a segment, which is first cut to the logic square if it meets that.
+  // A new unit for a segment, which is first cut to the logic square if it meets that. Null when the segment
+  // isn't finite or the clip record leaves nothing of it.
   stuGraphUnit* newGraphUnit(const CDisplayParam& param, KyDbObjectId innermost, KyGePoint2d start,
                              KyGePoint2d end, KyDbObjectId owner, bool pooled, stuGraphUnit* previous,
                              QvUnitInsertion mode = unitInsertionMode);
@@ -67,28 +86,29 @@ class SpaceData {
   void insertUnit(stuGraphUnit& unit);
   void addStaticObject(stuGraphUnit& unit);
 
-  // Its id is the next from 1 to 65,536.
+  // A new clip record. Ids run from 1 to 65,536, and then from 1 again.
   QvShared<QvClipPoints> NewClipPoints();
-  // From ids that stand outermost first; null ones are left out. Null when the first is, or there is none.
+  // The path of the given references, which stand outermost first; null ids are left out. Null when there is
+  // no id or the first is null.
   QvShared<QvSubEntityPath> NewSubEntityPath(const std::deque<KyDbObjectId>& ids);
 
-  // All units of the chain that this one is in. The entity's link is the caller's to clear.
+  // Removes all units of the chain that this one is in. The entity's link to them is the caller's to clear.
   void removeUnitChain(stuGraphUnit& unit);
-  // For units that were never inserted: this one and those after it, or without a predecessor its whole
-  // chain.
+  // Gives back units that were never inserted: this one and those after it, or its whole chain where
+  // `predecessor` is null.
   void releaseUnit(stuGraphUnit& unit, bool pooled, stuGraphUnit* predecessor);
   static void releaseUnitData(stuGraphUnit& unit);
   // Empties the index, and clears the link of every entity that has units here.
   bool resetIndex();
-  // Maps every box, after the logic coordinates have moved.
+  // Maps the box of every unit, after the logic coordinates have moved.
   bool rebuildByMatrix(const KyGeMatrix2d& matrix);
   static void setUnitChainVirtual(stuGraphUnit& unit, bool isVirtual);
 
   QvVBO::PoolRegistry& pools() { return pools_; }
-  // Arcs have no vertices until this is asked, or their own draw lists are.
+  // Gives arcs their vertices, which they don't have until somebody wants to draw them.
   void writePendingVertices();
   void ReleasePoolsMemory(bool onlyChanged);
-  // Adds the bytes in use.
+  // Adds the bytes that vertices take in the pools.
   void CountPoolVertices(uint64_t& total) const;
   void ClearPools();
   bool IsPoolsNeedUpdate() const;
@@ -99,16 +119,17 @@ class SpaceData {
   // Queries. The box of a unit must overlap the rectangle: touching is not enough. A turned rectangle has the
   // given corners, and sides at `angle`. One with a coordinate that is no number holds nothing.
 
-  // One unit for each entity. A hit on a unit of the kind `kindFilter` leaves the entity open to another.
-  // Null when nothing is found.
+  // One unit for each entity that is hit. Units of the kind `kindFilter` are an exception: they are found
+  // beside another one of their entity. Null when nothing is found.
   std::unique_ptr<SpaceDataForGet> GetFastSelectData(double x0, double y0, double x1, double y1, GetFlag kind,
                                                      double angle, uint32_t kindFilter);
-  // These append, and answer whether the list holds anything.
+  // Append what `GetFastSelectData` finds, and answer whether the list holds anything.
   bool SelectInRect(double x0, double y0, double x1, double y1, Units& hits, GetFlag kind,
                     uint32_t kindFilter);
   bool SelectInRotatedRect(double x0, double y0, double x1, double y1, double angle, Units& hits,
                            GetFlag kind, uint32_t kindFilter);
-  // Every unit is judged by itself, and only those of the kind `kindFilter` unless that is 0.
+  // Every unit that is hit, each judged by itself. Only units of the kind `kindFilter` count, unless that is
+  // 0.
   std::unique_ptr<SpaceDataForGet> GetSubEntityData(double x0, double y0, double x1, double y1, GetFlag kind,
                                                     double angle, uint32_t kindFilter);
   bool SelectSubEntitiesInRect(double x0, double y0, double x1, double y1, Units& hits, GetFlag kind,
@@ -118,20 +139,23 @@ class SpaceData {
   // One visible, drawn unit for each entity that an open fence meets. The fence is in the drawing's
   // coordinates.
   bool SelectAlongFence(std::span<const KyGePoint2d> fence, Units& hits);
-  // False when `exit` has stopped it. The callbacks must leave the index alone.
+  // Hands each hit to a callback, and asks `exit` before the first unit and after each whether to stop. False
+  // when that has stopped it. The callbacks must leave the index alone.
   bool GetFastSelectDataForFastExitWhenMessage(double x0, double y0, double x1, double y1, GetFlag kind,
                                                const ExitCheck& exit, const HitCallback& hit,
                                                bool wholeEntity, uint32_t kindFilter);
-  // Crossing, among the static objects. Without a new stamp, what the last query has found is left out.
+  // Hands the static objects that have a part in the rectangle to a callback, one unit for each entity.
+  // Without a new stamp, the entities that the last query has found are left out.
   bool SelectStaticObjectsInRect(const QvRect& rect, const HitCallback& hit, bool newStamp);
   void NextQueryStamp();
 
-  // Newest first.
+  // The static objects, newest first.
   Units GetStaticObjectList() const;
-  // What a frame shows of the logic square, without the static objects. False when the rectangle misses it.
+  // The units that a frame shows of a rectangle, without the static objects. False when the rectangle misses
+  // the logic square.
   bool CollectDisplayUnits(double x0, double y0, double x1, double y1, Units& units, Units& virtualUnits,
                            bool = false);
-  // Appends, and answers whether the list holds anything.
+  // Appends all units that are drawn, hidden or not, and answers whether the list holds anything.
   bool GetAllDrawnUnits(Units& units) const;
   size_t unitCount() const { return unitCount_; }
   bool hasSelectionOnlyUnits() const { return selectionOnlyCount_ > 0; }
@@ -140,14 +164,16 @@ class SpaceData {
   bool IsAllInRect(double x0, double y0, double x1, double y1, QvWindowsSelectResult* result);
   bool IsAllInRotatedRect(double x0, double y0, double x1, double y1, double angle,
                           QvWindowsSelectResult* result);
-  // Open fences in small coordinates, or in those to which a matrix leads from there.
+  // Whether an open fence meets visible units. It is given in small coordinates, or in those to which the
+  // matrix leads from there.
   bool AnyDrawnUnitHitsPolygon(const KyGeMatrix2d* matrix, const KyArray<KyGePoint3d>& fence) const;
   static bool HitTestUnitWithPolygon(const stuGraphUnit& unit, const KyGeMatrix2d* matrix,
                                      const KyArray<KyGePoint3d>& fence);
-  // Tries those units of the chain whose boxes meet the rectangle.
+  // Whether the fence meets a visible unit of the chain. Only units whose boxes overlap the rectangle are
+  // tried.
   static bool UnitChainCrossesRect(const QvRect& rect, const KyArray<KyGePoint3d>& fence,
                                    const stuGraphUnit& unit);
-  // Selection-only units don't count.
+  // Whether all that is visible of the chain lies in the rectangle. Selection-only units don't count.
   bool UnitChainInsideRect(const QvRect& rect, const stuGraphUnit& unit) const;
 
   // The exact tests of one unit. The matrix leads from logic coordinates to those of the rectangle.
@@ -184,7 +210,7 @@ class SpaceData {
   std::vector<std::unique_ptr<Block>> blocks_;
   size_t slotsTaken_ = 0;
   Units freeSlots_;
-  Units removed_;  // their slots wait until neither the tree nor the list below names them
+  Units removed_;  // their slots wait until neither `tree_` nor `staticObjects_` names them
   size_t unitCount_ = 0, selectionOnlyCount_ = 0;
 
   QvBoxTree tree_;
@@ -201,6 +227,7 @@ class SpaceData {
 // Cuts a segment to the logic square. False when nothing of it lies there. The outcodes tell where its ends
 // were: 1 left, 2 right, 4 below, 8 above.
 bool clipBoxToGridSpace(KyGePoint2d& start, KyGePoint2d& end, uint32_t& startCode, uint32_t& endCode);
-// The same, with whole numbers for an answer.
+// Cuts a segment to the logic square as `clipBoxToGridSpace` does, into the whole numbers x, y, x, y. They
+// are UINT32_MAX when nothing of it lies there.
 bool clipSegmentToGridInt(KyGePoint2d start, KyGePoint2d end, std::array<uint32_t, 4>& clipped,
                           uint32_t& startCode, uint32_t& endCode);

@@ -17,7 +17,7 @@ class QvVBOObject;
 // The first container of a chain, which owns the others.
 using QvVBOChain = std::unique_ptr<QvVBOObject>;
 
-// The draw order, unless the space is built in three dimensions.
+// What a vertex keeps as its depth: the draw order, or its height while a space is built in three dimensions.
 inline float vertexDepth(float drawOrder, double z) {
   return unitInsertionMode == QvUnitInsertion::kStaticOnly ? static_cast<float>(z) : drawOrder;
 }
@@ -30,8 +30,15 @@ struct QvContainerKind {
   bool hasLineWeight, tellsDepth;
 };
 
-// What a graph unit shows: a range of vertices in a pool, in small coordinates, and how they are joined.
-// Matrices of the tests are applied to the vertices, and may be null.
+// What a graph unit shows: a range of vertices in a pool, in small coordinates, and how they are joined. A
+// unit that shows more than one container holds has a chain of them.
+//
+// A container is filled in three steps, which `QvContainerChain` does for the builders:
+//   QvVBOObjectAssistSetValue context(…);         the view data, depth, colour and line width to come
+//   context.ReserveThroughContext(count, …);      the range of vertices in a pool
+//   WriteVertexD, or AdoptIndexBuffer and so on   their places, and how they are joined
+//
+// The `Hit` tests apply their matrix to the vertices; it may be null.
 class QvVBOObject : public platform::InObjectMemory {
  public:
   // Gives the range back, and destroys the chain behind it.
@@ -45,14 +52,15 @@ class QvVBOObject : public platform::InObjectMemory {
   virtual void RescaleStrokeWidth(double /*factor*/) {}
   double GetFirstVertexDepth() const;
 
-  // Nothing for a container that has its range already, or a count that no pool takes. Colour reference and
-  // lineweight are those of the context.
+  // Takes the container's range of vertices from a pool, by the colour reference and line width of the
+  // context. Nothing for a container that has its range already, or a count that no pool takes.
   QvVBO::Vertices ReserveInPool(size_t count, SpaceData& index, uint32_t colorWord, uint64_t key,
                                 QvVBO::QvGLVBOMemPools*& set);
-  // From the drawing's coordinates, and from logic ones, by the view data of the context.
+  // Write a vertex: `WriteVertexD` from the drawing's coordinates, `WriteIndexVertexD` from logic ones. The
+  // view data of the context turns them into small ones.
   static void WriteVertexD(const QvVBO::Vertices& memory, size_t i, double x, double y, double z);
   static void WriteIndexVertexD(const QvVBO::Vertices& memory, size_t i, double x, double y, double z);
-  // All of a range at once, at one height.
+  // Writes all vertices of a range, from the drawing's coordinates and at one height.
   static void WriteVerticesD(const QvVBO::Vertices& memory, std::span<const KyGePoint2d> points, double z);
   static void WriteVertexF(const QvVBO::Vertices& memory, size_t i, float x, float y, float z) {
     WriteVertexD(memory, i, x, y, z);
@@ -60,18 +68,19 @@ class QvVBOObject : public platform::InObjectMemory {
   static void WriteIndexVertexF(const QvVBO::Vertices& memory, size_t i, float x, float y, float z) {
     WriteIndexVertexD(memory, i, x, y, z);
   }
-  // Only the first list counts, and only in a container that has indices.
+  // Takes the list of indices that joins the vertices. Only the first such list counts, and only in a
+  // container that has indices.
   virtual void AdoptIndexBuffer(std::vector<uint16_t> /*indices*/) {}
   void CopyIndexBuffer(std::span<const uint16_t> indices) {
     AdoptIndexBuffer({indices.begin(), indices.end()});
   }
 
-  // For whoever wants the vertices of an arc, which has none until then.
+  // Writes the vertices of an arc, which has none until somebody wants to draw them.
   virtual void writePendingVertices() {}
-  // Null without vertices.
+  // Null while the container has no vertices.
   const QvVBO::Range* range() const { return range_; }
   virtual QvVertexShape shape() const;
-  // Holds all that it shows.
+  // A box, in small coordinates, that holds all that the container shows.
   virtual QvRect box() const { return QvRect::around(shape().points); }
 
   void UpdateDrawList(bool onlyIfChanged, QvVBO::Pass pass, uint32_t clipId);
@@ -81,10 +90,10 @@ class QvVBOObject : public platform::InObjectMemory {
 
   virtual bool HitCrossing(const QvRect& rect, const KyGeMatrix2d* matrix) const;
   virtual bool HitWindow(const QvRect& rect, const KyGeMatrix2d* matrix) const;
-  // An open run of points.
+  // The fence is an open run of points.
   virtual bool HitFence(std::span<const KyGePoint2d> fence, const KyGeMatrix2d* matrix) const;
   virtual bool HitPoint(double x, double y, double tolerance, const KyGeMatrix2d* matrix) const;
-  // A closed ring.
+  // The polygon is a ring, whose last point joins its first.
   virtual bool HitPolygon(std::span<const KyGePoint2d> polygon) const;
 
   QvVBOChain next;
@@ -102,11 +111,12 @@ class QvVBOV3F_POINT final : public QvVBOObject {
   const QvContainerKind& kind() const override;
 };
 
-// Each two vertices are a segment: of lines, and of the edges of fills.
+// Segments of lines, each by its two vertices.
 class QvVBOV3F_LINES final : public QvVBOObject {
  public:
   const QvContainerKind& kind() const override;
 };
+// Segments on the edges of fills, each by its two vertices.
 class QvVBOV3F_LINES_FILL final : public QvVBOObject {
  public:
   const QvContainerKind& kind() const override;
@@ -122,12 +132,13 @@ class QvIndexedVBOObject : public QvVBOObject {
   std::vector<uint16_t> indices_;
 };
 
-// Each two indices are a segment. Without a list the vertices are one run.
+// Segments of lines, each by two indices. Without indices the vertices are one run.
 class QvVBOV3F_LINES_INDICES final : public QvIndexedVBOObject {
  public:
   const QvContainerKind& kind() const override;
 };
 inline QvVBOChain newLinesIndicesContainer() { return std::make_unique<QvVBOV3F_LINES_INDICES>(); }
+// Segments on the edges of fills, each by two indices. Without indices the vertices are one run.
 class QvVBOV3F_LINES_FILL_INDICES final : public QvIndexedVBOObject {
  public:
   const QvContainerKind& kind() const override;
@@ -150,7 +161,7 @@ class QvVBOV3F_TRIANGLE_STOKELINE final : public QvVBOV3F_TRIANGLE {
   int32_t width_;
 };
 
-// With strokes for a positive width, and for -2.
+// A container for triangles. They are stroked for a positive width, and for -2, which means "always".
 QvVBOChain newTriangleContainer(int32_t strokeWidth);
 
 // The two triangles of an image. Its id stands in the colour word.
@@ -167,7 +178,7 @@ class QvVBOV3F_XLINE final : public QvVBOObject {
   void setDirection(const QvVBO::Vertices& memory, const KyGeVector3d& direction, bool isRay);
   const KyGeVector2d& direction() const { return direction_; }
   bool isRay() const { return isRay_; }
-  // The piece of it that lies in a rectangle; false when there is none.
+  // The piece of the line that lies in a rectangle; false when there is none.
   bool cutTo(const QvRect& rect, const KyGeMatrix2d* matrix, KyGePoint2d& start, KyGePoint2d& end) const;
 
   QvRect box() const override { return QvRect::everything(); }
@@ -220,7 +231,7 @@ class QvVBOObjectAssistSetValue {
   QvVBOObjectAssistSetValue(const QvVBOObjectAssistSetValue&) = delete;
   QvVBOObjectAssistSetValue& operator=(const QvVBOObjectAssistSetValue&) = delete;
 
-  // Nothing the second time.
+  // Reserves the container's vertices. Nothing when that was done before.
   QvVBO::Vertices ReserveThroughContext(size_t count, SpaceData& index, uint32_t colorWord, uint64_t key);
 
  private:
@@ -257,5 +268,5 @@ class QvGraphUnitBaseSimplify_Line {
  private:
   const QvVBO::Range& range_;
 };
-// Nothing but lines does without a container.
+// The given name for any unit without a container. Only lines are such.
 using QvGraphUnitBaseSimplify = QvGraphUnitBaseSimplify_Line;

@@ -13,8 +13,16 @@
 #include "platform/large_pages.h"
 #include "platform/object_memory.h"
 
-// Where the vertices of a display lie. x and y are doubles in small coordinates, but offsets, sizes and
-// limits count the bytes that a renderer would get, which are floats throughout.
+// Where the vertices of a display lie: next to each other where they look alike, so that a renderer draws
+// thousands at once.
+//
+//   PoolRegistry         all of one display
+//     QvGLVBOMemPools    those of one vertex type, layer and colour
+//       QvGLVBOMemPool   up to 20,480 of these that have one line width
+//         Range          those of one container, or of one plain line
+//
+// x and y are doubles in small coordinates, but offsets, sizes and limits count the bytes that a renderer
+// would get, which are floats throughout.
 namespace QvVBO {
 
 enum VertexType : uint8_t {
@@ -32,7 +40,7 @@ struct VertexFormat {
 };
 inline constexpr VertexFormat kVertexFormats[kVertexTypes] = {{12, 2, 1}, {12, 5, 0}, {12, 6, 1},
                                                               {12, 4, 1}, {20, 7, 1}, {28, 8, 1}};
-inline constexpr uint32_t kPoolVertices = 20480;  // at most
+inline constexpr uint32_t kPoolVertices = 20480;  // the most that a pool takes
 inline constexpr size_t kLineWeightBuckets = 24;
 
 // A colour word has red, green and blue in bits 0 to 23, its type in the next two, and alpha in the last six.
@@ -41,9 +49,11 @@ constexpr uint32_t colorWordOf(uint32_t argb, uint32_t type) {
   return (argb >> 24) * 63 / 255 << 26 | type << 24 | (argb & 0xFFFFFF);
 }
 
+// The draw lists of a pool: units as usual, highlighted ones, all units as mere dots, strokes along
+// triangles.
 enum Pass : uint32_t { kNormalPass, kVirtualPass, kOneIndexPass, kStrokePass };
 
-// Vertices in a pool. Good until the next reservation there.
+// Vertices in a pool. The places hold until the next reservation there.
 struct Vertices {
   std::span<KyGePoint2d> places;
   float* others = nullptr;  // for each vertex its depth, and what its type adds
@@ -71,7 +81,7 @@ struct QvGLVAO {
   uint32_t uploadedCount = 0;
 };
 
-// What lists are handed to. By itself it draws nothing.
+// What a pool hands its draw lists to. By itself it draws nothing; a renderer overrides `draw`.
 struct Frame {
   enum Background { kDark, kLight, kColored };
 
@@ -88,7 +98,7 @@ struct PoolStatistics {
 
 class QvGLVBOMemPools;
 
-// Up to 20,480 vertices of one type, colour and line width.
+// Up to 20,480 vertices of one type, layer, colour and line width.
 class QvGLVBOMemPool {
  public:
   QvGLVBOMemPool(const QvGLVBOMemPools& set, size_t bucket, std::pmr::memory_resource* memory);
@@ -99,29 +109,29 @@ class QvGLVBOMemPool {
   // Null when there is no room. The pool owns the range.
   Range* allocateInPool(uint32_t count);
   void releasePoolRange(Range& range);
-  // Closes the holes, once they are worth it.
+  // Moves the vertices together, once the holes between them are worth it.
   bool compactPool();
   Vertices verticesOf(const Range& range) {
     return {
         {places_.data() + range.first, range.count}, others_.data() + range.first * othersEach_, othersEach_};
   }
-  // Takes all the memory that it may need, which saves moving it again and again.
+  // Takes all the memory that the pool may need, which saves moving it again and again.
   void expectToFill(size_t verticesOfARange);
 
-  // A clip id of 0 means the pool's own lists.
+  // Lists are kept for each clip record, by its id. 0 means what isn't clipped.
   void appendDrawRange(const Range& range, Pass pass, uint32_t clipId);
   void appendDrawIndices(const Range& range, std::span<const uint16_t> indices, Pass pass, uint32_t clipId);
   QvGLVAO& drawList(Pass pass, uint32_t clipId = 0) { return (clipId ? clipLists_[clipId] : lists_)[pass]; }
   void releaseDrawLists();
 
   bool IsTranslucent() const;
-  // Only lists that were uploaded are handed on.
+  // Hand the draw lists of these passes to a frame, without those that were never uploaded.
   void DrawPasses01(Frame& frame, uint32_t clipId);
   void DrawPass2Or0(Frame& frame, uint32_t clipId);
   void DrawPass3(Frame& frame, uint32_t clipId);
   void DrawOwnPass0(Frame& frame, uint32_t layerColor) { drawOwn(frame, kNormalPass, layerColor); }
   void DrawOwnPass2(Frame& frame, uint32_t layerColor) { drawOwn(frame, kOneIndexPass, layerColor); }
-  // With the colour of its layer, where it follows one.
+  // The set's colour word, with the present colour of the layer where it follows one.
   uint32_t resolvedColorWord() const;
 
   void AddStatistics(PoolStatistics& totals) const;
@@ -157,7 +167,7 @@ class QvGLVBOMemPool {
   std::unordered_map<uint32_t, std::array<QvGLVAO, 4>> clipLists_;
 };
 
-// The pools of one vertex type, layer and colour word, by lineweight.
+// The pools of one vertex type, layer and colour word, in a bucket for each line width.
 class QvGLVBOMemPools {
  public:
   using Bucket = std::vector<std::unique_ptr<QvGLVBOMemPool>>;
@@ -170,7 +180,8 @@ class QvGLVBOMemPools {
         key_(key),
         forFullPools_(forFullPools) {}
 
-  // Null unless the count lies between 1 and 20,480.
+  // Takes vertices from the first pool that has room, or from a new one. Null unless the count lies between 1
+  // and 20,480.
   Range* reservePoolVertices(size_t count, size_t bucket);
   // The pool that served last stands first.
   const Bucket& bucket(size_t index) const { return buckets_[index]; }
@@ -191,7 +202,7 @@ class QvGLVBOMemPools {
   void AddStatistics(PoolStatistics& totals) const;
   void AddUsedBytes(uint64_t& total) const;
   uint64_t GetKey() const { return key_; }
-  // No range of theirs may be in use.
+  // No range of these pools may be in use.
   void DeleteAllPools() { buckets_ = {}; }
 
   const VertexType type;
@@ -211,7 +222,8 @@ class QvGLVBOMemPools {
 using QvGLVBOMemPoolBase = QvGLVBOMemPool;
 using QvGLVBOMemPoolsBase = QvGLVBOMemPools;
 
-// For the instances of blocks. True, and nothing is drawn without a renderer's context.
+// Draw all pools of a block for one of its instances. Always true; without a renderer's context nothing is
+// drawn.
 bool drawInstancePoolSetsPass0(Frame& frame, std::span<const std::unique_ptr<QvGLVBOMemPools>> sets);
 bool drawInstancePoolSetsPass2(Frame& frame, std::span<const std::unique_ptr<QvGLVBOMemPools>> sets);
 
@@ -228,7 +240,7 @@ class PoolRegistry {
   }
   // In the order of their making.
   const std::vector<std::unique_ptr<QvGLVBOMemPools>>& sets() const { return sets_; }
-  // No range may be in use.
+  // Deletes all pools. No range of theirs may be in use.
   void clear();
 
  private:

@@ -6,7 +6,7 @@
 // Runs entities through world draw into graph units, for the length of one pass.
 class EntityWorldDrawOption {
  public:
-  // With `keepUnits` each entity learns which units are its own. The two ids and the flag say nothing.
+  // With `keepUnits` each entity is linked to its units. The two ids and the flag make no difference.
   EntityWorldDrawOption(GraphUnitOpt* options, KyDbDatabase* database, bool keepUnits, KyDbObjectId = {},
                         KyDbObjectId = {}, double linetypeScaleFactor = 1, bool = false,
                         QvDrawTextureManager* textures = nullptr,
@@ -18,13 +18,13 @@ class EntityWorldDrawOption {
   KyGiWorldDraw* GetWorldDraw() { return &draw_; }
   KyGiSubEntityTraitsImp* GetEntityTraitsImp() { return &traits_; }
 
-  // The units are found under `owner`, by default the entity itself.
+  // Selections find the units under `owner`, by default the entity itself.
   void WorldDraw(KyDbEntity* entity, KyDbObjectId owner = {});
   void WorldDrawForBackground(KyDbEntity* entity);
-  // With another draw order than its own, which rises to the largest one that was used.
+  // Draws the entity with `drawOrder` in place of its own, and raises that to the largest one that was used.
   void WorldDraw_DrawOrder(KyDbEntity* entity, KyDbObjectId owner, double& drawOrder);
 
-  // Units that belong to nobody, with the traits as they are.
+  // For units that belong to no entity: begin once, and then draw with the traits as they are.
   void InitTempWordDraw() { begin({}, {}); }
   void TempWorldDraw(KyDbEntity* entity) { entity->worldDraw(&draw_); }
 

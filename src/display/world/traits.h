@@ -15,12 +15,16 @@ struct QvDisplayHandle;
 struct QvLayerDisplay;
 struct QvLinetypePattern;
 
-// The traits of one pass of drawing. Entities set what they want to look like; before each primitive that is
-// resolved, against layers and enclosing block references, into display parameters. What an entity leaves
-// here stays for the next one.
+// The traits of one pass of drawing. Entities set what they want to look like. Before each primitive that is
+// resolved, against layers and enclosing block references, into display parameters, which the builders read.
+// What an entity leaves here stays for the next one.
+//
+// A block reference leaves its own parameters here, as the block context, while its entities are drawn. From
+// there they take a colour or lineweight "by block", and on layer "0" also whether they are shown, a colour
+// "by layer" and the layer's linetype.
 class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
  public:
-  // Drawing and textures may be null.
+  // `database` and `textures` may be null.
   KyGiSubEntityTraitsImp(KyDbDatabase* database, QvDisplayHandle* display, double linetypeScaleFactor, bool,
                          QvDrawTextureManager* textures, GraphUnitOpt* options);
 
@@ -45,11 +49,11 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   bool isVirtual() const override { return isVirtual_; }
   void setVirtual(bool isVirtual) override { change(isVirtual_, isVirtual); }
 
-  // The layer that was set last: null and the empty text without one.
+  // The layer that was set last. Null, and an empty name, when there is none.
   const QvLayerDisplay* currentLayerDisplayData() const;
   QvStringA getLayerName() const;
 
-  // Of the drawing and its display.
+  // Settings of the drawing, and mappings of its display.
   KyDbDatabase* database() const override { return database_; }
   int32_t codePage() const override { return codePage_; }
   int32_t getPdmode() const override { return pdmode_; }
@@ -60,7 +64,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   KyGeMatrix3d getMatDToL() const override;
   KyGeMatrix3d getDocToSmallCoordinates() const override;
   virtual double getMinLinetypeLen() const;
-  // Nearly the background.
+  // The colour that covers: one step off the background, which itself would be taken for no colour.
   const KyCmColor& wipeoutColor() const { return wipeoutColor_; }
   QvDrawTextureManager* textures() const { return textures_; }
 
@@ -71,29 +75,32 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   }
   // Where such notes go; null for nowhere.
   void setSources(QvDisplaySources* sources) { sources_ = sources; }
-  // False for what is no layer.
+  // False also for an id that is no layer's.
   bool isLayerFrozen(KyDbObjectId layer);
 
-  // Who overrules the entities. The first colour holds until null ends it.
+  // What overrules the entities.
+
+  // The first colour that is set holds until null ends it.
   virtual void setColorOverride(const KyCmColor* color);
   bool hasColorOverride() const { return colorOverride_.has_value(); }
-  // Decides in place of their layers whether units are shown; null for none. Answers the old one.
+  // This layer decides whether units are shown, in place of their own; null ends it. Answers the layer that
+  // was set before.
   const QvLayerDisplay* setLayerDisplayOverride(const QvLayerDisplay* layer);
   void setColorCallback(ColorCallback callback) override { colorCallback_ = callback; }
   ColorCallback colorCallback() const override { return colorCallback_; }
   void setLineWeightCallback(LineWeightCallback callback) override { lineWeightCallback_ = callback; }
   LineWeightCallback lineWeightCallback() const override { return lineWeightCallback_; }
-  // What the colour callback is told; the null id stands for the owner of the units.
+  // The id that the colour callback is told. For the null id it is told the owner of the units.
   void setCallbackId(KyDbObjectId id) { callbackId_ = id; }
   void setBackground(bool isBackground) { isBackground_ = isBackground; }
 
   // The settings of a build.
   void setDrawOrderMode(int32_t mode) override { tracksDrawOrder_ = mode == 1; }
   void setBlockInstanceMode(bool on) { change(isBlockInstance_, on); }
-  // Of a paper space: 0 or 1, as its layout scales linetypes; -1 in model space.
+  // Whether viewports scale linetypes: the PSLTSCALE of the layout, 0 or 1, and -1 in model space.
   void setViewScale(double scale) { viewScale_ = scale; }
   double viewScale() const { return viewScale_; }
-  // On every linetype scale. Answers the old one.
+  // Multiplies every linetype scale. Answers the old factor.
   double setLinetypeScaleFactor(double factor) { return std::exchange(linetypeScaleFactor_, factor); }
   void setBlackWhiteDisplay(bool on) { isBlackWhite_ = on; }
   bool isBlackWhiteDisplay() const { return isBlackWhite_; }
@@ -106,34 +113,36 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
     return &parameters_;
   }
 
-  // The parameters of the block reference whose entities are being drawn, or null. Answers the old one.
+  // The parameters of the block reference whose entities are being drawn, or null. Answers the old context.
   CDisplayParam* SetBlockContext(CDisplayParam* context);
   CDisplayParam* GetBlockContext() const { return context_; }
 
   void setDrawOrder(double order);
-  // Counted from the block reference's own, inside one.
+  // Inside a block the order is counted from that of the block reference.
   void setBlockDrawOrder(double order);
   double largestDrawOrder() const { return largestOrder_; }
-  // Inside blocks, since it was reset to the current one.
+  // The largest draw order that was used inside blocks since the last reset, which begins with the present
+  // one.
   double largestBlockDrawOrder() const { return largestBlockOrder_; }
   void resetLargestBlockDrawOrder() { largestBlockOrder_ = parameters_.drawOrder; }
   static constexpr double kNoDrawOrder = -999999999;
 
-  // The clips of the enclosing block references; null for one without.
+  // The clips of the enclosing block references. A reference without a clip pushes null.
   void PushFilter(const QvFilter* filter) { filters_.push_back(filter); }
   void PopFilter() { filters_.pop_back(); }
-  // Whether the entity, placed by the matrix, may show through all of them.
+  // Whether the entity, placed by the matrix, may show through the clips of all enclosing references.
   bool RunFilters(const KyDbEntity* entity, const KyGeMatrix3d& matrix) const;
-  // Null while nothing is clipped.
+  // The clip record of what is drawn now; null while nothing is clipped.
   QvClipPoints* currentClipPoints() const { return parameters_.clip.get(); }
-  // A copy of it without the loops, whose extents went through the matrix.
+  // A copy of that record without its loops. Its extents are the box of its rectangle under the matrix.
   QvShared<QvClipPoints> CloneClipPoints(const KyGeMatrix3d& matrix) const;
-  // False when the entity's box shows that the clip, which may be null, hides all of it.
+  // False when the entity's box shows that the clip, which may be null, hides all of it. `needsClip` becomes
+  // false when nothing of it is hidden by an inverted clip.
   static bool clipTestEntityExtents(const QvClipPoints* clip, const KyDbEntity* entity, bool& needsClip);
 
   // The ids of the references that are being drawn, outermost first.
   const std::deque<KyDbObjectId>& subEntityIds() const { return parameters_.subEntityIds; }
-  // True the first time in a pass.
+  // For a message that there is too much to be drawn: true only the first time in a pass.
   bool isFirstOverflow() { return !std::exchange(hasOverflowed_, true); }
 
  private:
@@ -179,7 +188,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   bool usesDatabase_ = true, isBlockInstance_ = false, tracksDrawOrder_ = true, isBackground_ = false,
        isBlackWhite_ = false, hasOverflowed_ = false;
 
-  // What is pending.
+  // What was set last, and is resolved before the next primitive.
   KyDbObjectId layerId_, linetype_;
   const KyDbLayerTableRecord* layer_ = nullptr;
   KyCmColor color_;
@@ -199,15 +208,15 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   double largestOrder_ = kNoDrawOrder, largestBlockOrder_ = kNoDrawOrder;
 
   CDisplayParam parameters_;
-  // What its pattern was made from; null for no linetype's.
+  // The linetype and scale that the present pattern was made from. Null when it is no linetype's.
   KyDbObjectId patternLinetype_;
   double patternScale_ = 0;
   std::unordered_map<KyDbObjectId, std::pair<uint64_t, uint64_t>> fontsOfStyles_;
 };
 
-// Each of these changes the traits for the length of a block.
+// Each of the following classes changes the traits for a scope.
 
-// What is drawn meanwhile lies inside this reference too.
+// Adds a block reference to those inside which things are drawn.
 class QvSubEntityIdPush {
  public:
   QvSubEntityIdPush(KyGiSubEntityTraitsImp* traits, KyDbObjectId id)
@@ -222,21 +231,22 @@ class QvSubEntityIdPush {
   std::deque<KyDbObjectId>& ids_;
 };
 
-// The record of those references that units get.
+// Sets the path of references that new units get.
 class QvSetSubEntitys : Scoped<QvShared<QvSubEntityPath>> {
  public:
   QvSetSubEntitys(KyGiSubEntityTraitsImp* traits, QvShared<QvSubEntityPath> path)
       : Scoped(traits->parameters_.subEntityPath, std::move(path)) {}
 };
 
-// Null for no clip.
+// Sets the clip record that new units get; null for none.
 class QvSetClipPoints : Scoped<QvShared<QvClipPoints>> {
  public:
   QvSetClipPoints(KyGiSubEntityTraitsImp* traits, QvShared<QvClipPoints> clip)
       : Scoped(traits->parameters_.clip, std::move(clip)) {}
 };
 
-// In place of LTSCALE, if positive. There is none afterwards, whatever there was before.
+// Sets a linetype scale that counts in place of LTSCALE, if positive. There is none afterwards, whatever
+// there was before.
 class QvSetViewPortLinetypeSclae {
  public:
   QvSetViewPortLinetypeSclae(KyGiSubEntityTraitsImp* traits, double scale)
@@ -251,7 +261,7 @@ class QvSetViewPortLinetypeSclae {
   double& scale_;
 };
 
-// Layer and linetype stay as they are.
+// Keeps layer and linetype as they are, whatever entities set.
 class KyGiSubEntityTraitsImpNoTratisDatabase : Scoped<bool> {
  public:
   explicit KyGiSubEntityTraitsImpNoTratisDatabase(KyGiSubEntityTraitsImp* traits)

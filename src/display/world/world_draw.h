@@ -20,8 +20,10 @@ class KyGiTextData;
 class KyGiTextStyle;
 class KyGiWorldDraw;
 
-// What an entity draws itself through. By themselves these classes draw nothing and remember nothing; the
-// engine's own are in world_geometry.h, traits.h and entity_drawing.h.
+// What an entity draws itself through. `worldDraw` of an entity is given a `KyGiWorldDraw`. That has traits,
+// by which the entity says how what follows will look, and a geometry, which takes its shapes. By themselves
+// these classes draw nothing and remember nothing; the engine's own are in world_geometry.h, traits.h and
+// entity_drawing.h.
 
 enum KyGiRegenType : int32_t { kKyGiStandardDisplay = 1, kKyGiForDragging = 4 };
 
@@ -81,22 +83,23 @@ class KyGiGeometry : public KyRxObject {
     return false;
   }
   virtual bool lines3d(const KyArray<KyGePoint3d>& /*points*/) { return false; }
-  // The symbol of a point entity, and a mere dot.
+  // The symbol of a point entity. Defined in entities/figures/point.cpp.
   bool point(const KyDbPoint& entity);
   virtual bool point(const QvDrawnPoint& /*entity*/) { return false; }
+  // A mere dot.
   virtual bool point(const KyGePoint3d& /*position*/) { return false; }
   // How far the chords of an arc of that radius may lie from it.
   virtual double getCalcDisperseApproxEps(double /*radius*/) { return 0; }
   // In the XY plane. The angles are those of the end points, seen from the center, from the major axis on.
   virtual void Ellipse(const KyGePoint3d& /*center*/, double /*majorRadius*/, double /*minorRadius*/,
                        double /*rotation*/, double /*startAngle*/, double /*endAngle*/) {}
-  // Always the whole polyline.
+  // The whole polyline, whatever the numbers say. Defined in entities/polylines/polyline_drawing.cpp.
   bool pline(const KyDbPolyline& entity, uint32_t first = 0, uint32_t count = 0, bool flag = false);
   virtual bool pline(const QvDrawnPolyline& /*entity*/, uint32_t /*first*/ = 0, uint32_t /*count*/ = 0,
                      bool = false) {
     return false;
   }
-  // Without an end; a ray starts at `base`.
+  // A line without ends, or a ray that starts at `base`.
   virtual bool xline(const KyGePoint3d& /*base*/, const KyGeVector3d& /*direction*/, bool /*isRay*/) {
     return false;
   }
@@ -145,14 +148,14 @@ class KyGiWorldGeometry : public KyGiGeometry {
   KY_ABSTRACT_CLASS(KyGiWorldGeometry)
 };
 
-// How what is drawn next will look.
+// What an entity says about how the shapes that follow will look.
 class KyGiSubEntityTraits : public KyRxObject {
  public:
   KY_ABSTRACT_CLASS(KyGiSubEntityTraits)
   // A host may choose the colour of each entity, and answers something else than 0 when it has. It is told
   // the id of the entity in the space that this one belongs to, and whether a background is being drawn.
   using ColorCallback = int (*)(const KyDbEntity* entity, KyCmColor* color, int64_t owner, bool background);
-  // The same for lineweights, with the answer 1.
+  // A host may choose the lineweight of each entity, and answers 1 when it has. It is told the same owner.
   using LineWeightCallback = int (*)(const KyDbEntity* entity, KyDb::LineWeight* weight, int64_t owner);
 
   virtual void setColorIndex(uint16_t) {}
@@ -170,7 +173,7 @@ class KyGiSubEntityTraits : public KyRxObject {
   virtual KyDb::LineWeight lineWeight() const { return {}; }
   virtual double linetypeScale() const { return 1; }
   virtual KyDb::Visibility visibility() const { return KyDb::kVisible; }
-  // All of the above, the pattern and the draw order.
+  // Takes all of the above from an entity, with the pattern of its linetype and its draw order.
   virtual void setFromEntity(const KyDbEntity*) {}
   virtual void updateLinetypePattern() {}
 
@@ -178,7 +181,7 @@ class KyGiSubEntityTraits : public KyRxObject {
   virtual KyGeMatrix3d getDocToSmallCoordinates() const { return {}; }
   virtual int32_t getPdmode() const { return 0; }
   virtual int32_t getXclipframe() const { return 0; }
-  // In place of the linetype's, in units of the drawing; gaps are negative.
+  // A pattern in place of the linetype's, in units of the drawing; gaps are negative.
   virtual void setDashPattern(const std::vector<double>&) {}
   // Draw orders count in mode 1 only.
   virtual void setDrawOrderMode(int32_t) {}
@@ -198,12 +201,12 @@ class KyGiCommonDraw : public KyRxObject {
  public:
   KY_ABSTRACT_CLASS(KyGiCommonDraw)
   virtual KyGiSubEntityTraits& subEntityTraits() const;
-  // The same object; null where the traits aren't the engine's.
+  // The traits as the engine's own class; null where they are of another.
   virtual KyGiSubEntityTraitsImp* getSubEntityTraitsImp() const { return nullptr; }
   virtual KyGiRegenType regenType() const { return kKyGiStandardDisplay; }
 };
 
-// One drawing of an entity.
+// What `worldDraw` of an entity is given.
 class KyGiWorldDraw : public KyGiCommonDraw {
  public:
   KY_ABSTRACT_CLASS(KyGiWorldDraw)

@@ -10,7 +10,8 @@ class KyApDocument;
 class KyGiWorldDrawImp;
 class QvShxFile;
 
-// The engine's geometry: each shape becomes graph units, with the traits of the moment.
+// The engine's geometry: each shape becomes graph units, with the traits of the moment. Inside a block, or in
+// the plane of an entity, another one stands in its place, which first moves the shapes by a matrix.
 class KyGiWorldGeometryImp : public KyGiWorldGeometry {
  public:
   KY_ABSTRACT_CLASS(KyGiWorldGeometryImp)
@@ -46,12 +47,15 @@ class KyGiWorldGeometryImp : public KyGiWorldGeometry {
   bool text(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation, double height,
             double widthFactor, double obliquingAngle, const char* string, KyDb::TextHorzMode horizontalMode,
             KyDb::TextVertMode verticalMode, double size) override;
-  // A fragment of a multiline text. The matrix, which may be null, comes before the coordinate system.
+  // A fragment of a multiline text. The matrix, which may be null, is applied before the geometry's own
+  // coordinate system.
   virtual bool MText(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation,
                      const char* string, int32_t length, bool raw, const KyGiTextStyle& style,
                      KyDb::TextHorzMode horizontalMode, KyDb::TextVertMode verticalMode,
                      const KyGeMatrix2d* matrix, double size);
-  // Where all three end. Here the matrix is all there is, and a typeface is drawn with the shape font.
+  // The last two steps of every text: first its style is resolved, then `TextImp` draws it. Here the
+  // geometry's own coordinate system doesn't count, only the matrix, which may be null. `target`, if there is
+  // one, draws in place of this geometry. A text with a typeface is drawn with its shape fonts.
   bool TextUseStyleImp(const KyGePoint3d& position, const KyGeVector3d& normal, double rotation,
                        const char* string, int32_t length, bool raw, const KyGiTextStyle& style,
                        KyDb::TextHorzMode horizontalMode, KyDb::TextVertMode verticalMode,
@@ -63,30 +67,32 @@ class KyGiWorldGeometryImp : public KyGiWorldGeometry {
                        const KyGeMatrix2d* matrix, const char* typeface, bool bold, bool italic,
                        int32_t charset, int32_t pitchAndFamily, double size);
 
-  // Two or more dashes take the place of the linetype.
+  // A run of lines. Two or more dashes take the place of the linetype.
   virtual bool lines(const std::vector<KyGePoint2d>& points, const std::vector<double>* dashes = nullptr);
   virtual bool Hatch(QvDrawnHatch* entity);
   virtual bool Spline(const QvDrawnSpline* entity);
-  // The corners in the order of the outline.
+  // A filled area with four corners, in the order of its outline.
   virtual bool Solid(KyGePoint2d a, KyGePoint2d b, KyGePoint2d c, KyGePoint2d d);
-  // Covers what lies behind it with the background.
+  // An area that covers what lies behind it with the colour of the background.
   virtual bool Wiepout(const KyArray<KyGePoint3d>& outline, bool withFrame);
   virtual bool IsNewBrownerMode() { return true; }
   virtual bool PermanentGrid(const KyGePoint3d&, uint32_t, int32_t) { return true; }
-  // From its lower left corner.
+  // An image, from its lower left corner.
   virtual bool DrawImage(const KyGePoint2d& position, double width, double height, double rotation,
                          const QvStringA& name);
   virtual bool DrawImageEx(const KyGePoint3d& origin, const KyGeVector3d& u, const KyGeVector3d& v,
                            const QvStringA& name);
-  // Ready-made drawing data. Its own colours don't count while a host chooses colours.
+  // Ready-made drawing data. `mode` says which pieces show their own colours, as in the container builders,
+  // and `deviation` is the width of the strokes along triangles. Own colours don't count while a host chooses
+  // colours.
   virtual bool drawExDrawingEntity(const QvTessellatedData::Pieces& data, int32_t mode, double deviation);
   virtual bool drawExDrawingEntity_SimplifyData2d(const QvTessellatedData::SimplePieces& data, int32_t mode,
                                                   double deviation);
-  // Is never shown, but can be selected.
+  // A line that can be selected, but is never shown.
   virtual bool SelectLine(const KyGePoint3d& start, const KyGePoint3d& end);
 
-  // For whoever has resolved the traits already. The matrix may be null; `scale` is what it does to lengths.
-  // `remainingLength` is that of the path that the arc begins, or 0.
+  // Draw an arc for a caller that has resolved the traits already. The matrix may be null; `scale` is what it
+  // does to lengths. `remainingLength` is the length of the path from the start of the arc on, or 0.
   static void ImpArc(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
                      GraphUnitOpt* options, const KyGeMatrix3d* matrix, bool keepsCircles, double scale,
                      double remainingLength);
@@ -95,9 +101,9 @@ class KyGiWorldGeometryImp : public KyGiWorldGeometry {
                             const KyGeMatrix2d* matrix, double scale);
 
  protected:
-  // One body serves with and without a coordinate system.
+  // Puts this geometry into a coordinate system inside the one that it has.
   void enter(const KyGeMatrix3d& matrix, bool keepsCircles, double scale);
-  // The options, with the traits of the moment. Comes before each primitive.
+  // The options, with the traits of the moment. Every operation asks for them before it adds a primitive.
   GraphUnitOpt& resolved();
   const KyGeMatrix3d* ecs() const { return ecs_ ? &*ecs_ : nullptr; }
   KyGePoint3d placed(const KyGePoint3d& point) const;
@@ -116,7 +122,7 @@ class KyGiWorldGeometryImp : public KyGiWorldGeometry {
   bool keepsCircles_ = true;
 };
 
-// The same inside a coordinate system, which may itself lie inside the parent's.
+// The engine's geometry inside a coordinate system, which may itself lie inside the parent's.
 class KyGiWorldGeometryImpWithEcs : public KyGiWorldGeometryImp {
  public:
   KY_ABSTRACT_CLASS(KyGiWorldGeometryImpWithEcs)
@@ -146,7 +152,7 @@ class KyGiWorldDrawImp : public KyGiWorldDraw {
   virtual KyApDocument* getKyApDocument() const { return document_; }
 
   KyGiWorldGeometryImp* GetGeometry() const { return geometry_; }
-  // Whoever does so puts the old one back; see `QvWorldDrawInEcs`.
+  // Whoever sets another geometry puts the old one back, as `QvWorldDrawInEcs` does.
   void SetGeometry(KyGiWorldGeometryImp* geometry) { geometry_ = geometry; }
 
  private:
@@ -158,8 +164,8 @@ class KyGiWorldDrawImp : public KyGiWorldDraw {
   KyGePoint3d position_;
 };
 
-// Has a world draw work in another coordinate system for the length of a block. Does nothing to one that
-// isn't the engine's.
+// Has a world draw work in another coordinate system for a scope. Does nothing to one that isn't the
+// engine's.
 class QvWorldDrawInEcs {
  public:
   QvWorldDrawInEcs(KyGiWorldDraw* draw, const KyGeMatrix3d& matrix, bool keepsCircles = true,
@@ -174,7 +180,8 @@ class QvWorldDrawInEcs {
   std::optional<KyGiWorldGeometryImpWithEcs> inner_;
 };
 
-// The same for the plane of an entity, which is turned about the base point. An upright normal costs nothing.
+// Has a world draw work in the plane of an entity for a scope. The plane is turned about the base point. An
+// upright normal changes nothing.
 class QvWorldDrawInitOCS {
  public:
   QvWorldDrawInitOCS(const KyGeVector3d& normal, KyGiWorldDraw* draw, const KyGePoint3d& base);
