@@ -4,7 +4,7 @@
 
 #include "database/ids/object_id.h"
 
-// The first difference between two entities. Scripts see the numbers.
+// How two entities differ. Scripts see the numbers.
 enum QvDifference : int32_t {
   kNoDifference = 0,
   kOtherShape = 2,  // of lines and polylines; also another normal, and a difference in a property and more
@@ -19,6 +19,6 @@ enum QvDifference : int32_t {
   kOtherGeometry = 15,
 };
 
-// They may stand in different drawings: layers, linetypes, styles and blocks count by their names. A viewport
-// is the same as anything.
+// The first difference between two entities, which may stand in different drawings: layers, linetypes, styles
+// and blocks count by their names. A viewport is the same as anything.
 QvDifference compareEntitiesById(KyDbObjectId first, KyDbObjectId second);

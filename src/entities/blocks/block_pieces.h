@@ -7,8 +7,10 @@
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/block_reference.h"
 
-// Makes the pieces of one reference: copies of what its block holds, carried to where the reference shows
-// them.
+// Makes the pieces of one reference: copies of what its block holds, in no drawing, carried to where the
+// reference shows them and in the colour that they have there. Attributes become plain texts. Exploding a
+// reference hands these pieces out; `block_crossings.cpp` uses the same walk over the block to find where a
+// reference meets other entities.
 class KyDbBlockReference::Pieces {
  public:
   using Piece = std::unique_ptr<KyDbEntity>;
@@ -21,10 +23,11 @@ class KyDbBlockReference::Pieces {
 
   static bool isCurveOrReference(const KyDbEntity& entity);
 
-  // What of a reference's block shows in pieces, until `visit` answers false. The placement leads from the
-  // block to where the clip is, which may be null.
+  // Visits the entities of a reference's block that become pieces, until `visit` answers false. What the clip
+  // hides, which may be null, is left out. The placement leads from the block to the coordinates of the clip.
   static void eachShown(const KyDbBlockReference& reference, const KyGeMatrix3d& placement,
                         const QvFilter* clip, const Wanted& isWanted, const Wanted& visit);
+  // Makes the pieces one by one.
   void walk(const Wanted& isWanted, bool withAttributes, const Take& take) const;
 
   // Carries a copy of an entity of the block into the world. Null when it can't go there.
@@ -35,7 +38,7 @@ class KyDbBlockReference::Pieces {
   bool takesColorOfReference(const KyDbEntity& source) const;
 
   const KyDbBlockReference& reference_;
-  const QvBlockWalk stays_{reference_};  // whatever the class of a copy does
+  const QvBlockWalk stays_{reference_};  // keeps the reference, whatever code the copying calls
   const KyGeMatrix3d transform_;
   const std::unique_ptr<QvFilter> clip_;
 };

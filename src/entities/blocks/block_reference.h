@@ -17,15 +17,19 @@ class KyGiWorldDrawImp;
 class QvFilter;
 
 // Shows a block at a place, turned about its normal and scaled. It owns its attributes, which stand in world
-// coordinates. One whose block is null, erased or no block has the base point (0, 0, 0), no box and no pieces
-// but its attributes.
+// coordinates. A reference whose block is null, erased or no block has the base point (0, 0, 0), no box and
+// no pieces but its attributes.
+//
+// Three things that take more than a few lines have files of their own: block_drawing.cpp draws the block,
+// block_pieces.cpp takes it apart, and block_crossings.cpp finds where it meets other entities.
 class KyDbBlockReference : public QvWithFields<KyDbEntity> {
  public:
   KY_RUNTIME_CLASS(KyDbBlockReference)
   KyDbBlockReference() = default;
   KyDbBlockReference(const KyGePoint3d& position, KyDbObjectId block) : position_(position), block_(block) {}
 
-  // All are stored as they are given, the factors in single precision. The attributes stay where they are.
+  // Block, position, factors and rotation are stored as they are given, the factors in single precision. The
+  // attributes stay where they are.
   KyDbObjectId blockTableRecord() const { return block_; }
   virtual Kyad::ErrorStatus setBlockTableRecord(KyDbObjectId block) { return store(block_, block); }
   KyGePoint3d position() const { return position_; }
@@ -34,23 +38,26 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   virtual Kyad::ErrorStatus setScaleFactors(const KyGeScale3d& factors) { return store(scale_, factors); }
   double rotation() const { return rotation_; }
   virtual Kyad::ErrorStatus setRotation(double angle) { return store(rotation_, angle); }
-  // For looking only; null unless it is a live block.
+  // The block, for looking only; null unless it is a live one.
   const KyDbBlockTableRecord* block() const;
 
-  // From the block into the world. A flat one takes position and base point at height 0.
+  // The matrix from the block into the world. With `flat`, position and base point count as at height 0.
   KyGeMatrix3d blockTransform(bool flat) const override;
   // eInvalidInput, and nothing changed, when the matrix shears or flattens x and y.
   virtual Kyad::ErrorStatus setBlockTransform(const KyGeMatrix3d& transform);
-  // Goes by what the matrix does to the X axis: it neither mirrors nor scales unevenly.
+  // Moves, turns and scales the reference by what the matrix does to the X axis, so that it is neither
+  // mirrored nor scaled unevenly.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
-  // Mirrors and stretches too. What would slant the block is only met along its X axis.
+  // Follows a matrix that mirrors or stretches too. Where it would slant the block, only the block's X axis
+  // follows exactly.
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
-  // Turns the normal over.
+  // Mirrors the reference by turning its normal over.
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
 
-  // Around the box of the block as it lies in the world; attributes don't count. eUnsupported without one.
+  // The box around the box of the block as it lies in the world. Attributes don't count. eUnsupported when
+  // the block has no box.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
-  // The same after a further transform.
+  // The box around that of `getGeomExtents` after a further transform.
   Kyad::ErrorStatus geomExtentsBestFit(KyDbExtents& extents, const KyGeMatrix3d& transform,
                                        bool useCache = true) const;
 
@@ -66,13 +73,14 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   // The block's entities in world coordinates, without those that the clip hides, and a text for each
   // attribute that shows. References among them stay whole.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
-  // The same into a block of the drawing. References among the pieces keep their clips, and get that of this
-  // one, so that nothing has to be left out. eInvalidInput when there is no such block.
+  // Adds the pieces to a block of the drawing. References among them keep their clips, and get the clip of
+  // this reference too, so that nothing need be left out. eInvalidInput when there is no such block.
   Kyad::ErrorStatus explodeInto(KyDbObjectId block, bool applyClip, KyArray<KyDbObjectId>& ids) const;
-  // Into the one that holds this reference, with nothing left out.
+  // Adds the pieces to the block that holds this reference, with nothing left out.
   Kyad::ErrorStatus addExplode(KyArray<KyDbObjectId>& ids);
-  // With the curves that it shows, those of blocks in the block too, of which at most 100 in each answer.
-  // What a clip hides meets nothing, and no curve is extended. eInvalidInput when there is no point, for
+  // The points where the curves that the reference shows, also those of blocks in the block, meet the other
+  // entity. Of each block only the first 100 entities that have such points give them. What a clip hides
+  // meets nothing, and no curve of the reference is extended. eInvalidInput when there is no point, for
   // another reference, and for too much nested in a block.
   using KyDbEntity::intersectWith;
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
@@ -81,49 +89,51 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
 
   // Attributes.
   const QvOwnedEntities& attributes() const { return attributes_; }
-  // The caller deletes it. Null when there are none.
+  // An iterator, which the caller deletes. Null when there are no attributes.
   KyDbObjectIterator* attributeIterator() const;
   // See `QvOwnedEntities::add`.
   Kyad::ErrorStatus appendAttribute(KyDbAttribute* attribute);
-  // One for each definition of the block; eAlreadyInDatabase when there are attributes already.
+  // Makes an attribute for each definition of the block; eAlreadyInDatabase when there are attributes
+  // already.
   Kyad::ErrorStatus createAttribute();
   Kyad::ErrorStatus appendAttributeEx(KyDbObjectId definition, const KyGeMatrix3d* transform);
   void eraseAllAttribute();
-  // In place of the target's own. eInvalidInput when there are none, or either is in no drawing.
+  // Gives the target copies of the attributes, in place of its own. eInvalidInput when there are none, or
+  // either reference is in no drawing.
   Kyad::ErrorStatus copyAttribute(KyDbBlockReference* target) const;
-  // False when there are none.
+  // False when there are no attributes.
   bool deepCloneAttribute(KyDbBlockReference* target, KyDbCloneIdMapping& mapping) const;
 
-  // The clip, which stands in the extension dictionary. Null without one.
+  // The id of the clip, which stands in the extension dictionary. Null without one.
   KyDbObjectId getSpatialFilter() const;
-  // Null for a reference in no drawing.
+  // The clip, or a new one where there is none. Null for a reference in no drawing.
   KyDbObjectId createSpatialFilter();
   // False when there is nothing to copy, and when this reference has a clip already.
   bool copySpatialFilter(const KyDbBlockReference* other);
   bool copySpatialFilter(KyDbObjectId filter);
-  // In the coordinates of the block. Without a clip the points stay as they are.
+  // The clip's boundary in the coordinates of the block. Without a clip the points stay as they are.
   void getKyDbSpatialFilterBoundary(KyArray<KyGePoint2d>& points, bool& inverted) const;
   // Kept for those who set it: every drawing looks for the clip.
   bool isReFindFilter() const { return reFindsFilter_; }
   Kyad::ErrorStatus setReFindFilter(bool on);
 
-  // The block's entities that are neither invisible nor frozen nor clipped away, then the attributes, and
-  // with XCLIPFRAME the clip's frame. A block that is being drawn already is left out, and so is what lies
-  // more than 256 blocks deep. Once a build has had all that blocks may give it, further references show a
-  // frame. False without a block, and for a world draw that isn't the engine's.
+  // Draws the block's entities that are neither invisible nor frozen nor clipped away, then the attributes,
+  // and with XCLIPFRAME the clip's frame. A block that is being drawn already is left out, and so is what
+  // lies more than 256 blocks deep. Once a display holds all that blocks may give it, further references show
+  // a frame. False without a block, and for a world draw that isn't the engine's.
   bool worldDraw(KyGiWorldDraw* draw) override { return worldDrawImp(draw, nullptr); }
-  // A transform takes the place of the reference's own.
+  // Draws the reference with this transform in place of its own, unless it is null.
   bool worldDrawImp(KyGiWorldDraw* draw, const KyGeMatrix3d* transform);
   // Whether the block is drawn once for all its references. That takes a view with displays for blocks, which
   // then sets the switch.
   bool isInstanceworldDraw() const;
   static bool drawsBlockInstances;
-  // The depths of a block's entities have to fit between two of the space.
+  // What draw orders inside a block are multiplied by, so that they fit between two draw orders outside.
   static double drawOrderFactorOf(const KyDbBlockTableRecord& block);
-  // The block's entities are drawn in their draw order.
+  // Whether the block's entities are drawn in their draw order.
   bool isSortDrawEntity() const;
   void setSortDrawEntity(bool on);
-  // Which block of another drawing is meant, where the block stands for that drawing.
+  // The name of the block of another drawing that is meant, where the block stands for that drawing.
   QvStringA getTzBlockName() const;
   void setTzBlockName(const QvStringA& name);
 
@@ -137,23 +147,24 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
-  // With the attributes that show.
+  // The box of the whole block, with the attributes that show.
   KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 
   bool worldDrawForDragDisplay(KyGiWorldDraw* draw);
-  // A diagonal of its box, by which a reference is found whose block is drawn elsewhere.
+  // Adds only a diagonal of the box, by which a selection finds a reference whose block is drawn once for
+  // all.
   bool worldDrawSelectInstance(KyGiWorldDraw* draw);
   bool CreateBlockReferenceDisplayTable_worldDraw(KyGiWorldDrawImp*) { return false; }
-  // The clip, for the block placed by that matrix. Null when there is none that is enabled.
+  // The clip, for a block that is placed by this matrix. Null when there is none that is enabled.
   std::unique_ptr<QvFilter> InitFilter(const KyGeMatrix3d& placement) const;
-  // Appends its closed boundary, as it lies where the reference does.
+  // Appends the clip's closed boundary in the coordinates of the drawing.
   bool getClipPoints(KyArray<KyGePoint2d>& points) const;
 
-  // Of the block's own entities, whatever their layers. A quick one gives up on more than 300.
+  // The box around the block's entities, whatever their layers. A quick one gives up on more than 300.
   Kyad::ErrorStatus getGeomExtentsImp(KyDbExtents& extents, bool quick) const;
   QvOwnedEntities& getListAttribate() { return attributes_; }
   bool copyAtrributeImp(KyDbBlockReference* target) const;
-  // A copy in no drawing, whose attributes stand in this one's.
+  // A copy in no drawing, whose attributes stand in the drawing of this reference.
   KyDbBlockReference* KoClone() const;
 
   // The maps say which entity of the block a piece was made from.
@@ -171,9 +182,9 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   static constexpr const char* kFilters = "ACAD_FILTER";
   static constexpr const char* kSpatial = "SPATIAL";
 
-  // Position, rotation and factors as `transformBy` has them.
+  // Changes position, rotation and factors as `transformBy` does.
   void follow(const KyGeMatrix3d& transform);
-  // Rotation and the factors of x and y, from what the block is to look like in the XY plane.
+  // Takes rotation and the factors of x and y from what the block is to look like in the XY plane.
   void takeAxes(const KyGeMatrix3d& transform, double signOfX);
   void changeAttributes(const std::function<void(KyDbAttribute&)>& change);
   std::vector<KyDbAttribute*> attributesWithGrips() const;

@@ -28,8 +28,9 @@ struct KyDbSpatialFilterImp : KyDbObjectImp {
 
   // The boundary; where two points stand for a rectangle, its four corners, clockwise from the lower left.
   KyArray<KyGePoint2d> outline() const;
-  // The clip as it is drawn; `intoBlock` leads there from the drawing. It is `record` made anew, or else a
-  // new one that the caller owns. Null, and `record` untouched, with fewer than two points.
+  // Makes the clip as it is drawn. `intoBlock` leads from the drawing into the block. The answer is `record`,
+  // made anew, or where that is null a new one that the caller owns. Null, and `record` untouched, with fewer
+  // than two points.
   QvFilter* buildSpatialClipRecord(const KyGeMatrix3d& intoBlock, QvFilter* record = nullptr) const;
 };
 
@@ -52,10 +53,10 @@ class KyDbSpatialFilter : public QvWithFields<KyDbFilter> {
   KY_PLAIN_FIELD(bool, frontClipEnabled, setFrontClipEnabled)
   KY_PLAIN_FIELD(bool, backClipDistEnabled, setBackClipDistEnabled)
   KY_PLAIN_FIELD(bool, isEnabled, setEnable)
-  // What lies outside the boundary is shown.
+  // An inverted filter shows what lies outside the boundary.
   KY_PLAIN_FIELD(bool, isFilterInverted, setFilterInverted)
 
-  // Origin and boundary; needs no open for write.
+  // Moves origin and boundary. Needs no open for write.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
 
   KyDbSpatialFilterImp* getSpatialFilterImp() const { return &data(); }

@@ -30,7 +30,7 @@ class KyDbArc : public QvCircularCurve {
 
   bool worldDraw(KyGiWorldDraw* draw) override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
-  // Between the arc and its chord.
+  // The area between the arc and its chord.
   Kyad::ErrorStatus getArea(double& area) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
 
@@ -38,7 +38,8 @@ class KyDbArc : public QvCircularCurve {
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
                                   KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
-  // But for the center, the other two points on the arc stay where they are.
+  // The center takes the whole arc along. Any other grip changes the arc, while the other two points on it
+  // stay where they are.
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
@@ -54,7 +55,7 @@ class KyDbArc : public QvCircularCurve {
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvCircularCurve::getSplitCurves;
-  // Parameters beyond the ends count too.
+  // A parameter beyond an end adds a piece there.
   Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
 
  protected:
@@ -64,7 +65,7 @@ class KyDbArc : public QvCircularCurve {
   bool facesDown() const;
   double sweep() const;
   double middleAngle() const;
-  // From the center, in the arc's own plane.
+  // The unit vector from the center to the point at an angle in the arc's own plane.
   KyGeVector3d directionAt(double angle) const;
   KyGePoint3d pointAt(double angle) const { return center() + directionAt(angle) * radius(); }
   // An arc of the same circle, or of one around the same center, in the same plane.

@@ -31,8 +31,8 @@ class KyDbCircle : public QvCircularCurve {
   Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
-  // Only the direction from the center counts.
+  // Of each point only the direction from the center counts.
   Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const override;
-  // Into arcs that make up the circle, the last one beginning at the first parameter.
+  // Gives arcs that make up the circle. The last one begins at the first parameter.
   Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
 };

@@ -62,7 +62,7 @@ class KyDbCurve : public QvWithFields<KyDbEntity> {
                                             KyArray<double>& params) const;
 
   virtual Kyad::ErrorStatus getOffsetCurves(double distance, KyDbVoidPtrArray& curves) const;
-  // Towards the side of a point.
+  // Offsets the curve to the side on which the point lies.
   virtual Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                               const KyGePoint3d& sidePoint) const;
   virtual Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const;

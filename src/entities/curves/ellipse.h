@@ -21,7 +21,7 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
                         double startAngle, double endAngle);
   KyGePoint3d center() const;
   Kyad::ErrorStatus setCenter(const KyGePoint3d& center);
-  // As long as their radii. Setting one turns the other too, but leaves its length.
+  // The axes are vectors as long as the radii. Setting one turns the other too, but leaves its length.
   KyGeVector3d majorAxis() const;
   Kyad::ErrorStatus setMajorAxis(const KyGeVector3d& axis);
   KyGeVector3d minorAxis() const;
@@ -36,22 +36,22 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
   bool isClosed() const;
   KyGeEllipArc2d planeCurve() const override;
 
-  // Nothing unless it lies flat.
+  // Draws nothing unless the ellipse lies flat.
   bool worldDraw(KyGiWorldDraw* draw) override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
-  // That of an arc lies between it and its chord.
+  // The area inside an ellipse, or between an elliptical arc and its chord.
   Kyad::ErrorStatus getArea(double& area) const override;
   // The angles follow, also when the matrix mirrors or scales unevenly.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
-  // eOk even without a point; eInvalidInput for itself and for what isn't a line, arc, circle, ellipse,
-  // polyline or spline.
+  // eOk even when there is no common point; eInvalidInput for the ellipse itself, and for what isn't a line,
+  // arc, circle, ellipse, polyline or spline.
   using KyDbEntity::intersectWith;
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
                                   int32_t extendFlags = 15) const override;
 
-  // The center; then the ends of an arc, or those of the major and of the minor axis.
+  // The center, and then the ends of an elliptical arc, or of the major and the minor axis.
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
                                   KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
@@ -60,7 +60,7 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
                                    KyDbIntArray& geometryIds) const override;
 
-  // These two keep the caller's z.
+  // Start and end point keep the caller's z.
   Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
   Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
   // eInvalidInput when the point isn't on the curve.
@@ -69,11 +69,12 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
   using QvPlanarCurve::getClosestPointTo;
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, const KyGeVector3d& direction,
                                       KyGePoint3d& closest, bool extend = false) const override;
-  // An ellipse around the same center, both radii changed by the distance: not quite a parallel curve.
+  // Gives an ellipse around the same center whose radii are changed by the distance: not quite a parallel
+  // curve.
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvPlanarCurve::getSplitCurves;
-  // Parameters beyond the ends count too. A whole ellipse needs one at least.
+  // A parameter beyond an end adds a piece there. A whole ellipse needs one parameter at least.
   Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
 
  protected:
@@ -81,7 +82,7 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
 
  private:
   KyDbEllipseImp& change();
-  // With the same shape and normal.
+  // A new ellipse with the shape and normal of this one.
   KyDbEllipse* newEllipse() const;
   void appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const;
 };
@@ -98,7 +99,7 @@ class KyDbEllipseImp : public KyDbEntityImp {
   double startAngle = 0, endAngle = kgeTurn;
 
   double radiusRatio() const { return QvT::IsZero(majorRadius, 1e-10) ? 1 : minorRadius / majorRadius; }
-  // Of the major axis, counter-clockwise from the X axis.
+  // The angle of the major axis, counter-clockwise from the X axis.
   double rotation() const { return majorAxisDirection.angleOnPlane(KyGePlane::kXYPlane); }
   bool isMirrored() const { return QvT::IsEqual(normal().z, -1, 1e-10); }
   // The angles as they are seen from above.

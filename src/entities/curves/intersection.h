@@ -1,5 +1,6 @@
 #pragma once
 
-// From then on `intersectWith` finds the common points of lines, arcs, circles and polylines, and ready-made
-// drawing data explodes into lines. Splines can be fitted.
+// Gives lower rooms the geometry that only entities have. After this call `intersectWith` finds the common
+// points of lines, arcs, circles and polylines, ready-made drawing data explodes into lines, and splines can
+// be fitted.
 void installEntityGeometry();

@@ -13,11 +13,9 @@ class KyDbCircle;
 class KyDbEllipse;
 class KyDbLine;
 
-// Entities as curves in the XY plane.
-
-// What curves have in common that answer every query through such a plane curve, made from their fields each
-// time, or lent where `PlaneCurve` is a reference. Heights don't count: points made from it lie at height 0,
-// and where only a place in the plane is written, the caller's z stays.
+// The base of curves that answer every query through a curve in the XY plane. That is made from their fields
+// each time, or lent where `PlaneCurve` is a reference. Heights don't count: points made from it lie at
+// height 0, and where only a place in the plane is written, the caller's z stays.
 template <class PlaneCurve>
 class QvPlanarCurve : public QvParametricCurve {
  public:
@@ -30,7 +28,7 @@ class QvPlanarCurve : public QvParametricCurve {
 
   Kyad::ErrorStatus getDistAtParam(double param, double& distance) const override;
   Kyad::ErrorStatus getParamAtDist(double distance, double& param) const override;
-  // Of the nearest point of the curve.
+  // The distance of the curve's point that is nearest to the given one.
   Kyad::ErrorStatus getDistAtPoint(const KyGePoint3d& point, double& distance) const override;
 
   using QvParametricCurve::getFirstDeriv;
@@ -41,7 +39,7 @@ class QvPlanarCurve : public QvParametricCurve {
   Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
                                     KyArray<double>& params) const override;
 
-  // The nearest point, and the foot of the perpendicular when the curve reaches it.
+  // Knows two modes: the nearest point, and the foot of the perpendicular where the curve reaches it.
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
                                    KyDbIntArray& geometryIds) const override;
@@ -56,8 +54,8 @@ extern template class QvPlanarCurve<const KyGeNurbCurve2d&>;
 
 namespace KyDbEntityToGe {
 
-// Null for any class but line, arc, circle and ellipse themselves. A `full` curve has no ends: a line without
-// end, or the whole circle or ellipse.
+// An entity as a curve in the XY plane. Null for any class but line, arc, circle and ellipse themselves. A
+// `full` curve has no ends: it is a line without end, or the whole circle or ellipse.
 std::unique_ptr<KyGeCurve2d> KyDbEntityToCurve2d(const KyDbEntity* entity, bool full);
 std::unique_ptr<KyGeCurve2d> KyDbLineToCurve2d(const KyDbLine* line, bool full);
 std::unique_ptr<KyGeCurve2d> KyDbArcToCurve2d(const KyDbArc* arc, bool full);

@@ -11,7 +11,7 @@ class KyDbSplineImp;
 class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
  public:
   KY_RUNTIME_CLASS(KyDbSpline)
-  // Empty.
+  // A spline without control points.
   KyDbSpline();
   explicit KyDbSpline(KyGeNurbCurve2d curve);
   KyDbSplineImp* getKyDbSplineImp() const;
@@ -30,8 +30,8 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus getNurbsData(int32_t& degree, bool& rational, bool& closed, bool& periodic,
                                  KyDbPointArray& controlPoints, KyArray<double>& knots,
                                  KyArray<double>& weights, double& controlPtTol, double& knotTol) const;
-  // Drops the fit data; `rational`, `closed` and the tolerances don't count. eOk even when the numbers make
-  // no curve: nothing changes then.
+  // Replaces the fit data too. `rational`, `closed` and the tolerances don't count. eOk even when the numbers
+  // make no curve: nothing changes then.
   Kyad::ErrorStatus setNurbsData(int32_t degree, bool rational, bool closed, bool periodic,
                                  const KyDbPointArray& controlPoints, const KyArray<double>& knots,
                                  const KyArray<double>& weights, double controlPtTol = 0, double knotTol = 0);
@@ -53,7 +53,7 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   // eUnsupported for a grip that doesn't exist.
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
 
-  // A single point keeps the caller's z.
+  // Where one point is answered, it keeps the caller's z.
   Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
   Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
   Kyad::ErrorStatus getPointAtParam(double param, KyGePoint3d& point) const override;
@@ -63,8 +63,8 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
                                     KyArray<double>& params) const override;
 
-  // Never extended. With itself, each crossing twice. One of more than 1,640 control points, or of a degree
-  // above 9, meets nothing.
+  // The spline is never extended. With itself it gives each crossing twice. One of more than 1,640 control
+  // points, or of a degree above 9, meets nothing.
   using KyDbEntity::intersectWith;
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
@@ -72,8 +72,8 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
                                    KyDbIntArray& geometryIds) const override;
-  // These two empty `curves` first. Where no spline follows the offset, it is that of a polyline through
-  // samples.
+  // Offsets and pieces replace what `curves` holds. Where no spline can follow the offset, it is the offset
+  // of a polyline through samples.
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvPlanarCurve::getSplitCurves;
@@ -91,7 +91,7 @@ class KyDbSplineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, pu
     dropExtents();
     return curve_;
   }
-  // As chords that are fine enough for the view.
+  // Adds the spline as chords that are fine enough for the view.
   bool drawSpline(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const override;
 
  private:

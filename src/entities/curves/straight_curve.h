@@ -9,10 +9,11 @@ class QvStraightCurve : public QvPlanarCurve<KyGeLineSeg2d> {
   KyGeLineSeg2d planeCurve() const override;
 
   using QvPlanarCurve::getSplitCurves;
-  // Into lines. Parameters beyond the ends count too.
+  // Gives lines. Parameters beyond the ends count too.
   Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
 
  protected:
-  // The way to a parallel curve on the side of a point. False when the curve has no sides, seen from above.
+  // The vector that leads to a parallel curve on the side of a point. False when the curve is a mere point,
+  // seen from above.
   bool findOffset(double distance, const KyGePoint3d& sidePoint, KyGeVector3d& offset) const;
 };

@@ -23,19 +23,19 @@ class QvUnboundedLine : public QvStraightCurve {
                                    KyDbIntArray& geometryIds) const override;
 
   using KyDbEntity::intersectWith;
-  // Reaches everything on its way, however far. `type` counts for the start of a ray; of the flags, only
-  // those of the other entity.
+  // The line meets everything on its way, however far. `type` says whether a ray also goes on behind its
+  // start. Of the flags only those of the other entity count.
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
                                   int32_t extendFlags = 15) const override;
 
   using QvStraightCurve::getClosestPointTo;
-  // Goes on beyond both ends in any case.
+  // The line goes on beyond both ends, whatever `extend` says.
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
                                       bool extend = false) const override;
   Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
                                     KyArray<double>& params) const override;
-  // One more of its own kind.
+  // Gives a ray or a construction line, as this one is.
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
 

@@ -28,7 +28,7 @@ class KyDbCustomEntity : public KyDbEntity {
   // Whoever changes name or values calls `assertWrite` first. A null name changes nothing.
   const char* getTypeName() const { return typeName_.c_str(); }
   void setTypeName(const char* name);
-  // For a `KyDbCustomEntityDwgFiler`.
+  // The named values, for a `KyDbCustomEntityDwgFiler` to read and write.
   QvFieldMap* getMap() { return &values_; }
   void clearData() { values_.clear(); }
   // `assertWriteEnabled` with all its switches on.
@@ -54,7 +54,7 @@ class KyDbCustomEntity : public KyDbEntity {
 
   bool worldDraw(KyGiWorldDraw* draw) override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d&) override { return Kyad::eOk; }
-  // Takes along what shows it.
+  // Places the entities that show it.
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override { return explode_imp(entities); }
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,

@@ -20,12 +20,12 @@ class KyDbCustomEntityDwgFiler {
   void setMap(QvFieldMap* map);
   void clearEmptyMap() { map_->clear(); }
 
-  // Stays the map's; null when there is none.
+  // The chain under a key, which stays the map's; null when there is none.
   resbuf* GetValue(const QvStringA& key) const;
   // Takes the chain over.
   void SetValue(const QvStringA& key, resbuf*& chain);
 
-  // These also find what stands under a group code of their type.
+  // Values may stand in the map under any code of their type; these getters find them all.
   bool GetDouble(const QvStringA& key, double& value) const;
   bool GetLong(const QvStringA& key, int32_t& value) const;
   bool GetPoint(const QvStringA& key, KyGePoint3d& value) const;
@@ -47,8 +47,8 @@ class KyDbCustomEntityDwgFiler {
   bool writePoint(const char* key, double x, double y, double z);
   bool writeString(const char* key, const QvStringA& value) { return SetString(key, value); }
 
-  // Of a value of any other type than these four only key and type are filed, and it doesn't come back. An id
-  // comes back as a number.
+  // File the map. Only numbers, points and texts come back; of a value of any other type no more than key and
+  // type are filed. An id comes back as a number.
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const;
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
 

@@ -18,12 +18,12 @@ class KyDbProxyEntity : public KyDbEntity {
   bool worldDraw(KyGiWorldDraw* draw) override;
   // eUnsupported when none of its entities has a box.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
-  // As a block reference would place it.
+  // Moves its entities as a block reference would place them.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   Kyad::ErrorStatus setSubEntityColor(const KyCmColor& color);
 
-  // Only of proxies that came with nothing but these.
+  // The entities that show the object. Only a proxy of the type `kEntities` tells and takes them here.
   std::vector<KyDbObjectId> GetInnerListId() const override;
   void SetInnerListId(std::vector<KyDbObjectId> ids) override;
   void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll) override;
@@ -67,8 +67,7 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
     Coding coding = {};
   };
 
-  // What the entity's operations of these names do to its own entities and fields. None checks that it may
-  // write.
+  // The operations of `KyDbProxyEntity` with these names forward here. None checks that it may write.
   bool worldDraw(KyGiWorldDraw* draw) const;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache);
   KgeBox2d wholeBox(const KyGeMatrix2d& toPlane) const { return entities_.wholeBox(toPlane); }
@@ -91,12 +90,12 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   Kyad::ErrorStatus SetQvSystemEntityData();
   // The proxy owns the entities from then on.
   Kyad::ErrorStatus SetQvCustomEntityData(Record record, std::vector<KyDbObjectId> entities);
-  // Null when there is none, as in a plain clone.
+  // The kept record. Null when there is none, as in a plain clone.
   const Record* GetQvCustomEntityData() const {
     return type_ == kRecordOfExtension && class_.number != 0 ? &record_ : nullptr;
   }
-  // The same in single pieces. The proxy frees the bytes that it is given, and those it hands out stay its
-  // own.
+  // Set and give the kept record in single pieces. The proxy frees the bytes that it is given, and those it
+  // hands out stay its own.
   Kyad::ErrorStatus SetQvCustomEntityData(const std::vector<KyDbHandle>& handles,
                                           const std::vector<KyDbObjectId>& entities, void* fields,
                                           uint32_t size);
@@ -111,7 +110,7 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   // See `QvOwnedEntities::add`.
   Kyad::ErrorStatus AddEnt(KyDbEntity* entity);
 
-  // As the program called the class that made the drawing.
+  // What the program that made the drawing called the class.
   const QvStringA& OdOriginalClassName() const { return originalClassName_; }
   void setOdOriginalClassName(const QvStringA& name) { originalClassName_ = name; }
   // The proxy owns the chain, but not the temporary objects in it.

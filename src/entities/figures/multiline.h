@@ -25,13 +25,13 @@ struct KyDbMlineImp : KyDbEntityImp {
   int8_t justification = 2;
   bool closedMline = false, supressStartCaps = false, supressEndCaps = false;
 
-  // Null for an index that names none.
+  // Null for an index that names no vertex.
   Vertex* vertex(int32_t index);
-  // The vertex's own.
+  // `segments` points at the vertex's own.
   Kyad::ErrorStatus getParametersAt(int32_t index, const KyMLSegments*& segments);
-  // Behind those that the vertex has.
+  // Adds the segments behind those that the vertex has.
   Kyad::ErrorStatus setParametersAtEx(int32_t index, KyMLSegments segments);
-  // The one that it has, or else an empty one. Null for a multiline in no drawing.
+  // The proxy that the multiline has, or else a new, empty one. Null for a multiline in no drawing.
   KyDbObjectId CreateProxyEntity();
 };
 
@@ -59,11 +59,12 @@ class KyDbMline : public QvWithFields<KyDbEntity> {
   double scale() const { return data().scale; }
   Kyad::ErrorStatus setScale(double scale) { return store(data().scale, static_cast<float>(scale)); }
 
-  // Both as its proxy does; false and eUnsupported without one.
+  // Drawn and measured as its proxy is. Without one `worldDraw` gives false, and `getGeomExtents`
+  // eUnsupported.
   bool worldDraw(KyGiWorldDraw* draw) override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
 
-  // With its proxy.
+  // Takes the proxy along.
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
 
   std::vector<KyDbObjectId> GetInnerListId() const override { return data().proxy.ids(); }

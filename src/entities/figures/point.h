@@ -24,7 +24,7 @@ class KyDbPoint : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus setPosition(const KyGePoint3d& point) {
     return store(getKyDbPointImp()->position, point);
   }
-  // Kept in single precision; nothing goes by it.
+  // The rotation is kept in single precision, and makes no difference to the symbol.
   double ecsRotation() const { return getKyDbPointImp()->ecsRotation; }
   Kyad::ErrorStatus setEcsRotation(double angle) {
     return store(getKyDbPointImp()->ecsRotation, static_cast<float>(angle));
@@ -44,6 +44,6 @@ class KyDbPoint : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
-  // A symbol whose size is counted in pixels has none here.
+  // The box of the symbol. One whose size is counted in pixels counts as a mere point.
   KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 };

@@ -27,7 +27,7 @@ class QvQuadrilateral : public QvWithFields<KyDbEntity> {
   std::array<KyGePoint3d, 4> corners_;
 };
 
-// May be a triangle too.
+// A filled quadrilateral or triangle.
 class KyDbSolid : public QvQuadrilateral {
  public:
   KY_RUNTIME_CLASS(KyDbSolid)

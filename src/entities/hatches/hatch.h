@@ -13,6 +13,10 @@ class KyDbHatchImp;
 
 // An area within loops, filled solid or with a pattern of lines. Loops and pattern lie in the plane of its
 // normal. Settings are kept in single precision and are not checked; angles are in radians.
+//
+// To be drawn, the loops become rings of points (`KyDbHatchCalc::ringsOf`). An evaluator of `hatch/` makes
+// triangles or dashes of these, which become one graph unit. A hatch that brought ready-made drawing data
+// shows that instead. One that proves too dense is left out, and named in the log.
 class KyDbHatch : public KyDbEntity {
  public:
   KY_RUNTIME_CLASS(KyDbHatch)
@@ -26,7 +30,7 @@ class KyDbHatch : public KyDbEntity {
   // Loops. Their types are the low eight bits of `QvCodeHatch::LoopFlag`; the polyline bit follows the form.
   // eNotApplicable where there is no such loop, or it has the other form.
   int numLoops() const;
-  // 0 and `KyDbHatchLoopRecord::kNoLoop` where there is none.
+  // They give 0 and `KyDbHatchLoopRecord::kNoLoop` where there is no such loop.
   int32_t loopTypeAt(int index) const;
   int32_t loopDataTypeAt(int index) const;
   // The types are those of `KyDbHatchEdge`. The hatch takes the curves over, and copies those that a loop
@@ -108,22 +112,22 @@ class KyDbHatch : public KyDbEntity {
   void setPixelSize(double size);
   const char* materialFile() const;
   void setMaterialFile(const char* file);
-  // Of its plane, along the normal.
+  // The height of the hatch's plane along the normal.
   double elevation() const;
   Kyad::ErrorStatus setElevation(double elevation);
-  // From its plane to the drawing.
+  // The matrix from the hatch's plane to the drawing.
   KyGeMatrix3d getEcs2Wcs(bool& isIdentity) const;
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
   bool worldDraw(KyGiWorldDraw* draw) override;
-  // One, in the middle of its box.
+  // One grip, in the middle of the box.
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
                                   KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
   // eUnsupported when the loops span no area.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
-  // Within its plane: normal and elevation stay.
+  // Moves the hatch within its plane: normal and elevation stay.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // A fill gives a polyline for each loop, a pattern a line for each dash, all with default properties. It
   // takes an active document, and does nothing to an array that isn't empty.
@@ -135,7 +139,7 @@ class KyDbHatch : public KyDbEntity {
 
  private:
   const KyDbHatchImp& data() const { return *getKyDbHatchImp(); }
-  // After the write check.
+  // The data to change, after the write check.
   KyDbHatchImp& change();
   template <class Field, class Value>
   Kyad::ErrorStatus change(Field KyDbHatchImp::*field, Value value);
@@ -156,17 +160,17 @@ class KyDbHatchImp : public KyDbEntityImpODDrawing, public KyDbEntityImpExtentsC
   uint8_t objectType = KyDbHatch::kHatchObject, gradientType = KyDbHatch::kPreDefinedGradient;
   bool isPatternDouble = false, isOneColor = false;
 
-  // Null where there is none.
+  // Null where there is no such loop.
   const KyDbHatchLoopRecord* loopAt(int index) const;
   bool isSolid() const;
   bool isFilled() const { return objectType == KyDbHatch::kGradientObject || isSolid(); }
   // Whether extents and `explode` take notice of the loop.
   bool counts(const KyDbHatchLoopRecord& loop) const;
-  // Of the loops that count, in the plane.
+  // The box of the loops that count, in the hatch's plane.
   Kyad::ErrorStatus getBoxOfLoops(KyDbExtents& box) const;
-  // `getEcs2Wcs`, but the identity for a plane that only lies higher.
+  // The matrix of `getEcs2Wcs`, but the identity for a plane that only lies higher.
   KyGeMatrix3d tilt() const;
-  // A line in the log that names this hatch.
+  // Writes a line into the log that names this hatch.
   void report(const std::string& what) const;
 
   // Adds one unit at most, and always answers false.

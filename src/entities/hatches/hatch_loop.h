@@ -14,7 +14,7 @@ class KyDbHatchEdge {
  public:
   enum Type : int32_t { kLine = 1, kCircularArc = 2, kEllipticArc = 3, kSpline = 4 };
 
-  // Not null, and of the class that the type names.
+  // Whether the curve is there, and of the class that the type names.
   static bool fits(int32_t type, const KyGeCurve2d* curve);
   // Takes over a curve that fits, or a copy of it when it belongs to an edge already.
   static KyDbHatchEdge adopting(int32_t type, KyGeCurve2d* curve);
@@ -26,7 +26,7 @@ class KyDbHatchEdge {
   int32_t type() const { return type_; }
   bool isKnown() const { return kLine <= type_ && type_ <= kSpline; }
   KyGeCurve2d* curve() const { return curve_; }
-  // For callers, who may hand it back to any hatch.
+  // The curve for a caller, who may hand it back to any hatch.
   KyGeCurve2d* lend() const;
   // Lets go of the curve.
   void release();
@@ -45,7 +45,7 @@ class KyDbHatchEdge {
   KyGeCurve2d* curve_;
 };
 
-// The same arc with its angles counted from the X axis, as records hold it.
+// An arc with its angles counted from the X axis, as records hold it.
 KyGeCircArc2d countedFromXAxis(const KyGeCircArc2d& arc);
 
 // One boundary of a hatch: a closed polyline, or edges.
@@ -62,7 +62,7 @@ struct KyDbHatchLoopRecord {
   std::vector<KyDbHatchEdge> edges;
 
   bool has(uint32_t flags) const { return (loopType & flags) != 0; }
-  // Not with a number that is none or beyond 1e15. Such a loop is stored, and nothing else.
+  // False when a number is none, or beyond 1e15. Such a loop is stored, and otherwise left out.
   bool isUsable() const;
   // Where the matrix makes ellipses of arcs, the loop gets edges, which can hold them.
   void transformBy(const KyGeMatrix2d& matrix);
@@ -81,6 +81,7 @@ struct KyDbHatchLoopRecord {
   }
 };
 
-// All loops of a hatch and the mark behind them. Reading appends; eInvalidInput for what can't be a loop.
+// File all loops of a hatch, and the mark behind them. Reading appends; eInvalidInput for what can't be a
+// loop.
 Kyad::ErrorStatus dwgInHatchLoops(KyDbDwgFiler& filer, std::vector<KyDbHatchLoopRecord>& loops);
 Kyad::ErrorStatus dwgOutHatchLoops(KyDbDwgFiler& filer, const std::vector<KyDbHatchLoopRecord>& loops);

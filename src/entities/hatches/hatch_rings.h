@@ -10,13 +10,14 @@ class HatchSampler {
  public:
   using Run = std::span<const KyGePoint2d>;
 
-  // With a step in degrees, or as finely as a view needs it.
+  // Curves are sampled with a step in degrees, or as finely as a view needs it.
   explicit HatchSampler(double step) : step_(step) {}
   explicit HatchSampler(const GraphUnitOpt& view) : view_(&view) {}
 
-  // One run, never empty, for each edge or vertex: a vertex without an arc is just its point.
+  // Hands on one run, which is never empty, for each edge or vertex: a vertex without an arc is just its
+  // point.
   void sample(const KyDbHatchLoopRecord& loop, const std::function<void(Run, bool isCurve)>& take);
-  // Curves gave more points than a hatch may be evaluated with, and the sampling has ended.
+  // Whether the sampling has ended early, since curves gave more points than a hatch may be evaluated with.
   bool isSpent() const { return curvePoints_.left < 0; }
 
  private:
@@ -33,9 +34,10 @@ class HatchSampler {
   KyArray<KyGePoint2d> points_;
 };
 
+// The loops of a hatch as closed rings of points, as the evaluators of `hatch/` want them.
 class KyDbHatchCalc {
  public:
-  // In the plane of the hatch: two points or more, and the first not again at the end.
+  // A ring in the plane of the hatch: two points or more, and the first not again at the end.
   struct stuLoopPoints {
     KyArray<KyGePoint2d> points;
     int32_t loopType = 0;
@@ -45,6 +47,6 @@ class KyDbHatchCalc {
   // degrees. Answers 1 when `rings` is empty afterwards, else 0.
   static int getKyDbHatchLoopPoints(const KyDbHatch* hatch, std::vector<stuLoopPoints*>& rings,
                                     double dispersion);
-  // None when the sampler is spent.
+  // The rings of all usable loops; none when the sampler is spent.
   static std::vector<stuLoopPoints> ringsOf(const KyDbHatchImp& hatch, HatchSampler& sampler);
 };

@@ -10,7 +10,7 @@ struct KyRectangle3d {
   KyGePoint3d upLeft, upRight, lowLeft, lowRight;
 };
 
-// The enumerations are the other application's; any value is kept.
+// Enumerations of the application that made the document; any value is kept.
 struct KyDbOle2FrameValues {
   enum Type : int32_t {};
   enum PlotQuality : int32_t {};
@@ -37,11 +37,11 @@ class KyDbOle2Frame : public QvWithFields<KyDbEntity>, public KyDbOle2FrameValue
   KY_RUNTIME_CLASS(KyDbOle2Frame)
   KyDbOle2Frame() : QvWithFields(std::make_unique<KyDbOle2FrameImp>()) {}
 
-  // A copy that the caller frees; null and 0 without a document.
+  // A copy of the document, which the caller frees; null and 0 when there is none.
   void getCompoundDocument(uint8_t** bytes, int32_t* length) const;
   Kyad::ErrorStatus setCompoundDocument(const uint8_t* bytes, int32_t length);
   std::vector<kds_binary> GetInnerAryBinData() const override;
-  // Takes the first.
+  // Takes the first of the documents.
   void SetInnerAryBinData(std::vector<kds_binary> documents) override;
 
   // Texts are valid until they change.

@@ -26,7 +26,7 @@ class KyDbRasterImage : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus setImageDefId(KyDbObjectId definition);
   void getOrientation(KyGePoint3d& origin, KyGeVector3d& u, KyGeVector3d& v) const;
   bool setOrientation(const KyGePoint3d& origin, const KyGeVector3d& u, const KyGeVector3d& v);
-  // In pixels.
+  // The size of the picture in pixels.
   KyGeVector2d getImageSize() const;
   Kyad::ErrorStatus setImageSize(const KyGeVector2d& size);
   int32_t brightness() const;
@@ -38,7 +38,7 @@ class KyDbRasterImage : public QvWithFields<KyDbEntity> {
   bool isSetDisplayOpt(ImageDisplayOpt option) const;
   void setDisplayOpt(ImageDisplayOpt option, bool on);
 
-  // In pixels; with `convert` they are given in the coordinates of the drawing.
+  // The clip's boundary in pixels. With `convert` the points are given in the coordinates of the drawing.
   virtual const KyArray<KyGePoint2d>& clipBoundary() const;
   virtual Kyad::ErrorStatus setClipBoundary(ClipBoundaryType type, const KyArray<KyGePoint2d>& points,
                                             bool convert = false);
@@ -53,8 +53,8 @@ class KyDbRasterImage : public QvWithFields<KyDbEntity> {
   // eInvalidInput unless the file of its picture exists.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
-  // Its corners, counter-clockwise from the lower left. They move it, set its width, scale it, set its
-  // height.
+  // The corners, counter-clockwise from the lower left. In that order they move the image, set its width,
+  // scale it and set its height.
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
                                   KyDbIntArray& geomIds) const override;
   Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
@@ -66,7 +66,7 @@ class KyDbRasterImage : public QvWithFields<KyDbEntity> {
 
  protected:
   void fields(QvFields& f) override;
-  // It is drawn without its file too.
+  // The box of the whole parallelogram, since an image is drawn without its file too.
   KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
   KyDbRasterImageImp& data() const { return *getKyDbRasterImageImp(); }
 };
@@ -88,7 +88,7 @@ class KyDbRasterImageImp : public KyDbEntityImp {
   std::array<KyGePoint3d, 4> corners() const {
     return {origin_, origin_ + u_, origin_ + u_ + v_, origin_ + v_};
   }
-  // Its corners in the drawing; empty when the clip is off.
+  // The corners of the clip in the drawing; none when it is off.
   std::vector<KyGePoint2d> clipLoop(const KyGeMatrix3d& placement) const;
   void moveCorner(int32_t corner, const KyGeVector3d& offset);
 

@@ -7,9 +7,9 @@ class KyDbWipeout : public KyDbRasterImage {
  public:
   KY_RUNTIME_CLASS(KyDbWipeout)
 
-  // With a frame when the drawing's WIPEOUTFRAME is set.
+  // The wipeout has a frame when the drawing's WIPEOUTFRAME is set.
   bool worldDraw(KyGiWorldDraw* draw) override;
-  // eNoVertices without any.
+  // eNoVertices when there are none.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // The vertices; none when there are more than 50.
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,

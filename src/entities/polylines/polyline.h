@@ -25,7 +25,7 @@ class KyDbPolyline : public QvParametricCurve {
   KY_RUNTIME_CLASS(KyDbPolyline)
   // Means nothing here; it is kept for those who set it.
   enum PolylineType : int32_t {};
-  // As a width of a new vertex: the constant width.
+  // Given as a width, this stands for the polyline's constant width.
   static constexpr double kNoOwnWidth = -1;
 
   KyDbPolyline();
@@ -53,31 +53,31 @@ class KyDbPolyline : public QvParametricCurve {
   bool getAllData(std::vector<KyGePoint3d>& points, std::vector<double>& bulges,
                   std::vector<double>& startWidths, std::vector<double>& endWidths) const;
 
-  // Kept in single precision. Setting it gives every vertex this width, or none.
+  // The constant width is kept in single precision. Setting it gives every vertex this width, or none.
   Kyad::ErrorStatus getConstantWidth(double& width) const;
   Kyad::ErrorStatus setConstantWidth(double width);
   // Multiplies all widths. eInvalidInput for a factor below 1e-7.
   Kyad::ErrorStatus sclaeWidth(double factor);
   bool isClosed() const;
   void setClosed(bool closed);
-  // The low 8 bits are kept.
+  // Only the low 8 bits of a type are kept.
   PolylineType getType() const;
   void setType(PolylineType type);
   void reverse();
 
   bool worldDraw(KyGiWorldDraw* draw) override;
   void modified(const KyDbObject*) override;
-  // Without the widths.
+  // The box of the center line, without the widths.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
-  // That of an open polyline lies between it and the horizontal through its start.
+  // The area inside. For an open polyline it lies between that and the horizontal through its start.
   Kyad::ErrorStatus getArea(double& area) const override;
   // Moves the vertices in the plane, and nothing else: bulges and widths stay even when the matrix mirrors or
   // scales.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
-  // Widths and bulges follow.
+  // Moves the vertices, and lets widths and bulges follow.
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
-  // Into lines and arcs at height 0, in place of what the array held.
+  // Gives lines and arcs at height 0, in place of what the array held.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
 
   // The vertices, with the middle of each arc between them; none for the closing segment.
@@ -113,7 +113,8 @@ class KyDbPolyline : public QvParametricCurve {
   // Null where they are that already.
   std::unique_ptr<KyDbPolyline> seenFromAbove() const;
 
-  // See polyline_pieces.h. The side is that of the point, whatever the sign of the distance.
+  // Offsets and pieces, see polyline_pieces.h. The offset lies on the side of the point, whatever the sign of
+  // the distance.
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
   Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const override;
@@ -130,7 +131,7 @@ class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, 
   KyDbPolylineImp();
   ~KyDbPolylineImp() override;
 
-  // Its kind follows from the values. Where there are widths, one that isn't above 0 becomes 0.
+  // A vertex whose kind follows from the values. Where it has widths, one that isn't above 0 becomes 0.
   static QvPolylineVertex newVertexRecord(const KyGePoint3d& point, double bulge, double startWidth,
                                           double endWidth);
 
@@ -171,7 +172,7 @@ class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, 
   void forEachSegment(const Visit& visit) const {
     for (uint32_t index = 0, count = numSegments(); index < count; ++index) visit(segmentAt(index));
   }
-  // Whether all coordinates and bulges are, and the length.
+  // Whether all coordinates, all bulges and the length are finite.
   bool isFinite() const;
 
   // Append the vertices with the bulges of their segments; a closed polyline ends with its first point again.
@@ -180,23 +181,24 @@ class KyDbPolylineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, 
   // `records` gets the index of the vertex that gave each bulge.
   bool collectPointsAndBulges(KyArray<KyGePoint2d>& points, KyGeKnotVector& bulges, double angleTolerance = 0,
                               double pointTolerance = 0, std::vector<uint32_t>* records = nullptr) const;
-  // With every vertex. False when that makes an index above `maxIndex`, or no segment.
+  // Append every vertex with its bulge. False when that makes an index above `maxIndex`, or no segment.
   bool collectPointsAndBulgesLimited(std::vector<KyGePoint2d>& points, std::vector<double>& bulges,
                                      int32_t maxIndex) const;
-  // The segments between the collected points, as the curve numbers them. eInvalidInput for a polyline that
-  // isn't finite, eUnsupported without a segment.
+  // Visits the segments between the points that `collectPointsAndBulges` gives, numbered as the curve numbers
+  // them. eInvalidInput for a polyline that isn't finite, eUnsupported without a segment.
   using VisitCollected = std::function<void(const QvBulgeSegment& segment, int32_t index)>;
   Kyad::ErrorStatus forEachCollectedSegment(const VisitCollected& visit) const;
   Kyad::ErrorStatus computeGeomExtents(KyDbExtents& extents) const;
-  // Of the collected points; null when there is no curve. It lives until the next change. With `extend` the
-  // ends of an open polyline go on: a line by 1e10, an arc round its circle.
+  // The curve through the points that `collectPointsAndBulges` gives; null when there is none. It lives until
+  // the next change. With `extend` the ends of an open polyline go on: a line by 1e10, an arc round its
+  // circle.
   const KyGePolyline2d* getGePolyline(bool extend = false, double angleTolerance = 0,
                                       double pointTolerance = 0, bool reversed = false) const;
-  // The height at the nearest place, between those of its vertices.
+  // The height of the polyline where it is nearest to the point, between the heights of two vertices.
   double zAtPoint(const KyGePoint3d& point, const KyDbPolylineCompute* = nullptr) const;
 
-  // `ecs` may be null; `widthScale` is what it does to lengths. The second keeps the heights of thin straight
-  // segments, and wants a matrix that has the normal in it.
+  // Add the polyline to a display. The matrix may be null; `widthScale` is what it does to lengths.
+  // `drawPline3d` keeps the heights of thin straight segments, and wants a matrix that has the normal in it.
   void drawPline(KyGiWorldDraw* draw, GraphUnitOpt* options, bool, const KyGeMatrix3d* ecs, bool arcsStayArcs,
                  double widthScale) const override;
   void drawPline3d(KyGiWorldDraw*, GraphUnitOpt* options, bool, const KyGeMatrix3d* matrix, bool arcsStayArcs,
@@ -219,8 +221,8 @@ inline KyDbPolylineImp* KyDbPolyline::getKyDbPolylineImp() const {
   return static_cast<KyDbPolylineImp*>(imp());
 }
 
-// The vertices of a polyline for those who hold it open for write and change many: no setter checks, and
-// nobody is told.
+// The vertices of a polyline for a caller that holds it open for write and changes many: no setter checks,
+// and nobody is told.
 class KyDbPolylineCompute {
  public:
   explicit KyDbPolylineCompute(KyDbPolyline* polyline) : polyline_(polyline) {}

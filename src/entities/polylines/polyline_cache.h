@@ -22,8 +22,8 @@ struct PolylineCurveCache {
   std::vector<std::pair<Options, std::unique_ptr<KyGePolyline2d>>> curves;
   // For each point of the plain curve, the vertex that gave it its bulge.
   std::vector<uint32_t> records;
-  // Of its segments, as far as they reach in an intersection. Only a finite polyline has them.
+  // The boxes of the segments, as far as they reach in an intersection. Only a finite polyline has them.
   std::optional<QvCurveBoxes> segmentBoxes;
-  // Of all that it draws, with its widths.
+  // The box of all that the polyline draws, with its widths.
   std::optional<KgeBox2d> wholeBox;
 };

@@ -22,17 +22,18 @@ Kyad::ErrorStatus intersectArcWithEntity(const KyDbPolylineImp& polyline, const 
                                          int32_t type, KyDbPointArray& points, int64_t thisMarker,
                                          int64_t otherMarker, bool skipSharedEnds, bool arcMayExtend,
                                          int32_t extendFlags);
-// For each segment of `polyline`, all of `other`. A polyline meets itself twice at each crossing.
+// The points come by the segments of `polyline`, and for each by those of `other`. A polyline meets itself
+// twice at each crossing.
 Kyad::ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, const KyDbPolylineImp& other,
                                               int32_t type, KyDbPointArray& points, int64_t thisMarker,
                                               int64_t otherMarker, int32_t extendFlags);
 
-// Appends where a segment, a `KyGeLineSeg2d` or a widened `KyGeCircArc2d`, meets the other entity. The flags
-// are as that entity sees them.
+// A function that appends the points where a segment meets the other entity. The segment is a `KyGeLineSeg2d`
+// or a widened `KyGeCircArc2d`. In the flags the other entity comes first.
 using QvMeetSegment =
     std::function<void(const KyGeCurve2d& segment, const KyDbEntity* other, KyDbPointArray& points,
                        bool isFirst, bool isLast, int32_t extendFlags)>;
-// With `near`, only for the segments that may reach into that box.
+// Calls `meet` for each segment, or only for those that may reach into the box `near`.
 Kyad::ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const KyDbEntity* other,
                                          KyDbPointArray& points, const QvMeetSegment& meet,
                                          int32_t extendFlags, const KgeBox2d* near = nullptr);
@@ -40,7 +41,7 @@ Kyad::ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const 
 // The arc of a segment, counter-clockwise, and a little longer at both ends so that it meets what ends there.
 KyGeCircArc2d makeWidenedBulgeArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge,
                                   bool isHeight = false);
-// The same for a straight one.
+// A straight segment, a little longer at both ends so that it meets what ends there.
 KyGeLineSeg2d makeLengthenedSegment(const KyGePoint2d& start, const KyGePoint2d& end);
 
 // Whether a point on the line through `a` and `b` lies between them, or beyond an end that both its own

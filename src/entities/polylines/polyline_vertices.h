@@ -9,7 +9,7 @@
 
 // A vertex of a polyline, with bulge and widths of the segment that starts at it. What its kind lacks is 0.
 struct QvPolylineVertex {
-  // As files have it.
+  // The numbers that files have for the kinds.
   enum Kind : int8_t { kPlain = 1, kWide = 2, kBulged = 3, kBulgedWide = 4 };
   static constexpr Kind kindOf(bool hasBulge, bool hasWidths) {
     return static_cast<Kind>(kPlain + 2 * hasBulge + hasWidths);
@@ -22,23 +22,23 @@ struct QvPolylineVertex {
   bool hasBulge() const { return kind == kBulged || kind == kBulgedWide; }
   bool hasWidths() const { return kind == kWide || kind == kBulgedWide; }
   KyGePoint2d place() const { return point.convertXYPlanar2d(); }
-  // For a segment that is mirrored, or walked the other way.
+  // Turns the bulge over, for a segment that is mirrored or walked the other way.
   void flipBulge() {
     if (hasBulge()) bulge = -bulge;
   }
 };
 
-// From one vertex to the next, seen from above.
+// The segment from one vertex to the next, seen from above.
 struct QvPolylineSegment : QvBulgeSegment {
-  // `from` has the widths; both have heights.
+  // The widths are those of `from`.
   const QvPolylineVertex& from;
   const QvPolylineVertex& to;
   uint32_t index;
-  // At an end of an open polyline. A closed one has neither.
+  // Whether it is the first or the last segment of an open polyline. A closed one has neither.
   bool isFirst, isLast;
 };
 
-// With its center and its angles.
+// An arc segment as an arc with center and angles.
 inline KyGeCircArc2d arcOf(const QvBulgeSegment& segment) {
   return {segment.start, segment.end, segment.bulge};
 }

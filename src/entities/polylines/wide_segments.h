@@ -14,16 +14,18 @@ struct QvWideOutline {
   QvRect box;
 };
 
-// Its ends are mitred to a wide straight neighbour, lie on the radius of a wide arc, and are square
-// otherwise. `previous` is the vertex before `from`, and `next` the one after `to`, or null.
+// The outline of a wide straight segment. Its ends are mitred to a wide straight neighbour, lie on the radius
+// of a wide arc, and are square otherwise. `previous` is the vertex before `from`, and `next` the one after
+// `to`, or null.
 bool buildWideLineOutline(const QvPolylineVertex& from, const QvPolylineVertex& to,
                           const QvPolylineVertex* previous, const QvPolylineVertex* next,
                           const KyGeMatrix2d* matrix, QvWideOutline& outline);
-// No width is above the diameter, and no chord further from the arc than `tolerance`.
+// The outline of a wide arc. The widths may not be above its diameter. No chord lies further from the arc
+// than `tolerance`.
 bool buildWideArcOutline(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance,
                          const KyGeMatrix2d* matrix, QvWideOutline& outline);
 
-// The same cut into the dashes of a linetype, with the strokes of its texts and shapes.
+// A wide segment that is cut into the dashes of a linetype, with the strokes of its texts and shapes.
 struct QvWideDashes {
   std::vector<WideDashQuad> quads;
   StrokeRuns strokes;

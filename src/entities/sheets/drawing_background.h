@@ -30,7 +30,7 @@ class KyDbDwgBackground : public KyDbEntity {
   bool clearAll();
   bool isEmpty() const { return drawings_.empty(); }
 
-  // Whoever changes something through these two regenerates afterwards.
+  // Whoever changes something through `getDatabase` or `getData` regenerates afterwards.
   KyDbDatabase* getDatabase(const QvStringA& path) const;
   stuDwgData* getData(const KyDbDatabase* database);
 
@@ -44,7 +44,7 @@ class KyDbDwgBackground : public KyDbEntity {
   // Takes the set over in every case. Null shows all entities.
   bool setVisibilityEntitys(const KyDbDatabase* database, std::set<KyDbObjectId>* entities);
 
-  // In the order of the paths.
+  // Draws the drawings in the order of their paths.
   bool worldDraw(KyGiWorldDraw* draw) override;
 
  private:

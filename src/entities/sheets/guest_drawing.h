@@ -4,15 +4,16 @@
 #include "display/world/world_geometry.h"
 #include "foundation/scoped.h"
 
-// For the length of a block, an entity shows those of another space. Their units are its own, as those of a
-// block are its reference's, and count against the same limits.
+// Lets one entity, the host, show entities of another space for a scope, as a layout viewport does with those
+// of the model. Selections find their units as the host, and they count against the limits of what blocks may
+// hold.
 class QvGuestDrawing {
  public:
   QvGuestDrawing(KyDbObjectId host, KyGiWorldDrawImp& draw);
 
-  // Whether the build may still have more of them.
+  // Whether the display has room for more guests.
   static bool hasRoom();
-  // Unless it is invisible, or its layer is frozen.
+  // Draws a guest, unless it is invisible or its layer is frozen.
   void draw(KyDbEntity& guest);
 
  private:

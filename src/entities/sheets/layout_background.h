@@ -24,7 +24,7 @@ class KyDbLayoutBackground : public KyDbEntity {
   // for a window without size, or one for which no paper could be scaled.
   void FitToWindow(double x1, double y1, double x2, double y2);
 
-  // A tenth larger than the paper on each side.
+  // The box of the paper, a tenth larger on each side.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
 
  private:

@@ -12,7 +12,8 @@ namespace KyDb {
 enum RenderMode : int32_t {};
 }  // namespace KyDb
 
-// In the order in which viewports are filed. The last two stand in files from version 2 on.
+// The fields of a viewport, in the order in which they are filed. The last two stand in files from version 2
+// on.
 //   VALUE(type, kind in a filer, getter, setter, first value)
 //   SWITCH(getter, what turns it on, what turns it off, first value)
 //   OTHER(type, kind in a filer, field, first value)
@@ -80,16 +81,16 @@ struct KyDbViewportImp : KyDbEntityImp {
     double scale;
     QvRect window;  // around all of the model that can be seen
   };
-  // None unless the viewport is usable: valid, in a drawing, with a size and a view height, and all of it
+  // Nothing unless the viewport is usable: valid, in a drawing, with a size and a view height, and all of it
   // finite.
   std::optional<Placement> placement() const;
-  // Lower left, upper left, upper right, lower right.
+  // The corners on the paper: lower left, upper left, upper right, lower right.
   std::array<KyGePoint2d, 4> corners() const;
   // Its extended data names the layers that are frozen in it. The ids are only those that exist.
   std::vector<QvStringA> frozenLayerNames() const;
   std::vector<KyDbObjectId> frozenLayers() const;
 
-  // False unless it is usable.
+  // False unless the viewport is usable.
   bool getViewportBound(KyGePoint3d& min, KyGePoint3d& max) const;
   // eUnsupported without a finite size and view height, and when it isn't valid.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents) const;
@@ -97,10 +98,12 @@ struct KyDbViewportImp : KyDbEntityImp {
   // changed, for a box without area.
   bool endEdit(const KyDbPointArray& points);
 
-  // Both are always true, and do nothing unless it is usable and stands on a sheet.
+  // Draws what is seen of the model. Always true. Does nothing unless the viewport is usable, on, and stands
+  // on a sheet. Defined in view/viewport_drawing.cpp.
   bool worldDraw(KyGiWorldDraw* draw) const;
-  // Sets the matrix from the model to the paper, and appends the block references that are seen and the
-  // corners.
+  // For blocks that are drawn once for all their references: sets the matrix from the model to the paper, and
+  // appends the block references that are seen and the corners. Always true. Does nothing unless the viewport
+  // is usable and stands on a sheet. Defined in view/viewport_drawing.cpp.
   bool prepareInstanceDrawingData(KyGeMatrix3d& toPaper, std::vector<KyDbObjectId>& references,
                                   std::vector<KyGePoint2d>& clip) const;
 };
@@ -128,17 +131,17 @@ class KyDbViewport : public QvWithFields<KyDbEntity> {
 #undef KY_SWITCH
   Kyad::ErrorStatus getUcs(KyGePoint3d& origin, KyGeVector3d& xAxis, KyGeVector3d& yAxis) const;
   Kyad::ErrorStatus setUcs(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis);
-  // Valid until it changes.
+  // The pointer is valid until the name changes.
   const char* plotStyleSheet() const { return data().plotStyleSheet.c_str(); }
   Kyad::ErrorStatus setPlotStyleSheet(const char* name) {
     return store(data().plotStyleSheet, name ? name : "");
   }
 
-  // Appends the corners.
+  // Appends the corners of the viewport on the paper.
   bool getBoundaryPoints(KyDbPointArray& points) const;
-  // The identity unless it is usable.
+  // The identity unless the viewport is usable.
   KyGeMatrix3d getLayoutToModelCoordMatrix() const;
-  // These two know nothing of the model.
+  // Neither knows the model: the point comes back as it is, and no entities are found.
   KyGePoint3d LayoutToModelCoord(KyGePoint3d point) const { return point; }
   bool getEntitys(KyArray<KyDbObjectId>&, bool) const { return false; }
 

@@ -7,7 +7,7 @@ class QvTaggedText : public KyDbText {
  public:
   using KyDbText::KyDbText;
 
-  // Valid until it changes.
+  // The pointer is valid until the tag changes.
   const char* tagConst() const { return tag_.c_str(); }
   Kyad::ErrorStatus setTag(const char* tag) { return store(tag_, tag); }
 
@@ -37,7 +37,7 @@ class KyDbAttribute : public QvTaggedText {
  public:
   KY_RUNTIME_CLASS(KyDbAttribute)
   KyDbAttribute() = default;
-  // Of height 3.
+  // A text of height 3.
   KyDbAttribute(const KyGePoint3d& position, const char* text, const char* tag, KyDbObjectId style = {});
 
   bool worldDraw(KyGiWorldDraw* draw) override;
@@ -70,5 +70,5 @@ class KyDbAttributeDefinition : public QvTaggedText {
   QvStringA prompt_;
 };
 
-// String, style, place, size and justification; not whether it is mirrored.
+// Copies string, style, place, size and justification, but not whether the text is mirrored.
 void copyLettering(const KyDbText& source, KyDbText& target);

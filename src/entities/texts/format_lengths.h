@@ -6,7 +6,7 @@
 struct QvTextGrowth {
   double height = 1, length = 1;
 
-  // What letters become wider by for their height.
+  // By what factor letters become wider for their height.
   double widening() const { return length / height; }
   bool changesSizes() const;
   bool widens() const;

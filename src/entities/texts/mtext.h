@@ -54,13 +54,13 @@ class KyDbMText : public KyDbEntity {
 
   KyDbMText();
 
-  // Valid until they change.
+  // The pointer is valid until the contents change.
   const char* contents() const;
   // Always 1.
   int setContents(const QvStringA& contents);
   KyGePoint3d location() const;
   Kyad::ErrorStatus setLocation(const KyGePoint3d& point);
-  // Follows the rotation alone; the direction that is set is only kept for files.
+  // The direction follows the rotation alone. One that is set is only kept for files.
   KyGeVector3d direction() const;
   Kyad::ErrorStatus setDirection(const KyGeVector3d& direction);
   double rotation() const;
@@ -87,7 +87,7 @@ class KyDbMText : public KyDbEntity {
   bool worldDraw(KyGiWorldDraw* draw) override;
   // The quick extents are only a square around the location.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool quick = true) const override;
-  // Into a single-line text for each fragment.
+  // Gives a single-line text for each fragment.
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // The text stays readable.
@@ -140,25 +140,25 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   // Whether the fragments are stale. A change of the style makes them so too.
   bool isUpTextFragment() const { return has(kUpdateFragments) || styleRevision_ != styleRevision(); }
   void SetIsUpTextFragment(bool isStale) { seUpTextFragment(isStale); }
-  // Of the first fragment; the location without one.
+  // The place of the first fragment; the text's location when there is none.
   KyGePoint3d getOCSPostion() const { return fragments.empty() ? location : fragments.front().position; }
 
   // Moves the fragments too, so that they need no new layout. A text that the matrix mirrors stays readable,
   // in the box that it would cover.
   void InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* text);
-  // Without the entity's fields.
+  // File the fields of the text, without those of every entity.
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return fields({*filer, QvFields::kRead}); }
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) { return fields({*filer, QvFields::kWrite}); }
   // Takes the colour codes out of contents; true when there were any. Empty contents leave `out` alone.
   static bool ModifyMtextColor(const QvStringA& in, QvStringA& out);
 
-  // Code page 0 is the drawing's. Without a style no fragment is left. The second form leaves the text stale,
-  // and answers false.
+  // Lay the text out. Code page 0 is the drawing's. Without a style no fragment is left. The second form
+  // leaves the text stale, and answers false.
   void RecomputeMText(const KyDbMText* text, int32_t codePage, bool keepTrailingSpaces);
   bool RecomputeMTextUseQvCode(const KyDbMText* text, int32_t codePage, bool keepTrailingSpaces);
 
-  // These four first lay out a stale text that a drawing shows; any other answers from its fragments as they
-  // stand.
+  // Questions about the fragments, up to `getGeomExtents`. They first lay out a stale text that a drawing
+  // shows; any other text answers from its fragments as they stand.
   bool getAllText(std::vector<QvStringA>& texts);
   // True when the two say something different, spaces around their fragments aside.
   bool compareContent(const KyDbMText* other);
@@ -170,13 +170,14 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
                                    bool pointWhenBlank, bool drawingCodePage) {
     return getGeomExtentsImp(extents, styleId, trim, pointWhenBlank, drawingCodePage);
   }
-  // Whether those would lay it out.
+  // Whether a question about the fragments would first lay the text out.
   bool awaitsLayout() const { return isUpTextFragment() && database() && visibility() == KyDb::kVisible; }
   void layOutIfShown();
 
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text);
   bool worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const KyDbMText* text);
-  // Not valid without fragments. The matrix comes behind their places.
+  // The box of all fragments, moved by the matrix from the places where they stand. Not valid without
+  // fragments.
   QvExtents boxOfFragments(const KyDbTextStyleTableRecordImp& style, const KyGeMatrix2d& matrix, bool trims,
                            bool drawingCodePage) const;
 
@@ -194,7 +195,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   void alignAcross(const KyDbTextStyleTableRecordImp& record, KyDbMText* text);
   int32_t ownCodePage() const;
 
-  uint32_t styleRevision_ = 0;  // that the fragments were made with
+  uint32_t styleRevision_ = 0;  // the revision of the style that the fragments were made with
 };
 
 inline KyDbMTextImp* KyDbMText::getKyDbMTextImp() const { return static_cast<KyDbMTextImp*>(imp()); }

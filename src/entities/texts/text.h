@@ -34,15 +34,15 @@ class KyDbText : public KyDbEntity {
   Kyad::ErrorStatus setHorizontalMode(KyDb::TextHorzMode mode);
   KyDb::TextVertMode verticalMode() const;
   Kyad::ErrorStatus setVerticalMode(KyDb::TextVertMode mode);
-  // Backward, and upside down.
+  // A text that is mirrored in X runs backward, one that is mirrored in Y stands upside down.
   bool isMirroredInX() const;
   Kyad::ErrorStatus mirrorInX(bool mirrored);
   bool isMirroredInY() const;
   Kyad::ErrorStatus mirrorInY(bool mirrored);
 
-  // A copy for `Qv::kyutDelString`.
+  // A copy, which the caller frees with `Qv::kyutDelString`.
   char* textString() const;
-  // Valid until the text changes.
+  // The pointer is valid until the text changes.
   const char* textStringConst() const;
   Kyad::ErrorStatus setTextString(const QvStringA& text);
 
@@ -69,7 +69,7 @@ class KyDbText : public KyDbEntity {
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
-  // Without the ready-made drawing data, which derived classes file behind their own fields.
+  // File the text without its ready-made drawing data, which derived classes file behind their own fields.
   Kyad::ErrorStatus subDwgInFields(KyDbDwgFiler* filer);
   Kyad::ErrorStatus subDwgOutFields(KyDbDwgFiler* filer) const;
   void OnObjectCloseEvent() override;
@@ -116,7 +116,8 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   Kyad::ErrorStatus setTextStyle(KyDbObjectId id) override;
   void textFields(QvFields& f);
 
-  // All that a matrix does, but for the place. `lean` is what it slants letters by, along the base line.
+  // Takes over all that a matrix does, but for the place. `lean` is what it slants letters by, along the base
+  // line.
   void takeShape(const QvTextAxes& axes, double lean, bool backwardByStyle);
   // `trim`, unless it is -1, decides whether the gap behind the last letter is left out.
   Kyad::ErrorStatus calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int32_t mode,
@@ -128,13 +129,13 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
 
 inline KyDbTextImp* KyDbText::getKyDbTextImp() const { return static_cast<KyDbTextImp*>(imp()); }
 
-// What both kinds of text need.
+// What single-line and multiline texts both need.
 
-// For a look; null unless the id is that of a live text style.
+// The text style of an id, for looking only; null unless it is a live one.
 const KyDbTextStyleTableRecordImp* textStyleOf(KyDbObjectId id);
-// Empty, or only spaces.
+// Whether a text is empty, or has only spaces.
 inline bool isBlankText(const QvStringA& text) {
   return text.bytes().find_first_not_of(' ') == std::string::npos;
 }
-// The quick extents; eUnsupported unless they are finite.
+// The quick extents of a text: a square around its anchor. eUnsupported unless they are finite.
 Kyad::ErrorStatus squareAround(const KyGePoint2d& anchor, double height, KyDbExtents& extents);

@@ -12,7 +12,7 @@ KyGeMatrix2d planeOfText(const KyGeVector3d& normal, const KyGePoint2d& base = {
 // turn: a float that grows forgets its last digits.
 float turnedBy(float angle, double turn);
 
-// Whether all points go the same way.
+// Whether the matrix does no more than move.
 constexpr bool onlyMoves(const KyGeMatrix2d& m) {
   return m(0, 0) == 1 && m(0, 1) == 0 && m(1, 0) == 0 && m(1, 1) == 1;
 }
@@ -23,18 +23,18 @@ class QvTextAxes {
  public:
   // Only what the matrix does to vectors counts.
   QvTextAxes(double rotation, const KyGeMatrix2d& matrix);
-  // Of a text that is to be shown where the matrix takes what it shows now. It lies upright or over from now
-  // on, since no tilted plane shows what a matrix does.
+  // The axes of a text that is to be shown where the matrix takes what it shows now. Its normal points
+  // straight up from now on, or down where `liesOver`, since no tilted plane shows what a matrix does.
   static QvTextAxes ofPlaced(KyDbEntityImp& text, double rotation, const KyGeMatrix2d& matrix, bool liesOver);
 
   // False when nothing of a text would be left, or its factors are no numbers.
   bool exist() const { return std::isfinite(length * height) && length * height > 0; }
   bool areMirrored() const { return backward != upsideDown; }
   bool areSlanted() const;
-  // Neither mirrored nor slanted, and no wider for their height.
+  // Whether letters keep their shape: neither mirrored nor slanted, and no wider for their height.
   bool keepShape() const;
 
-  // The base line runs the other way. What was mirrored stays so: the other of the two flags changes.
+  // Lets the base line run the other way. What was mirrored stays so: the other of the two flags changes.
   void reverse();
   // Whether a text along them would be read from the right, or downwards.
   bool areReadBackward() const;

@@ -7,10 +7,10 @@
 class KyDbMText;
 class KyDbText;
 
-// Of a multiline text: the same on the other side.
+// The attachment of a multiline text after it was mirrored: left becomes right, and right left.
 int32_t attachmentAcross(int32_t attachment);
 
-// Both put a text, which is open for write, where its image in the line through two points lies, but so that
-// it still reads from left to right. Without a line it stays.
+// Mirror a text, which must be open for write, in the line through two points. It comes to where its image
+// lies, but still reads from left to right. When the two points are the same it stays.
 void mirrorTextImp(const KyGePoint3d& first, const KyGePoint3d& second, KyDbText* text);
 void mirrorMTextImp(const KyGePoint3d& first, const KyGePoint3d& second, KyDbMText* text);
