@@ -17,7 +17,7 @@ class QvAppFunctionAbstract {
  public:
   virtual ~QvAppFunctionAbstract() = default;
   virtual void RemoveSpaceData(QvGraphUnit* chain, QvDisplayHandle* display) = 0;
-  // On the engine's thread.
+  // Runs the work on the engine's thread.
   virtual void run(const std::function<void()>& work) = 0;
 };
 
@@ -43,12 +43,13 @@ class QvArxNoAppFunction : public QvNoAppFunction, public QvArxAppFunctionAbstra
   void removeInstances(QvViewArx* view, const KyDbEntity* reference) override;
 };
 
-// While none is set, the getters answer with the above.
+// Who takes these steps: what an application has set, or else a `QvArxNoAppFunction`. Never null.
 QvAppFunctionAbstract* getAppFunction();
 QvArxAppFunctionAbstract* getAppCallbacks();
-// Takes the object over. The one before lives on until the release, since it may have other faces.
+// The engine owns the object from then on. The one before lives on until `releaseAppFunction`, since it may
+// also be in use as something else.
 void setAppFunction(QvAppFunctionAbstract* functions);
-// Not owned.
+// The caller keeps the object.
 void setAppCallbacks(QvArxAppFunctionAbstract* callbacks);
-// Ends both.
+// Ends what `setAppFunction` and `setAppCallbacks` have set.
 void releaseAppFunction();

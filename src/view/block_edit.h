@@ -11,10 +11,12 @@ struct QvBlockEdit {
   KyDbDatabase* database = nullptr;  // null once it has ended
 };
 
-// Both take the block from that layout, and are false when the edit has ended already. The first goes back to
-// the layout from before, and is false too when it can't; the second leaves the empty one current.
+// Ends the edit: takes the block from that layout, and goes back to the layout from before. False when the
+// edit has ended already, and when it can't go back.
 bool finishBlockEdit(QvBlockEdit* edit);
+// Takes the block from that layout too, but leaves the layout current, without a block. False when the edit
+// has ended already.
 bool cancelBlockEdit(QvBlockEdit* edit);
 
-// The entities of the block forget their units.
+// Has the entities of the block forget their graph units.
 void resetBlockGraphUnits(QvBlockEdit* edit, KyDbObjectId block);

@@ -41,7 +41,7 @@ class COcxDoc final : public QvDocArx {
 
   // Shows the dynamic display, if it is active.
   void onPaintEvent() override;
-  // False when there is none, and while a viewport of the current document is being edited.
+  // False when no block is being edited, and while a viewport of the current document is.
   bool endBlockEdit(bool cancel);
   void endViewPortEdit(bool cancel);
 

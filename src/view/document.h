@@ -58,23 +58,24 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
 
   KyDbObjectId GetCurLayoutId() { return DataBase()->currentLayoutId(); }
   KyDbObjectId GetCurLayoutBlockTableRecordId() { return DataBase()->currentSpaceId(); }
-  // Also without a current layout.
+  // True also when there is no current layout.
   bool IsModelSpace();
   // Null without a model space.
   QvLayoutViewportComponent* GetModelSpaceViewprotComponent();
 
-  // Whether anything of the current layout waits to be drawn, and drawing it.
+  // Whether anything of the current layout waits to be drawn.
   bool IsNeedWordDrawWaitDisplayEntity();
+  // Draws what waits.
   void WordDrawWaitDisplayEntity();
   // From now on the drawing tells of all its changes.
   void noteDrawn() { isDrawn_ = true; }
 
  private:
-  // What the drawing asks of its window.
+  // What the drawing asks of its window; see `DrawingWindow`.
   void clear() override;
   Kyad::ErrorStatus showLayout(KyDbObjectId layout, bool regenerate) override;
   Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord& record) override;
-  // They are rebuilt when someone next asks the display.
+  // Blocks that are drawn by instance are drawn anew when someone next asks the display.
   void RebuildBlockRecordSpaces() override { GetViewArx()->ClearBlockRecordSpaces(); }
   KyDbDatabase* referencedDrawing(const QvStringA& path) override;
   void makeStale() override;
@@ -89,12 +90,13 @@ namespace Qv {
 
 // The document that functions work on when they are given none. Null when there is none.
 QvDocArx* ActiveArxDoc();
-// Null for none. Text that comes without a code page is then read in that of its drawing.
+// Null for none. Text that comes without a code page is read in that of the active document's drawing.
 void SetActiveDoc(QvDocBase* document);
 
 }  // namespace Qv
 
-// Both are null when there is none.
+// The document of a drawing, and that of an application's document, or for null the active one. They answer
+// null when there is none.
 QvDocArx* documentOf(const KyDbDatabase& database);
 QvDocArx* documentOrActive(const KyApDocument* document);
 

@@ -42,7 +42,7 @@ class KyApDocManager {
   virtual ~KyApDocManager() = default;
   static KyApDocManagerImp* kyDocManager();
 
-  // Both answer null when there is none.
+  // The current document, and the one of a drawing. They answer null when there is none.
   virtual KyApDocument* curDocument() const = 0;
   virtual KyApDocument* document(const KyDbDatabase* database) const = 0;
   // There is no command line: nothing runs, and no command has parameters.
@@ -52,7 +52,7 @@ class KyApDocManager {
   // What the last command returned. Each " becomes a '.
   virtual const QvStringA& getCommandReturn() const = 0;
   virtual void setCommandReturn(const QvStringA& text) = 0;
-  // Whoever goes away removes itself.
+  // A reactor must be removed before it ends.
   virtual void addReactor(KyApDocManagerReactor* reactor) = 0;
   virtual void removeReactor(KyApDocManagerReactor* reactor) = 0;
 };

@@ -8,10 +8,10 @@
 // The drawings that blocks of another one stand for. Each is read once.
 class KyDbExternalReferencesDatabaseManager {
  public:
-  // Null when it was not read. Nobody keeps a drawing across `clear`.
+  // Null when that drawing wasn't read. Nobody may keep a drawing across `clear`.
   KyDbDatabase* getDatabase(const QvStringA& path) const;
-  // Reads it first where that is due. One that can't be read is empty, and isn't tried again. Null for a path
-  // that stands for no file, see `getFileNameMaps`.
+  // Reads a drawing that wasn't read yet. One that can't be read is empty, and isn't tried again. Null for a
+  // path that stands for no file, see `getFileNameMaps`.
   KyDbDatabase* readDatabase(const QvStringA& path);
   bool clear() {
     databases_.clear();

@@ -21,7 +21,7 @@ class KyDbHostApplicationServices {
 
 namespace Qv {
 
-// Those of the active document; null when there is none.
+// The services of the active document; null when there is none.
 KyDbHostApplicationServices* kydbHostApplicationServices();
 
 }  // namespace Qv

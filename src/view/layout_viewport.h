@@ -10,7 +10,7 @@ class QvDocArx;
 // Shows a layout in a document, which owns the display.
 class QvLayoutViewport final : public QvUndisplayedViewport {
  public:
-  // Without a document that of the layout's drawing is meant; there is no display before it has one.
+  // Where `document` is null the one of the layout's drawing is meant. There is no display before it has one.
   QvLayoutViewport(const KyDbLayoutImp* layout, KyDbObjectId viewRecord, QvDocArx* document,
                    KyDbObjectId layoutBackground, KyDbObjectId dwgBackground)
       : QvUndisplayedViewport(*layout, viewRecord, layoutBackground, dwgBackground), document_(document) {}
@@ -28,8 +28,8 @@ class QvLayoutViewport final : public QvUndisplayedViewport {
   QvDocArx* const document_;
 };
 
-// Several components as one. All make and release their displays together; the active one answers for them,
-// and without one the answers are null.
+// Several components as one. All make and release their displays together. The active one answers for them;
+// while none is active the answers are null.
 class QvLayoutViewportComposite final : public QvLayoutViewportComponent {
  public:
   using Component = QvLayoutViewportComponent;

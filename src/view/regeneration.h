@@ -7,29 +7,34 @@ class QvDocArx;
 class QvDrawTextureManager;
 struct QvDisplayHandle;
 
-// Drawing waits until someone asks: regenerating renews what can be seen from outside, the coordinates and
-// the draw orders, and leaves the display stale. Only with a colour callback it is drawn at once. Without a
-// document the active one is meant, and without a layout its current one.
+// When the display of a layout is drawn. `Regen` doesn't draw: it renews what can be seen from outside, the
+// coordinates and the draw orders, and leaves the display stale. `upToDateDisplay` draws it, for whoever asks
+// the display something. Only with a colour callback `Regen` draws at once.
+
+// Without a document the active one is meant, and without a layout its current one.
 namespace Qv {
 
 // With `recalc` the logic coordinates are laid around what is seen, see `QvViewData::ReCalcData`.
 void Regen(KyApDocument* document = nullptr, double factor = 0, KyDbObjectId layout = {}, bool recalc = true,
            KyGiSubEntityTraits::ColorCallback colorCallback = nullptr, bool withBackgrounds = true);
-// The same with all that `Regen` takes from layout and document.
+// Regenerates with settings that `Regen` takes from layout and document.
 void BulidSpaceData(KyDbObjectId layout, double factor, bool recalc, double viewScale,
                     QvDrawTextureManager* textures, int32_t drawOrderMode,
                     KyGiSubEntityTraits::ColorCallback colorCallback, bool blackWhite, bool withBackgrounds);
-// Moves the logic coordinates alone, and the boxes of the units with them.
+// Lays the logic coordinates around what is seen, and moves the boxes of the units with them. Nothing is
+// drawn anew.
 void RegenSearchSapce(KyApDocument* document = nullptr, double factor = 0);
 
 }  // namespace Qv
 
-// The display of the current layout, as if it had just been regenerated. It is made when there is none;
-// nothing else changes. Null without a layout. While entities are being drawn it is given as it is.
+// The display of the current layout, drawn as if it had just been regenerated. Every question to a display
+// begins with this. The display is made when there is none; nothing else changes. Null without a layout.
+// While entities are being drawn the display is given as it is.
 QvDisplayHandle* upToDateDisplay(QvDocArx& document);
-// The same display as it is, for whoever changes what part of the drawing it shows.
+// The display of the current layout, stale or not, for a caller that changes what part of the drawing it
+// shows. It is made when there is none.
 QvDisplayHandle* displayToZoom(QvDocArx& document);
-// Whether the first of these has nothing to do.
+// Whether `upToDateDisplay` would have nothing to do.
 bool isDisplayUpToDate(QvDocArx& document);
-// The first of these for model space, whichever layout is current.
+// The display of model space, brought up to date as by `upToDateDisplay`, whichever layout is current.
 QvDisplayHandle* upToDateModelDisplay(QvDocArx& document);

@@ -9,7 +9,11 @@
 #include "display/world/entity_drawing.h"
 #include "foundation/scoped.h"
 
-// Fills a display with what a block shows. All of these draw at once.
+// Fills a display with what a block shows. A build has three steps: the display is emptied, a `QvDrawingPass`
+// runs each entity that shows through world draw, and the display remembers what was read for it, by which it
+// learns later that it is stale.
+
+// The given operations for it. They draw at once.
 class QvBulidSpaceDataOpt {
  public:
   using ColorCallback = KyGiSubEntityTraits::ColorCallback;
@@ -24,19 +28,20 @@ class QvBulidSpaceDataOpt {
                  CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
                  int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback, bool unsorted,
                  bool blackWhite);
-  // Always from back to front, and without giving the blocks' entities new draw orders first.
+  // Draws the block as `Do` does, but always from back to front, and without giving the blocks' entities new
+  // draw orders first.
   static bool SortDo(QvDisplayHandle* display, KyDbObjectId block, KyDbObjectId space, bool linkUnits,
                      CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
                      int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback,
                      bool blackWhite);
-  // The same for the listed entities of the block.
+  // Empties the display, and draws only the listed entities of the block.
   static bool DoEntitys(QvDisplayHandle* display, Ids entities, const KyDbObjectId& block,
                         const KyDbObjectId& space, bool linkUnits, double linetypeScale,
                         double viewportLinetypeScale);
   // Moves all units, after the logic coordinates have moved.
   static bool DoRebuildSearchSpace(QvDisplayHandle* display, const KyGeMatrix2d& matrix);
 
-  // See `reconstructionOrderDraw`, for all blocks.
+  // Gives the entities of all blocks new draw orders; see `reconstructionOrderDraw`.
   static bool ReconstructionOrderDraw(KyDbDatabase* database);
   // Whether a viewport of the block names a layer that is frozen in it.
   static bool IsViewportHaveFreezeLaye(const KyDbObjectId& block);
@@ -51,7 +56,8 @@ struct QvSpaceBuild {
   const QvBulidSpaceDataOpt::Ids* backgrounds = nullptr;
   QvBulidSpaceDataOpt::ColorCallback colorCallback = nullptr;
 };
-// `Do` without new draw orders: it changes nothing of the drawing.
+// Empties the display and draws a block into it. Unlike `QvBulidSpaceDataOpt::Do` it gives no entity a new
+// draw order, so nothing of the drawing changes. False when there is no such block.
 bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build);
 
 // Says for each display whether it is built in three dimensions.
@@ -62,11 +68,11 @@ class QvSpaceBuildPolicy {
  protected:
   ~QvSpaceBuildPolicy() = default;
 };
-// Not owned. Without one all spaces are flat.
+// The caller keeps the policy. Without one all spaces are flat.
 void setSpaceBuildPolicy(const QvSpaceBuildPolicy* policy);
 bool isSpaceBuiltIn3d();
 
-// Units are made as the policy says, for the length of a block.
+// For a scope, new units are made as the policy says.
 class QvTmpSetSpaceBuildMode : Scoped<QvUnitInsertion> {
  public:
   explicit QvTmpSetSpaceBuildMode(KyDbObjectId block);
@@ -80,14 +86,15 @@ class QvDrawingPass {
                 bool linksUnits, double linetypeScale = 1);
   ~QvDrawingPass();
   static bool isRunning() { return isRunning_; }
-  // The same for who only measures: nothing that is written meanwhile is news.
+  // For a caller that only measures, and draws nothing: for this scope too, nothing that is written is news.
   static Scoped<bool> unheard() { return {isRunning_, true}; }
 
   EntityWorldDrawOption& driver() { return driver_; }
   KyGiSubEntityTraitsImp& traits() { return *driver_.GetEntityTraitsImp(); }
-  // Neither erased, invisible nor frozen; viewports need only be there.
+  // Whether the entity is neither erased, invisible nor on a frozen layer. A viewport need only not be
+  // erased.
   bool isShown(const KyDbEntity& entity, bool isLayerZeroThawed = false);
-  // With its own draw order unless one is given.
+  // Draws an entity, with its own draw order unless one is given.
   void draw(KyDbEntity& entity, double* drawOrder = nullptr);
 
  private:
@@ -101,16 +108,19 @@ class QvDrawingPass {
   EntityWorldDrawOption driver_;
 };
 
-// Blocks that are drawn by instance are drawn in full from the first of these to the second.
+// Unmarks the blocks that are marked to be drawn once for all references, and answers which those were. Until
+// they are marked again they are drawn in full.
 std::vector<KyDbObjectId> collectInstanceBlockRecords(const KyDbDatabase* database);
+// Marks blocks to be drawn once for all references.
 void markBlockRecordsInstanceDraw(const std::vector<KyDbObjectId>& blocks);
 
-// Layers are frozen from the first of these to the second. Nobody is told.
+// Layers with whether they were frozen before.
 using QvFrozenLayers = std::vector<std::pair<KyDbObjectId, bool>>;
+// Freezes layers, until `restoreViewportFrozenLayers` gets the answer. Nobody is told.
 QvFrozenLayers applyViewportFrozenLayers(const std::vector<KyDbObjectId>& layers);
 void restoreViewportFrozenLayers(const QvFrozenLayers& before);
 
-// The same for the length of a block.
+// Freezes layers for a scope, as for what is seen through a viewport.
 class QvTmpFreezeViewportLayers {
  public:
   explicit QvTmpFreezeViewportLayers(const std::vector<KyDbObjectId>& layers, KyGiSubEntityTraitsImp& traits);

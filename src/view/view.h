@@ -21,7 +21,7 @@ class QvOpenGLWindows {
  public:
   explicit QvOpenGLWindows(QvViewBase& view) : view(view) {}
   virtual ~QvOpenGLWindows() = default;
-  // A program that has windows says here how views get theirs.
+  // How views get their windows. A program that has some puts its own function here.
   using Factory = std::unique_ptr<QvOpenGLWindows> (*)(QvViewBase&);
   static Factory factory;
 
@@ -35,7 +35,7 @@ class QvOpenGLWindows {
   int32_t width = 100, height = 100;
 };
 
-// Makes the graphics context of a window, if there is one, current for the length of a block.
+// Makes the graphics context of a window, if there is one, current for a scope.
 class QvGLTmpSetCurrentContext {
  public:
   explicit QvGLTmpSetCurrentContext(QvOpenGLWindows* window) : window_(window) {
@@ -59,12 +59,13 @@ class QvViewBase {
   QvViewBase(const QvViewBase&) = delete;
   QvViewBase& operator=(const QvViewBase&) = delete;
 
-  // Takes the size in any case. 1 when it has made its window, which it tries once; else 0.
+  // Gives the view its size, and tries once to make its window. Answers 1 when that was made just now, else
+  // 0.
   int32_t create(int32_t width, int32_t height, const std::string& name, void* window, bool flag, int32_t a,
                  int32_t b, stuCreateQvDrawParam* param);
   // Null before `create`.
   QvOpenGLWindows* window() const { return window_.get(); }
-  // Null unless that has succeeded.
+  // Null unless `create` has made a window.
   QvOpenGLRenderingManage* renderingManager() const { return renderingManager_.get(); }
 
   int32_t width() const { return width_; }
@@ -86,7 +87,7 @@ class QvViewBase {
   // One frame of the current layout, see `QvDisplay::UpdateDisplay`.
   virtual bool render(const KyGeMatrix3d& view, const KyGeMatrix3d& projection);
   void resetRendererState(int32_t value);
-  // See `QvDisplayBlockReocrdSpaces`.
+  // For blocks that are drawn once for all references; see `QvDisplayBlockReocrdSpaces`.
   virtual void ReleaseInstanceBuffers() {}
   virtual void SetBuffersDirty(bool) {}
   virtual void DrawInstanceSpaces(QvInstanceRenderer&, const QvViewData&, uint32_t /*backgroundMode*/) {}
@@ -119,25 +120,26 @@ class QvViewArx : public QvViewBase {
   explicit QvViewArx(QvDocArx& document);
   ~QvViewArx() override;
 
-  // The backgrounds prepare themselves first.
+  // Has the backgrounds prepare the frame first.
   bool render(const KyGeMatrix3d& view, const KyGeMatrix3d& projection) override;
   // Grid and paper become those of a layout.
   void showBackgroundsOf(KyDbObjectId layout, bool withPaper);
   KyDbObjectId layoutOfBackgrounds() const { return layoutOfBackgrounds_; }
 
-  // Blocks are drawn by instance only while there are these, which takes a window. Without them the
-  // operations below do nothing.
+  // Marked blocks are drawn once for all references only while there are these spaces, which takes a window.
+  // Without them the operations below do nothing.
   QvDisplayBlockReocrdSpaces* blockRecordSpaces() const { return spaces_.get(); }
   void createBlockRecordSpaces() override;
   void deleteBlockRecordSpaces() override;
   void ClearBlockRecordSpaces();
-  // For the current space unless another is named. False when that fails.
+  // Rebuilds them for a space; for the null id, for the current one. False when that fails.
   bool RebuildBlockRecordSpaces(KyDbObjectId space, bool includeAll);
   void ReleaseInstanceBuffers() override;
   void SetBuffersDirty(bool isDirty) override;
   void DrawInstanceSpaces(QvInstanceRenderer& renderer, const QvViewData& view,
                           uint32_t backgroundMode) override;
-  // The first is false for what is no reference of their space, and when there is no room for more.
+  // For references of the space that they were built for. `OnReferenceModified` is false for any other
+  // entity, and when there is no room for more.
   bool OnReferenceModified(const KyDbEntity* reference);
   void OnReferenceRemoved(const KyDbEntity* reference);
   void OnReferenceVirtualFlag(const KyDbEntity* reference, bool isHighlighted);
@@ -157,7 +159,7 @@ class QvViewArx : public QvViewBase {
 
 namespace QvVBO {
 
-// Tells a renderer, for the length of a block, not to check its buffers. Off afterwards in any case.
+// Tells a renderer, for a scope, not to check its buffers. Afterwards it checks them, whatever was before.
 class QvVBODisableAssert {
  public:
   QvVBODisableAssert() { isDisabled_ = true; }

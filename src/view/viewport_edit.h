@@ -20,17 +20,18 @@ struct QvDrawViewPortEdit {
   std::unique_ptr<RendererObject> rendererObjects[2];
 };
 
-// Unless it is cancelled, or the boundary is where it was, the viewport shows what lies in that. A block edit
-// of the document ends in the same way. False when no viewport is being edited.
+// Ends the edit. Unless it is cancelled, or the boundary is where it was, the viewport then shows the part of
+// the model that lies in the edited boundary. A block edit of the document ends too, and is cancelled if this
+// is. False when no viewport is being edited.
 bool endViewPortEdit(QvDrawViewPortEdit* edit, bool cancel);
 
-// Keeps what belongs to such an edit for each document, as long as that lives.
+// Keeps the edits of viewports, one for each document, as long as that lives.
 class QvDrawViewPortEditContainer final : public KyApDocManagerReactor {
  public:
   QvDrawViewPortEditContainer();
   ~QvDrawViewPortEditContainer() override;
 
-  // Makes what isn't there yet.
+  // The edit of a document. It is made when there is none.
   QvDrawViewPortEdit& docData(const KyApDocument* document) { return edits_[document]; }
   bool has(const KyApDocument* document) const { return edits_.contains(document); }
   void documentToBeDestroyed(KyApDocument* document) override { edits_.erase(document); }
@@ -43,6 +44,7 @@ class QvDrawViewPortEditContainer final : public KyApDocManagerReactor {
 QvDrawViewPortEditContainer& viewPortEditContainer();
 void releaseViewPortEditContainer();
 
-// Of the document, or of the current one for null. The first makes nothing, the second is never null.
+// The edit of a document, or for null that of the current one. `viewPortEditOf` makes it when there is none,
+// and is never null; `hasNoViewPortEdit` makes nothing.
 bool hasNoViewPortEdit(const KyApDocument* document = nullptr);
 QvDrawViewPortEdit* viewPortEditOf(const KyApDocument* document = nullptr);

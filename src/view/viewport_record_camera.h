@@ -24,7 +24,7 @@ class KyDbViewportRecordCamera {
   KyGePoint3d getTarget() const { return target; }
   KyGeVector3d getEyeVector() const { return position - target; }
   KyGeVector3d getXVector() const { return up.crossProduct(getEyeVector()); }
-  // Nothing is normalised.
+  // The axes of the view as they are, none of them normalised.
   KyGeMatrix3d viewToWorldMatrix() const { return {getXVector(), up, getEyeVector(), target}; }
 };
 

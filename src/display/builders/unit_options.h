@@ -23,9 +23,9 @@ struct WideDashQuad {
 
 // Turns the primitives of one pass over a space into graph units:
 //
-//   the geometry (display/world) calls an `Add…` operation
-//     a container builder makes its vertices, with the linetype laid along them
-//       `newGraphUnit` makes the unit, `addGraphUnit` gives it the vertices and puts it into the index
+//   1. The geometry (display/world/) calls one of the `Add` operations, for instance `AddLines`.
+//   2. That lays the linetype, and has a container builder make the vertices.
+//   3. `newGraphUnit` makes the unit; `addGraphUnit` gives it the vertices and puts it into the index.
 //
 // Coordinates are the drawing's. A primitive that is invisible, clipped away or not finite makes no unit.
 class GraphUnitOpt {

@@ -34,9 +34,9 @@ struct QvContainerKind {
 // unit that shows more than one container holds has a chain of them.
 //
 // A container is filled in three steps, which `QvContainerChain` does for the builders:
-//   QvVBOObjectAssistSetValue context(…);         the view data, depth, colour and line width to come
-//   context.ReserveThroughContext(count, …);      the range of vertices in a pool
-//   WriteVertexD, or AdoptIndexBuffer and so on   their places, and how they are joined
+//   QvVBOObjectAssistSetValue context(...);       the view data, depth, colour and line width to come
+//   context.ReserveThroughContext(count, ...);    the range of vertices in a pool
+//   WriteVerticesD(...), AdoptIndexBuffer(...);   their places, and how they are joined
 //
 // The `Hit` tests apply their matrix to the vertices; it may be null.
 class QvVBOObject : public platform::InObjectMemory {

@@ -15,11 +15,21 @@ class KyDbEntity;
 class QvDisplayBlockReocrdSpaces;
 class QvDocArx;
 
-// Blocks that are marked for it are drawn once, each into a display of its own, and every reference shows
-// that with its own matrix, colour and layer.
+// Draws a block once, however many references show it. That is for blocks that are marked so, and only while
+// a window shows the drawing. `QvDisplayBlockReocrdSpaces::Rebuild` makes everything in three steps:
+//
+//   1. It collects the references of the layout, and of all blocks that these lead to.
+//   2. It follows every way from the layout down to a block. Each is an instance, with its own matrix,
+//      colour, layer and clip.
+//   3. It draws the geometry of each block that has instances into a display of the block's own.
+//
+// A frame then finds the instances in sight, and shows the geometry of their blocks once for each. The
+// display of the layout has only a diagonal for each of them; selections ask the geometry
+// (instance_selection.h).
 
-// Red in the lowest byte and 0xFF in the highest, or one of the two words below. In mode 0, for a dark
-// background, black becomes white; in mode 1 white becomes nearly black.
+// A colour as instances have it: red in the lowest byte and 0xFF in the highest, or one of the words for "by
+// block" and "by layer". In mode 0, for a dark background, black becomes white; in mode 1 white becomes
+// nearly black.
 uint32_t instanceColourWord(const KyCmColor& color, uint32_t mode);
 inline constexpr uint32_t kInstanceColourByBlock = 0x1000000, kInstanceColourByLayer = 0x2000000;
 
@@ -35,12 +45,12 @@ struct QvDisplayBlockReference {
   int32_t drawOrder = 0;
 };
 
-// One placement of a block's geometry.
+// One place where a block's geometry is shown.
 struct QvDisplayBlockReocrdInstance {
   KyGeMatrix3d transform;  // from the block into the drawing
   uint32_t colorWord = 0;
-  const QvLayerDisplay* inheritedLayer = nullptr;  // that a colour by layer means
-  const QvLayerDisplay* layer = nullptr;           // which layer "0" stands for
+  const QvLayerDisplay* inheritedLayer = nullptr;  // the one that a colour "by layer" means
+  const QvLayerDisplay* layer = nullptr;           // the one that layer "0" stands for
   QvClipPoints* clip = nullptr;
   QvGraphUnit* searchUnit = nullptr;
   QvDisplayBlockReocrdSpace* space = nullptr;
@@ -53,7 +63,7 @@ struct QvDisplayBlockReocrdInstance {
 // Finds instances by their place: a display with one selection-only unit for each.
 class QvDisplayBlockReocrdInstanceSearchSpace {
  public:
-  // Sorts those between two logic points into the draw sets of their spaces.
+  // Sorts the instances between two logic points into the draw sets of their spaces.
   void QueryVisibleInstances(const KyGePoint3d& min, const KyGePoint3d& max, const QvViewData& view,
                              QvDisplayBlockReocrdSpaces& spaces);
 
@@ -70,14 +80,16 @@ class QvDisplayBlockReocrdSpace {
   QvDisplayBlockReocrdSpace(const QvDisplayBlockReocrdSpace&) = delete;
   QvDisplayBlockReocrdSpace& operator=(const QvDisplayBlockReocrdSpace&) = delete;
 
-  // The first gives the record that is there already, if any; the second makes one for each viewport.
+  // Adds a reference that the block holds. Gives the record that is there already, if any.
   QvDisplayBlockReference* AddReference(const KyDbBlockReference& reference, const QvLayerDisplay* layer);
+  // Adds a reference that is seen through a viewport. Each viewport makes another record.
   QvDisplayBlockReference* AddViewportReference(const KyDbBlockReference& reference,
                                                 const QvLayerDisplay* layer, uint32_t colorMode,
                                                 const KyGeMatrix3d& toPaper, std::vector<KyGePoint2d> clip);
-  // All entities but references and attribute definitions. Without `includeAll` only if it has instances.
+  // Draws all entities of the block but references and attribute definitions. Without `includeAll` only if
+  // the block has instances.
   void BuildGeometry(QvDocArx* document, const Cancel& cancel, bool includeAll);
-  // For the instances of one reference of the layout, or without an id for all.
+  // Makes units for the instances of one reference of the layout, or for the null id of all.
   void AddSearchUnits(SearchSpace& search, KyDbObjectId reference = {});
   void RemoveReferenceInstances(KyDbObjectId reference, SearchSpace& search);
   // Fills the draw lists. What lies on layer "0" stands in them whether that is on or not.
@@ -95,8 +107,8 @@ class QvDisplayBlockReocrdSpace {
   QvBlockInstanceDrawSet offLayer{*this, QvBlockInstanceDrawSet::kOffLayer};
 };
 
-// All of them for the current layout of a view. Unless it is ready, questions and events are answered with
-// false and nothing is drawn.
+// The blocks that the current layout of a view leads to. Until all is ready, questions and events are
+// answered with false and nothing is drawn.
 class QvDisplayBlockReocrdSpaces {
  public:
   using Space = QvDisplayBlockReocrdSpace;
@@ -106,11 +118,12 @@ class QvDisplayBlockReocrdSpaces {
   virtual ~QvDisplayBlockReocrdSpaces() { Clear(); }
 
   void Clear();
-  // For the block of a layout. With `includeAll` blocks that it doesn't show get their geometry too. False
-  // when it is cancelled, and when blocks within blocks come to more than `mostPlacements`.
+  // Builds everything for the block of a layout. With `includeAll` blocks that it doesn't show get their
+  // geometry too. False when it is cancelled, and when blocks within blocks come to more than
+  // `mostPlacements`.
   bool Rebuild(KyDbObjectId space, const Cancel& cancel, bool includeAll);
   size_t mostPlacements = 3'500'000;
-  // What the last rebuild was for, even one that failed.
+  // The block that the last rebuild was for, even one that failed.
   KyDbObjectId spaceId() const { return spaceId_; }
   bool isReady() const { return isReady_; }
   void SetReady(bool isReady) { isReady_ = isReady; }
@@ -119,26 +132,28 @@ class QvDisplayBlockReocrdSpaces {
   std::map<KyDbObjectId, Space>& spaces() { return spaces_; }
   // Null unless the reference's block has geometry here.
   const Space* geometryOf(KyDbObjectId reference) const;
-  // Ids go from 1 to 65,536, and round again.
+  // A new clip record. Ids go from 1 to 65,536, and round again.
   QvClipPoints* NewClipRecord();
 
-  // For references that stand in the layout itself. The first is false, and nothing is ready any more, when
-  // there is no room for its instances.
+  // Follow a change of a reference that stands in the layout itself; false for any other entity. When there
+  // is no room for its instances, `OnReferenceModified` is false too, and nothing is ready any more.
   bool OnReferenceModified(const KyDbEntity* entity);
   bool OnReferenceRemoved(const KyDbEntity* entity);
   bool OnReferenceVirtualFlag(const KyDbEntity* entity, bool isVirtual);
 
-  // Of the geometry of the reference's block, placed by the matrix. The rectangle is turned as the view is.
+  // Tests the geometry of the reference's block, placed by the matrix, as `SpaceData` tests units. The
+  // rectangle is turned as the view is.
   bool IsBlockReferenceInRect(KyDbObjectId reference, const KyGeMatrix3d& transform, double x1, double y1,
                               double x2, double y2, SpaceData::GetFlag kind,
                               QvWindowsSelectResult* result) const;
-  // The rectangle, in the block, holds the open fence; the matrix leads from there to the fence's points.
+  // Whether the open fence meets the geometry of the reference's block. The rectangle holds the fence in the
+  // coordinates of the block, and the matrix leads from there to those of the fence.
   bool isBlockReferenceInPolygon(double x1, double y1, double x2, double y2, KyDbObjectId reference,
                                  const KyGeMatrix2d& matrix, const KyArray<KyGePoint3d>& fence) const;
 
   void SetBuffersDirty(bool isDirty);
   void ReleaseInstanceBuffers();
-  // One frame. The mode is 0 for a dark background and 1 for a light one.
+  // Draws the instances of one frame. The mode is 0 for a dark background and 1 for a light one.
   void DrawInstanceSpaces(QvInstanceRenderer& renderer, const QvViewData& view,
                           const uint32_t& backgroundMode);
 

@@ -29,7 +29,7 @@ struct QvInstanceBuffer {
   uint32_t handle = 0;  // the renderer's
 };
 
-// By itself it takes no records, and so nothing is drawn.
+// What draws instances. By itself it takes no records, and so nothing is drawn; a renderer overrides it.
 struct QvInstanceRenderer : QvVBO::Frame {
   // Answers a handle, or 0.
   virtual uint32_t upload(std::span<const QvInstanceRecord>) { return 0; }
@@ -52,8 +52,8 @@ class QvBlockInstanceDrawSet {
   QvBlockInstanceDrawSet(const QvDisplayBlockReocrdSpace& space, Mode mode) : space_(space), mode_(mode) {}
 
   void Reset();
-  // Each turns its list into records; those of highlighted instances gather from both. More than 200 clips
-  // are too many, and then nothing is clipped.
+  // Turn the lists `visible` and `small` into records. Those of highlighted instances of both lists gather in
+  // `virtualRecords`. More than 200 clips are too many, and then nothing is clipped.
   void PackVisible(const QvViewData& view, uint32_t backgroundMode);
   void PackSmall(const QvViewData& view, uint32_t backgroundMode);
   void AddInstanceRecord(const KyGeMatrix3d& toSmall, const QvDisplayBlockReocrdInstance& instance,

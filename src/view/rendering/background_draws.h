@@ -20,14 +20,15 @@ struct QvVertexList {
   std::vector<uint16_t> indices;
 };
 
+// Something that a view shows behind or over the entities.
 class QvBackGroundReactor {
  public:
   virtual ~QvBackGroundReactor() = default;
-  // Before each frame.
+  // Comes before each frame.
   virtual void prepareFrame(const QvViewData&) {}
-  // Drops what was prepared,
+  // Drops what was prepared.
   virtual void clear() {}
-  // and has it prepared anew.
+  // Has the next frame prepared anew.
   virtual void invalidate() {}
 };
 using QvBackGroundManage = CReactorControl<QvBackGroundReactor>;
@@ -81,7 +82,7 @@ class QvDrawBLockEditDraw final : public QvBackGroundReactor {
 // The paper of a sheet, with its shadow and what can be printed of it.
 class QvLayoutBackground final : public QvBackGroundReactor, public QvPaperData {
  public:
-  // Once after each `clear`.
+  // Prepares the paper once after each `clear`.
   void prepareFrame(const QvViewData& view) override;
   void clear() override;
 

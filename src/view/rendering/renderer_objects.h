@@ -8,15 +8,15 @@
 
 class QvDocBase;
 
-// Has something to do at a certain moment: it holds what was drawn, or objects of a drawing. Heard of until
-// it ends or is released.
+// Calls a function at a certain moment, such as when a view is resized. It is for objects that hold what was
+// drawn, or parts of a drawing, and must let go in time. It hears of its moment until it ends or is released.
 class RendererObject {
  public:
   // Those from 2 to 7 are a renderer's own.
   enum Slot : int32_t { kEngineStarted = 0, kEngineStopping = 1, kViewResized = 8, kRendererCleared = 9 };
   using Call = std::function<void(const QvDocBase*)>;
 
-  // For one document alone, or for all of them and the engine.
+  // Listens for one document alone, or with null for all of them and the engine.
   RendererObject(Slot slot, Call call, const QvDocBase* document = nullptr);
   ~RendererObject();
   RendererObject(const RendererObject&) = delete;
@@ -36,7 +36,8 @@ class RendererObject {
 
 class RendererObjectRegistry {
  public:
-  // Null for what concerns the whole engine. The flag says nothing.
+  // Tells all who listen for this moment. Null for what concerns the whole engine. The flag makes no
+  // difference.
   void FireSlot(RendererObject::Slot slot, const QvDocBase* document = nullptr, bool = false) const;
   // Tells those who draw for the document that what they hold is gone.
   void ReleaseSlot(RendererObject::Slot slot, const QvDocBase* document, bool = true) const {
@@ -50,9 +51,9 @@ class RendererObjectRegistry {
 };
 
 RendererObjectRegistry& rendererObjectRegistry();
-// It hears nothing any more, and lets go of what its call holds.
+// Has an object hear nothing any more, and let go of what its function holds.
 void releaseRendererObject(RendererObject* object);
-// The same for all, when the engine stops.
+// Releases all objects in that way, when the engine stops.
 void releaseRendererObjectRegistry();
 
 // What a renderer keeps in a view for the drawing that is open there, by numbers of its own.
