@@ -4,7 +4,8 @@
 
 #include "geometry/basics/array.h"
 
-// Scripts give and get vectors, where the engine has arrays of its own.
+// Conversions read and make `std::vector`; many operations of the engine take its own arrays. These lead from
+// one to the other.
 namespace js {
 
 template <class T>

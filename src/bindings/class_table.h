@@ -25,6 +25,13 @@ class KyRxClass;
 //
 // What else sets a member apart is a further argument of its row: the answer when the work could not be done,
 // and how the object is opened.
+//
+// When a script calls a method,
+//   1. its arguments are read, by the types of the row's parameters (conversion.h);
+//   2. the object is opened, for as long as the work takes;
+//   3. the work runs, and its result goes back to the script.
+// The order matters: reading an argument may run any script, so nothing of a drawing is held meanwhile. Where
+// a step fails, the script gets the row's other answer. No C++ exception gets through to it.
 namespace js {
 
 // How a member opens its object. Usually the first parameter says it: `const X&` reads, `X&` writes.
@@ -62,7 +69,8 @@ struct Kept {
   using Type = Argument;
 };
 
-// What the types of a row's work say: first without an object, then with one in front.
+// What the types of a row's work say: `Plain` for work without an object, `Signature` for work whose first
+// parameter is the object.
 template <class Function>
 struct Plain;
 template <class R, class... A>
@@ -97,7 +105,7 @@ void guarded(const Work& work) {
   }
 }
 
-// Calls `Work` with what it works on, if anything, and the arguments.
+// Calls `Work` with the object that it works on, if there is one, and the arguments.
 template <auto Work, class Result, class Arguments, class... Object>
 Result perform(Arguments& arguments, Object&... object) {
   return std::apply(
@@ -155,7 +163,7 @@ void method(const Call& call) {
   });
 }
 
-// One that answers nothing when its work could not be done.
+// A method that answers undefined when its work could not be done.
 template <auto Work>
 constexpr auto orUndefined = method<Work, Undefined{}>;
 
@@ -174,7 +182,7 @@ void function(const Call& call) {
 
 // For methods that scripts may call and that do nothing.
 inline void nothing(const Call&) {}
-// The same with an answer.
+// For methods that do nothing and always have the same answer.
 template <auto Answer>
 void always(const Call& call) {
   call.GetReturnValue().Set(Answer);
@@ -243,7 +251,7 @@ struct Form {
 
   std::unique_ptr<QvJSObjectBase> (*make)(Args& args);
   int count = kAnyCount;
-  // Where the value is an object of drawings: the same without a wrapper. The caller owns it.
+  // Where the value is an object of drawings: makes that alone, without a native side. The caller owns it.
   KyDbObject* (*makeObject)(Args& args) = nullptr;
 };
 
@@ -277,8 +285,8 @@ struct ClassMembers {
   std::span<const Form> forms = {};
   // Taken over from the base when it is missing.
   std::unique_ptr<QvJSObjectBase> (*empty)() = nullptr;
-  // Whose objects reach scripts as this class, unless an earlier class has them already. An empty object
-  // makes one of them when it is first used.
+  // The class of the engine whose objects reach scripts as this class, unless an earlier row of classes.h has
+  // them already. An empty object makes one of them when it is first used.
   KyRxClass* (*engineClass)() = nullptr;
 };
 
@@ -296,7 +304,8 @@ KyRxClass* engineClassOf(JsClass jsClass);
 
 // The native side of an object constructed with these arguments; null when they fit no form.
 std::unique_ptr<QvJSObjectBase> constructFromArgs(JsClass jsClass, const Call& call, Script& script);
-// The same for the object of drawings alone, of which there is none without arguments. The caller owns it.
+// The object of drawings that these arguments make, without a native side; null when they fit no form, and
+// when there are none. The caller owns it.
 KyDbObject* objectFromArgs(JsClass jsClass, const Call& call, Script& script);
 
 void exportClasses(v8::Local<v8::Object> exports);

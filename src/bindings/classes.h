@@ -111,7 +111,7 @@ class JsClass {
   constexpr std::optional<JsClass> base() const {
     return baseIndices[index_] < 0 ? std::nullopt : std::optional(JsClass(baseIndices[index_]));
   }
-  // Whether it is that class or descends from it.
+  // Whether it is the class `ancestor`, or descends from it.
   constexpr bool IsKindOf(JsClass ancestor) const {
     int index = index_;
     while (index >= 0 && index != ancestor.index_) index = baseIndices[index];

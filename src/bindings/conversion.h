@@ -17,9 +17,13 @@
 
 class KyDbDatabase;
 
-// Values on their way between scripts and the engine, in three sets of overloads: `take` reads arguments,
-// `fromJs` one value that stands alone (an assigned one, say), `toJs` makes the answer. A type of its own
-// gets its overloads beside it, in this namespace; the rows of class_table.h find them by themselves.
+// Values on their way between scripts and the engine, in three sets of overloads:
+//   fromJs   reads one value that stands alone, as when a property is assigned
+//   take     reads the next argument of a call, or several where the type allows it: a point may come as an
+//            object, as an array, or as two or three numbers
+//   toJs     makes the answer for the script
+// A type of its own gets its overloads beside it, in this namespace; the rows of class_table.h find them by
+// themselves.
 namespace js {
 
 using QvJSPoint = QvJSValue<KyGePoint3d>;
@@ -83,7 +87,7 @@ class Args : public Script {
   explicit Args(const Call& call) : Script(call.GetIsolate()), call_(call) {}
 
   int left() const { return call_.Length() - next_; }
-  // The one so many places on; undefined after the last.
+  // The argument so many places on; undefined after the last.
   v8::Local<v8::Value> operator[](int ahead) const { return call_[next_ + ahead]; }
   void skip(int count) { next_ += count; }
 
@@ -117,7 +121,7 @@ class Args : public Script {
 
 // A false answer means that the value is of another kind; what was read until then is worth nothing.
 JS_FROM(jsToDouble, double)
-// These three cut a number off towards zero.
+// Whole numbers: what stands behind the point is cut off.
 JS_FROM(jsToInt, int32_t)
 bool fromJs(Script& script, v8::Local<v8::Value> value, uint32_t& number);
 bool fromJs(Script& script, v8::Local<v8::Value> value, int64_t& number);
@@ -126,7 +130,8 @@ JS_FROM(jsToBool, bool)
 // Texts end at their first zero character.
 JS_FROM(jsToLocalString, QvStringA)
 bool fromJs(Script& script, v8::Local<v8::Value> value, std::string& utf8);
-// A path that holds one is refused, with a line in the log: its beginning would name another file.
+// A path with a zero character in it is refused, with a line in the log: its beginning would name another
+// file.
 bool fromJs(Script& script, v8::Local<v8::Value> value, QvPathArgument& path);
 // A text that holds its zero characters too, in UTF-8.
 struct WholeText {
@@ -151,7 +156,8 @@ bool fromJs(Script&, v8::Local<v8::Value> value, const QvJSValue<Value>*& native
   return native;
 }
 
-// The next argument, read as a value that stands alone. So are those of all types that have no other form.
+// Reads the next argument as a value that stands alone. So are the arguments of all types that have no `take`
+// of their own.
 template <class Value>
 bool takeOne(Args& args, Value& value) {
   if (args.left() <= 0 || !fromJs(args, args[0], value)) return false;
@@ -172,7 +178,7 @@ JS_TAKE_ONE(getStringArg, QvPathArgument)
 JS_TAKE_ONE(getArgJsVector, const QvJSVector*)
 // True or false and nothing else.
 JS_TAKE(getArgBool, bool)
-// One value as above, or two or three numbers; two where the type has two coordinates.
+// One value as `fromJs` reads it, or two or three numbers; only two where the type has two coordinates.
 JS_TAKE(getArgPoint3d, KyGePoint3d)
 JS_TAKE(getArgPoint2d, KyGePoint2d)
 JS_TAKE(getArgVector3d, KyGeVector3d)
@@ -187,7 +193,7 @@ bool take(Args& args, std::optional<Value>& value) {
   return args.left() <= 0 || take(args, value.emplace());
 }
 
-// One argument, read as an assigned value: bare numbers make no point or vector.
+// One argument that is read as `fromJs` reads a value: bare numbers make no point or vector.
 template <class Value>
 struct Single {
   Value value;
@@ -197,7 +203,8 @@ bool take(Args& args, Single<Value>& single) {
   return takeOne(args, single.value);
 }
 
-// An argument of any type: one of another type than this counts as nothing.
+// An argument that must be there, but may be of any type: one that can't be read leaves the value as it
+// begins.
 template <class Value>
 struct Lenient {
   Value value{};
@@ -211,14 +218,14 @@ bool take(Args& args, Lenient<Value>& lenient) {
   return !args.threw;
 }
 
-// Stands after the last argument where no more may follow.
+// As the last parameter of a row: no more arguments may follow.
 struct NoMore {};
 inline bool take(Args& args, NoMore&) { return args.left() <= 0; }
 
 // Makes an object of the class without running its constructor. Empty when the script is being stopped.
 v8::Local<v8::Value> newObject(Script& script, JsClass jsClass, std::unique_ptr<QvJSObjectBase> native);
 
-// The answer of what answers nothing.
+// Work without a result answers undefined.
 inline v8::Local<v8::Value> toJs(Script& script, std::monostate) { return v8::Undefined(script.isolate); }
 JS_TO(doubleToJs, double)
 JS_TO(intToJs, int32_t)
@@ -237,7 +244,7 @@ JS_TO(scaleToJs, const KyGeScale3d&)
 JS_TO(vectorToJs, const KyGeVector3d&)
 JS_TO(matrixToJs, const KyGeMatrix3d&)
 
-// Undefined for none.
+// A missing value is undefined.
 template <class Value>
 v8::Local<v8::Value> toJs(Script& script, const std::optional<Value>& value) {
   if (!value) return v8::Undefined(script.isolate);
@@ -262,7 +269,7 @@ JS_TO_ARRAY(intsToJsArray, int32_t)
 JS_TO_ARRAY(colorsToJsArray, KyCmColor)
 JS_TO_ARRAY(pointsToJsArray, KyGePoint3d)
 
-// An array too.
+// Several results become one array.
 template <class... Values>
 v8::Local<v8::Value> toJs(Script& script, const std::tuple<Values...>& values) {
   return std::apply(

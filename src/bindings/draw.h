@@ -22,7 +22,8 @@ struct Qv2dDraw {
   QvStringA dimStyle;
   double lineWidth = 0;
 
-  // These answer a record that has the name already as it is, and revive one that was erased.
+  // The given record, or a new one. A record that has the name already stays as it is, and one that was
+  // erased is revived.
   KyDbObjectId addLayer(const QvStringA& name) const;
   static KyDbObjectId addLinetype(const QvStringA& name, const QvStringA& dashes);
   static KyDbObjectId addLinetypeEx(const QvStringA& name, const QvStringA& definition,
@@ -31,9 +32,9 @@ struct Qv2dDraw {
                                    double widthFactor);
   static KyDbObjectId addTextStyle2(const QvStringA& name, const QvStringA& typeface, double widthFactor);
 
-  // The named style, or else the drawing's current one.
+  // The dimension style of that name, or else the drawing's current one.
   KyDbObjectId dimStyleId() const;
-  // `withWeight` includes the linetype scale.
+  // Gives the entity the properties; lineweight and linetype scale only with `withWeight`.
   void applyDrawProperties(KyDbEntity& entity, bool withWeight) const;
   // Gives the entity the properties and adds it to the current space. It stays open for as long as the
   // answer lives. One that is refused is deleted, and the answer is empty.

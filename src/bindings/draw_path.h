@@ -20,7 +20,7 @@ struct QvDrawPathLoop {
   std::vector<QvDrawPathVertex> vertices;
 };
 
-// Its offset counts along the line and across it.
+// A line of a pattern. Its offset counts along the line and across it.
 using QvDrawPatternLine = QvCodeHatch::HatchPatternLine;
 
 // A figure that a script records point by point, the loops that it has put aside, and its patterns by name.
@@ -28,7 +28,7 @@ class QvDrawPathData {
  public:
   static constexpr double kNoWidth = KyDbPolyline::kNoOwnWidth;
 
-  // Drops the figure so far.
+  // Begins a new figure at the point, and drops the one so far.
   void moveTo(const KyGePoint3d& point, double startWidth, double endWidth, double bulge);
   void lineTo(const KyGePoint3d& point, double startWidth, double endWidth, double bulge);
   void makeClosed() { isClosed_ = true; }
@@ -38,11 +38,13 @@ class QvDrawPathData {
   // taken or either text is empty. A definition without any such line leaves the name free.
   bool addPatternDefinition(const QvStringA& name, const QvStringA& definition);
 
-  // Each uses up the figure and the loops; when it answers null, they stay.
-  // The width counts unless a vertex has one.
+  // An entity from what was recorded. Each of these uses up the figure and the loops; when it answers null,
+  // they stay.
+
+  // The width is that of vertices that have none.
   std::unique_ptr<KyDbPolyline> toPolyline(double constantWidth);
   std::unique_ptr<KyDbSpline> toSpline();
-  // Solid unless there is a pattern of that name. A hatch that is given gets only the pattern.
+  // The hatch is solid unless there is a pattern of that name. A hatch that is given gets only the pattern.
   std::unique_ptr<KyDbHatch> toHatch(const QvStringA& patternName, double scale,
                                      std::unique_ptr<KyDbHatch> hatch = nullptr);
 

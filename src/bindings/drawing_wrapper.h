@@ -19,7 +19,7 @@ class ScriptDrawing {
   // Null while the engine is stopped.
   KyDbDatabase* database();
   void borrow(const KyDbDatabase& database);
-  // Ends a drawing of its own and forgets a borrowed one.
+  // Ends the drawing if it is the object's own, and forgets a borrowed one.
   void free();
 
  private:

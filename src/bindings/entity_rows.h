@@ -19,11 +19,11 @@ void refer(Entity& self, KyDbObjectId id) {
   if (id.isNull() || (peekAs<Record>(id) && mayReferTo(self, id))) std::invoke(Set, self, id);
 }
 
-// From the arguments of the entity's own constructor.
+// For a form whose arguments are those of the entity's own constructor.
 template <class Entity, class... Arguments>
 constexpr auto make = [](Arguments... arguments) { return std::make_unique<Entity>(arguments...); };
 
-// Of a live block; null without a drawing too.
+// The id of the live block with this name. Null when there is none, and without a drawing.
 inline KyDbObjectId findBlockTableRecordId(const QvStringA& name, const KyDbDatabase* drawing) {
   return drawing ? KrxDbgUtils::getSymbolTableRecordId(drawing->blockTableId(), name) : KyDbObjectId();
 }

@@ -10,7 +10,7 @@
 // Enumerations of the engine in scripts: names outwards, numbers inwards.
 namespace js {
 
-// The names of the values from 0 on.
+// The names of an enumeration's values from 0 on. Any other value is an "Other Error".
 class EnumNames {
  public:
   template <class... Name>
@@ -70,14 +70,15 @@ JS_ENUM(jsToTextHorzMode, TextHorizontalMode, 0, 5)
 JS_ENUM(jsToTextVertMode, TextVerticalMode, 0, 3)
 #undef JS_ENUM
 
-// Of the index only the low 16 bits count.
+// The colour of an index, of which only the low 16 bits count.
 inline KyCmColor indexedColor(int32_t index) {
   KyCmColor color;
   color.setColorIndex(static_cast<uint16_t>(index));
   return color;
 }
 
-// Of a number that is cut off towards zero.
+// The lineweight of a number, of which only the whole part counts; `otherwise` when there is no such
+// lineweight.
 inline KyDb::LineWeight lineWeightOr(double given, KyDb::LineWeight otherwise) {
   static constexpr int32_t kWeights[] = {-3, -2, -1, 0,  5,  9,  13,  15,  18,  20,  25,  30,  35, 40,
                                          50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};

@@ -7,7 +7,7 @@
 // of this too, it collects what nobody needs before it piles up.
 namespace js {
 
-// The share of one object, in bytes.
+// What the engine holds for one object of a script, in bytes.
 class HeldMemory {
  public:
   HeldMemory() = default;

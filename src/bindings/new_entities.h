@@ -11,12 +11,12 @@
 #include "entities/pictures/raster_image.h"
 #include "foundation/scoped.h"
 
-// Scripts add entities to two kinds of place: to a block as they are, and through a "Draw" with its
-// properties. What both do alike stands here. It answers the id of the new entity, or null.
+// Scripts add entities in two ways: to a block, as they are, or through a "Draw", with its properties. Here
+// is what both do alike; a `Place` is either. The operations answer the id of the new entity, or null.
 namespace js {
 
-// The entity stays open for as long as the answer lives. That is empty, and the entity deleted, when the
-// place refuses it.
+// Adds an entity, which stays open for as long as the answer lives. When the place refuses it, it is deleted,
+// and the answer is empty.
 inline KyDbObjectPointerBase<KyDbEntity> put(KyDbBlockTableRecord& block, std::unique_ptr<KyDbEntity> entity,
                                              bool /*isCopy*/) {
   KyDbObjectPointerBase<KyDbEntity> held(entity.release());
@@ -34,7 +34,8 @@ KyDbObjectId addTo(Place& place, std::unique_ptr<KyDbEntity> entity) {
   return added ? added->objectId() : KyDbObjectId();
 }
 
-// For one that may refer to other drawings, or is a clone of `original`.
+// Adds an entity that may refer to records of other drawings, or is a clone of `original`. What it refers to
+// is brought along.
 template <class Place>
 KyDbObjectId addWithAll(Place& place, std::unique_ptr<KyDbEntity> entity,
                         const KyDbEntity* original = nullptr) {
@@ -44,7 +45,8 @@ KyDbObjectId addWithAll(Place& place, std::unique_ptr<KyDbEntity> entity,
   return added->objectId();
 }
 
-// Of any entity. One that stands in a drawing lacks no setting, whatever it has left open.
+// Adds a copy of any entity. Only a source in no drawing may take settings from the place: one that stands in
+// a drawing has all that it wants.
 template <class Place>
 KyDbObjectId addCopy(Place& place, QvJSObject* source) {
   const QvJSOpenObject<KyDbEntity> entity(source, Open::read);

@@ -37,11 +37,11 @@ class QvJSObject final : public QvJSObjectBase {
   // Null once the object is gone.
   KyDbObjectId id() const { return id_.id(); }
 
-  // The object in no drawing. Made when there is none yet; null for classes that make none.
+  // The object that this one owns. It is made when there is none yet; null for classes that make none.
   KyDbObject* getObject();
-  // The caller owns it then, and the next `getObject` makes another.
+  // Gives the owned object to the caller. The next `getObject` makes another.
   std::unique_ptr<KyDbObject> releaseObject();
-  // Comes after each change of the object in no drawing.
+  // Tells V8 how much the owned object takes. Comes after each change of it.
   void noteMemory();
 
  private:
@@ -50,7 +50,7 @@ class QvJSObject final : public QvJSObjectBase {
   QvKeptId id_;
   DrawingLease lease_;
   QvKeptObject own_;
-  HeldMemory held_;  // by the object in no drawing
+  HeldMemory held_;  // what `own_` takes
 };
 
 // The object behind a script's, open for as long as this lives. None when it is gone, erased without being
@@ -78,7 +78,7 @@ class OpenObject {
 
   KyDbObjectPointer<KyDbObject> writing_;
   KyDbObject* object_ = nullptr;
-  QvJSObject* changed_ = nullptr;  // whose object is in no drawing
+  QvJSObject* changed_ = nullptr;  // the wrapper whose own object is being changed
 };
 
 template <std::derived_from<KyDbObject> Object>
@@ -107,7 +107,7 @@ JS_FROM(jsToObjectId, KeptObjectId)
 JS_TAKE_ONE(getArgObjectId, KeptObjectId)
 bool fromJs(Script& script, v8::Local<v8::Value> value, QvJSObject*& native);
 
-// The same object gives a new one each time.
+// As an answer: a script's object for an object in a drawing. Each answer makes a new one.
 struct AsObject {
   KyDbObjectId id;
 };

@@ -45,8 +45,8 @@ inline void setAccessor(v8::Local<v8::ObjectTemplate> instances, v8::Local<v8::N
 #endif
 }
 
-// The whole text in one encoding. Latin-1 is for strings that V8 keeps in single bytes; in UTF-8, halves of
-// surrogate pairs are replaced.
+// Copy a whole string in one encoding. Latin-1 is for strings that V8 keeps in single bytes; in UTF-8, halves
+// of surrogate pairs are replaced.
 inline void copyLatin1(v8::Isolate* isolate, v8::Local<v8::String> string, std::string& bytes) {
   bytes.resize(string->Length());
   auto* buffer = reinterpret_cast<uint8_t*>(bytes.data());

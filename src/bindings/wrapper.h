@@ -9,7 +9,7 @@
 
 namespace js {
 
-// What knows its class in the table of classes.h.
+// The base of objects that know their class in the table of classes.h.
 class KwDbObjectBase {
  public:
   virtual ~KwDbObjectBase() = default;
@@ -21,8 +21,8 @@ class KwDbObjectBase {
   JsClass class_{0};
 };
 
-// The native side of one JavaScript object, which owns it and takes it along when it is collected. A plain
-// one holds nothing.
+// The native side of one JavaScript object, which owns it and takes it along when it is collected. This base
+// holds nothing.
 class QvJSObjectBase : public KwDbObjectBase {
  public:
   QvJSObjectBase() = default;
@@ -71,7 +71,7 @@ inline QvJSObjectBase* nativeOf(v8::Local<v8::Value> value) {
   return value->IsObject() ? nativeOf(value.As<v8::Object>()) : nullptr;
 }
 
-// The same as a `Native`; null when it is anything else.
+// The native side as the class `Native`; null when it is of any other.
 template <class Native>
 inline Native* nativeAs(QvJSObjectBase* native) {
   return native && typeid(*native) == typeid(Native) ? static_cast<Native*>(native) : nullptr;

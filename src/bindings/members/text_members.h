@@ -4,7 +4,7 @@
 #include "entities/texts/text.h"
 #include "foundation/numbers.h"
 
-// How scripts' arguments reach a new text, through its constructor or through a block.
+// Settings of a new text that come from a script, whether it calls a constructor or an operation of a block.
 namespace js {
 
 // Both points are set: which of them counts depends on the modes.
