@@ -38,7 +38,8 @@ int numbersInARow(const Args& args, int most) {
   return count;
 }
 
-// These three say how many of the next arguments a value takes. What is no number has to be all of it.
+// How many of the next arguments make one value: the numbers in a row, or one argument that is no number. A
+// point or vector needs two numbers at least, a colour one, three or four.
 constexpr int kNoForm = -1;
 int classifyArgumentForm(const Args& args, int coordinates = 3) {
   const int count = numbersInARow(args, coordinates);
@@ -50,10 +51,10 @@ int getColorArgForm(const Args& args) {
   return count == 0 ? 1 : count == 2 ? kNoForm : count;
 }
 
-// Of an argument that is known to be one.
+// The number in an argument that is known to be one.
 double getArgNumberAt(const Args& args, int ahead) { return args[ahead].As<v8::Number>()->Value(); }
 
-// A point or vector in so many arguments.
+// Reads a point or vector from so many arguments.
 template <class Value>
 bool takeCoordinates(Args& args, int count, Value& value) {
   if (count == kNoForm) return false;
@@ -71,7 +72,7 @@ void setComponents(KyCmColor& color, const int32_t* components, int count) {
   if (count > 3) color.setN(components[3]);
 }
 
-// Both stop at the first character that doesn't fit and at the largest 32-bit number.
+// The number at the beginning of a text, up to the first character that doesn't fit, and cut to 32 bits.
 int32_t leadingDecimal(const std::string& text) {
   constexpr long kLargest = std::numeric_limits<int32_t>::max();
   return static_cast<int32_t>(std::clamp(std::strtol(text.c_str(), nullptr, 10), -kLargest - 1, kLargest));

@@ -10,7 +10,7 @@
 namespace js {
 namespace {
 
-// Of a live record; null without a drawing too.
+// The id of the live record with this name. Null when there is none, and without a drawing.
 template <KyDbObjectId (KyDbDatabase::*Table)() const>
 KyDbObjectId named(const QvStringA& name, const KyDbDatabase* drawing = Qv::kydbCurDwg()) {
   if (!drawing || name.empty()) return {};

@@ -4,7 +4,7 @@
 namespace js {
 namespace {
 
-// One of the coordinates; it takes any number.
+// The accessor of one coordinate, which takes any number.
 template <class Object, double Object::*Coordinate, auto Otherwise = Zero{}>
 constexpr AccessorRow coordinate(const char* name) {
   return property<[](const Object& self) { return self.*Coordinate; },

@@ -10,7 +10,7 @@ constexpr auto add = method<[](QvResbuf& self, Value value, std::optional<int32_
   return true;
 }>;
 
-// Of the first type that fits, see `QvResbuf`.
+// The value at an index; zero, empty or null when it is of another type.
 template <auto At>
 constexpr auto at = method<[](const QvResbuf& self, int32_t index) { return (self.*At)(index, nullptr); }>;
 

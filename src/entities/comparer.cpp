@@ -28,7 +28,7 @@ namespace {
 constexpr double kTolerance = 1e-7;
 
 bool same(double a, double b) { return std::abs(a - b) < kTolerance; }
-// Of vectors it is the square of the difference that counts.
+// The tolerance is one of the distance of points, but of the squared difference of vectors.
 template <class Value>
 requires requires(Value value) { value.x; }
 bool same(const Value& a, const Value& b) { return a.isEqualTo(b, KyGeTol(kTolerance)); }

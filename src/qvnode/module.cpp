@@ -18,7 +18,7 @@ std::string MakeLogFolderPath() {
   return folder;
 }
 
-// With one document, on which scripts work. False when that could not be made.
+// Starts the engine, with one document for scripts to work on. False when that could not be made.
 bool StartEngine() {
   startLogWriter();
   setLogPath(MakeLogFolderPath(), "velkor_");

@@ -67,7 +67,7 @@ class QvDocArx : public QvDocBase, private DrawingWindow {
   bool IsNeedWordDrawWaitDisplayEntity();
   // Draws what waits.
   void WordDrawWaitDisplayEntity();
-  // From now on the drawing tells of all its changes.
+  // Comes when something of the drawing was drawn: from then on the drawing tells of all its changes.
   void noteDrawn() { isDrawn_ = true; }
 
  private:

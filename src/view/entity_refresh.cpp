@@ -46,7 +46,7 @@ void drawAnew(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEn
   }
 }
 
-// What it is drawn as depends on how much the display holds already.
+// Whether an entity shows others. What those are drawn as depends on how much the display holds already.
 bool showsOthers(const KyDbEntity* entity) {
   return KyDbBlockReference::cast(entity) || KyDbDimension::cast(entity) || !entity->GetInnerListId().empty();
 }
@@ -112,7 +112,7 @@ bool isNoNews(const KyDbObject& object) {
 
 class Refresh final : public EntityDisplay {
  public:
-  // It waits from now on, since it may be asked for before it is closed.
+  // The entity waits to be drawn from now on, since someone may ask the display before it is closed.
   void changed(KyDbEntity& entity) override {
     if (QvDrawingPass::isRunning()) return;
     removeUnits(entity, nullptr);

@@ -13,7 +13,8 @@ KyDbDatabase* KyDbExternalReferencesDatabaseManager::readDatabase(const QvString
   if (KyDbDatabase* read = getDatabase(path)) return read;
   const std::string file = lookupFileNameMapNoCase(getFileNameMaps(), ansiToUtf8(path));
   if (file.empty()) return nullptr;
-  // It stands here before it is read, so drawings that refer to each other come to an end.
+  // The drawing stands in the list before it is read, so that drawings which refer to each other come to an
+  // end.
   KyDbDatabase& database = *(databases_[path] = std::make_unique<KyDbDatabase>());
   if (database.readQvFile(file) != Kyad::eOk) {
     QvT::BugEx("Qv:ReadExternalRefere readQvFile Failed:%s", ansiToUtf8(path).c_str());

@@ -87,7 +87,7 @@ void QvViewArx::createBlockRecordSpaces() {
   if (window() && !spaces_) spaces_ = std::make_unique<QvDisplayBlockReocrdSpaces>(&document_);
 }
 
-// What was left to them must be drawn in full.
+// Blocks that were left to these spaces must now be drawn in full.
 void QvViewArx::deleteBlockRecordSpaces() {
   if (!spaces_) return;
   spaces_.reset();

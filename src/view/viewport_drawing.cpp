@@ -29,7 +29,7 @@ Ids entitiesIn(const QvRect& window, QvDocArx& document) {
   if (!model) return ids;
   QvDisplay::GetFastSelect(ids, window.x0, window.y0, window.x1, window.y1, model, SpaceData::kCrossing,
                            false);
-  // Of a block that is drawn by instance only the box is there.
+  // A reference whose block is drawn once for all references has only a diagonal there.
   const auto boxes =
       model->index.hasSelectionOnlyUnits()
           ? QvDisplay::GetSubEntityData(window.x0, window.y0, window.x1, window.y1, model,

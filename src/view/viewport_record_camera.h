@@ -10,7 +10,7 @@ class KyDbViewportRecordCamera {
   KyGePoint3d position, target;
   KyGeVector3d up;
 
-  // From the target to the eye; along the Z axis where the record has none.
+  // The direction from the target to the eye; along the Z axis where the record has none.
   static KyGeVector3d direction(const KyDbViewportTableRecord* record);
   static KyGeVector3d upVector(const KyDbViewportTableRecord* record);
   // What is in the middle of the view.

@@ -18,7 +18,7 @@ std::vector<std::unique_ptr<KyDbObject>> takeOver(const KyDbVoidPtrArray& curves
   return objects;
 }
 
-// Not on what lies beyond the ends.
+// The nearest point of the curve itself, never of its extension beyond the ends.
 std::optional<KyGePoint3d> closestPoint(const KyDbCurve& self, KyGePoint3d point) {
   KyGePoint3d closest;
   if (self.getClosestPointTo(point, closest) != Kyad::eOk) return {};

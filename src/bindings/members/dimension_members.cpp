@@ -15,7 +15,7 @@ namespace {
 
 using Point = KyGePoint3d;
 
-// These answer true when they ran; those of variables do so anyway.
+// `set` answers true when the setter ran, whatever that answered; `setVariable` answers true in any case.
 template <auto Set, class... Arguments>
 bool confirm(KyDbDimension& self, Arguments... arguments) {
   std::invoke(Set, self, arguments...);

@@ -40,7 +40,7 @@ struct QvJSObjectIdManager {
 
 constexpr auto database = function<Qv::kydbCurDwg>;
 
-// With the arguments that the constructor of a class takes.
+// Adds an entity that is made from the same arguments as by the constructor of its class.
 template <class Entity, int Class>
 void drawConstructed(const Call& call) {
   Script script(call.GetIsolate());
@@ -92,13 +92,14 @@ void attachInCurrentStyle(KyDbMText& text, AttachmentPoint attachment) {
   if (const KyDbDatabase* drawing = Qv::kydbCurDwg()) text.setTextStyle(drawing->textstyle());
 }
 
-// Without a drawing the recording stays.
+// Adds an entity made from the recorded figure. Without a drawing the recording stays.
 template <class Convert>
 KyDbObjectId drawPath(Qv2dDraw& self, Convert convert) {
   return Qv::kydbCurDwg() ? addTo(self, convert(self.path)) : KyDbObjectId();
 }
 
-// Of two arguments both or neither; of any other number the first, if it is a text.
+// A pattern's name and scale. Two arguments count both or not at all; of any other number only the first
+// counts, if it is a text.
 struct PatternChoice {
   QvStringA name;
   double scale = 1;

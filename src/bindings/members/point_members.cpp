@@ -25,7 +25,7 @@ v8::Local<v8::Value> toJs(Script& script, const Corner& corner) {
   return corner.exists ? js::toJs(script, corner.point) : js::toJs(script, false);
 }
 
-// Of an index the low 16 bits count.
+// Of a corner's index only the low 16 bits count.
 constexpr MethodRow solidMethods[] = {
     {"getPointAt", orUndefined<[](const KyDbSolid& self, int32_t index) {
        Corner corner;

@@ -29,7 +29,7 @@ constexpr auto getAt =
 
 constexpr auto has = method<[](const KyDbSymbolTable& self, QvStringA name) { return self.has(name); }>;
 
-// In the order of their names.
+// All records, in the order of their names.
 constexpr auto getAll = method<[](const KyDbSymbolTable& self, std::optional<bool> includesErased) {
   std::vector<KyDbObjectId> records;
   for (const auto& [name, record] : self.getbSymbolTableImp()->entries()) {

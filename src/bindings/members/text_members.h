@@ -7,7 +7,7 @@
 // Settings of a new text that come from a script, whether it calls a constructor or an operation of a block.
 namespace js {
 
-// Both points are set: which of them counts depends on the modes.
+// Sets position and alignment point to the same point: which of them counts depends on the modes.
 inline void setLettering(KyDbText& text, KyGePoint3d point, QvStringA string, double height) {
   text.setPosition(point);
   text.setAlignmentPoint(point);

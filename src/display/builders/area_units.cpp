@@ -83,7 +83,7 @@ void GraphUnitOpt::AddExDrawing(std::span<const QvTessellation> pieces, const Ky
     addContainers(buildExDrawingContainer(pieces, matrix, *this, ownColors != 0, width), QvGraphUnit::kArea);
 }
 
-// Without a piece that has a colour of its own, the lines of all can share containers.
+// When no piece has a colour of its own, the lines of all pieces can share containers.
 void GraphUnitOpt::AddExDrawingSimplify(std::span<const QvSimpleTessellation> pieces,
                                         const KyGeMatrix3d* matrix, int32_t colorMode, double width) {
   if (!isVisible()) return;

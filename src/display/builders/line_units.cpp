@@ -44,7 +44,7 @@ bool applyPatternToSegment(const GraphUnitOpt& options, const KyGePoint2d& first
   return true;
 }
 
-// A segment that is too short for them is one piece.
+// Lays dashes along a segment. One that is too short for them is one piece.
 void applyDashesToSegment(const GraphUnitOpt& options, const KyGePoint2d& first, const KyGePoint2d& second,
                           LinetypeDashes dashes, LinetypeSegments& pieces) {
   StrokeRuns none;
@@ -52,13 +52,14 @@ void applyDashesToSegment(const GraphUnitOpt& options, const KyGePoint2d& first,
     pieces.push_back({first, second});
 }
 
-// These two begin anew at each vertex.
+// Dashes along a run of points begin anew at each vertex.
 void applyDashesToRun(const GraphUnitOpt& options, std::span<const KyGePoint2d> run, LinetypeDashes dashes,
                       LinetypeSegments& pieces) {
   for (size_t i = 0; i + 1 < run.size(); ++i)
     applyDashesToSegment(options, run[i], run[i + 1], dashes, pieces);
 }
 
+// A pattern with texts or shapes begins anew at each vertex too.
 void applyPatternToRun(const GraphUnitOpt& options, std::span<const KyGePoint2d> run,
                        LinetypeElements elements, LinetypeSegments& pieces, StrokeRuns& strokes) {
   for (size_t i = 0; i + 1 < run.size(); ++i) {
@@ -95,7 +96,8 @@ void dashesAlongArc(std::span<const KyGePoint2d> chords, LinetypeDashes dashes, 
   }
 }
 
-// Also along the chords of any other curve, whose length need not be known.
+// Lays a pattern along the chords of an arc, or of any other curve. `remaining` is 0 where its length isn't
+// known.
 void patternAlongArc(std::span<const KyGePoint2d> chords, LinetypeElements elements, double remaining,
                      double chordArc, LinetypeSegments& pieces, StrokeRuns& strokes) {
   LinetypeState state;

@@ -80,7 +80,7 @@ class GraphUnitOpt {
   void AddWipeout(std::span<const KyGePoint2d> boundary, const KyGePoint2d& min, const KyGePoint2d& max,
                   uint32_t color, bool withFrame);
   void AddImage(const KyGePoint2d& position, double width, double height, double rotation, uint32_t imageId);
-  // By its lower and its left side, which may be mirrored or slanted.
+  // An image by its lower and its left side, which may be mirrored or slanted.
   void AddImage(const KyGePoint2d& position, const KyGeVector2d& u, const KyGeVector2d& v, uint32_t imageId);
   // Ready-made drawing data. The last two arguments are those of the container builders.
   void AddExDrawing(std::span<const QvTessellation> pieces, const KyGeMatrix3d* matrix, int32_t ownColors,

@@ -32,7 +32,7 @@ QvDisplaySources::Settings QvDisplaySources::settingsOf(const KyDbDatabase& data
           view.getOnePixelLen()};
 }
 
-// By their bytes, so that what is no number equals itself.
+// Compares bytes, so that a setting that is no number equals itself.
 bool QvDisplaySources::hasSettingsOf(const KyDbDatabase& database, const QvViewData& view) const {
   return std::memcmp(settings_.data(), settingsOf(database, view).data(), sizeof(Settings)) == 0;
 }

@@ -98,7 +98,7 @@ bool QvViewData::ZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite, b
 
 bool QvViewData::ZoomScale(double x, double y, double factor) {
   if (!(factor > 0)) return true;
-  // In whole pixels.
+  // The way from the middle of the view to the pixel, in whole pixels.
   const double dx = std::trunc(x - std::floor(camera_.viewportWidth / 2 + 0.5));
   const double dy = std::trunc(y - std::floor(camera_.viewportHeight / 2 + 0.5));
   QvCamera camera = camera_;

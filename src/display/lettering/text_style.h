@@ -11,7 +11,7 @@ class KyGiWorldDraw;
 // What a text is drawn with. Null names count as empty; names given out are valid until they change.
 class KyGiImpTextStyle {
  public:
-  // With the default fonts.
+  // A style with the default fonts.
   KyGiImpTextStyle();
   KyGiImpTextStyle(const char* fileName, const char* bigFontFileName, double textSize, double xScale,
                    double obliquingAngle, double trackingPercent, bool backward, bool upsideDown,

@@ -177,7 +177,7 @@ class MappedArc {
   }
 
   KyGePoint2d at(double t) const { return center_ + u_ * std::cos(t) + v_ * std::sin(t); }
-  // Of the whole ellipse.
+  // The box of the whole ellipse that the arc is a part of.
   QvRect roughBox() const {
     const KyGeVector2d half(std::hypot(u_.x, v_.x), std::hypot(u_.y, v_.y));
     return QvRect::between(center_ - half, center_ + half);

@@ -31,7 +31,7 @@ class PolygonTriangulator {
   using Id = uint32_t;
   static constexpr Id kNone = UINT32_MAX;
 
-  // One direction of a diagonal, or the only one of an edge of the ring.
+  // An edge in one direction. A diagonal has two of these, an edge of the ring one.
   struct TriEdge {
     Id from, to;
     Id sibling = kNone;  // the next that leaves the same point
@@ -58,7 +58,7 @@ class PolygonTriangulator {
   Id after(Id point) const { return point + 1 < count_ ? point + 1 : 0; }
   double turn(Id a, Id b, Id c) const { return orient2d(points_[a], points_[b], points_[c]); }
 
-  // From the top down. False when two are equal.
+  // Orders the points from the top down. False when two are equal.
   bool sortPoints() {
     struct Event {
       KyGePoint2d point;

@@ -182,7 +182,7 @@ class QvBoxTree::Packed {
     return parents;
   }
 
-  // Those of one leaf.
+  // The units of the leaf that begins with this one.
   std::span<QvGraphUnit* const> unitsFrom(size_t first) const {
     first = std::min(first, units_.size());
     return {units_.data() + first, std::min(kFan, units_.size() - first)};

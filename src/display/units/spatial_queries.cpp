@@ -67,7 +67,7 @@ class SpaceData::Area {
     return isInside ? kInside : kNotInside;
   }
 
-  // Of the units of a chain that count, up to the first that isn't inside.
+  // The states of those units of a chain that count, up to the first that isn't inside.
   template <class Counts>
   QvWindowsSelectResult judgeChain(const Unit& member, const Counts& counts) const {
     QvWindowsSelectResult result;
@@ -92,7 +92,8 @@ class SpaceData::Area {
     return std::isfinite(unit.width + unit.height) && rect_.holds(unit.box().mapped(matrix_));
   }
 
-  // For certain, without a look at its vertices. The margin is more than all rounding of the box.
+  // Whether the unit certainly reaches out of the rectangle, by its box alone: what it shows reaches all four
+  // sides. The margin is more than all rounding of the box.
   bool isLeftBy(const Unit& unit) const {
     if (isTurned_ || !unit.has(Unit::kFillsBox)) return false;
     const double margin =

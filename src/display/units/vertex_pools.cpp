@@ -55,7 +55,7 @@ bool QvGLVBOMemPool::grow(uint32_t count) {
   return true;
 }
 
-// A little ahead of its use, so that memory is touched only when it is about to be written.
+// Memory is provided a little ahead of its use, so that it is touched only when it is about to be written.
 void QvGLVBOMemPool::provide() {
   constexpr uint32_t kAhead = 256;
   places_.resize(std::min(capacity_, used_ + kAhead));

@@ -29,13 +29,13 @@ bool onlyTouch(const KgeBox2d& a, const KgeBox2d& b) {
   return !(a.min.x < b.max.x && b.min.x < a.max.x && a.min.y < b.max.y && b.min.y < a.max.y);
 }
 
-// As far as rounding and the tolerances of the crossings go.
+// The box, larger by what rounding and the tolerances of the crossings may take.
 KgeBox2d withMargin(const KgeBox2d& box) {
   const double farthest = std::max(box.min.asVector().length(), box.max.asVector().length());
   return grownBy(box, 1e-6 + (std::isfinite(farthest) ? 1e-9 * farthest : 0));
 }
 
-// Elliptic crossings of what is nearly round are as good, so this can be strict.
+// Whether circles may stay circles. This can be strict, since ellipses meet as well.
 bool staysRound(const KyGeMatrix3d& placement) {
   return isSimilarity(placement.convertToLocalXYPlane(), 1e-9);
 }
@@ -122,7 +122,8 @@ class KyDbBlockReference::Crossings {
     meet(placed(Curve(static_cast<KyDbEntity*>(source.clone())), placement));
   }
 
-  // One by one, so that arcs can become ellipses, and few of a long polyline are looked at closely.
+  // Segments are met one by one, so that arcs can become ellipses, and few of a long polyline are looked at
+  // closely.
   void meetSegments(const KyDbPolyline& polyline, const KyGeMatrix3d& placement) {
     const KyGeMatrix3d ofPlane = kgeMatrixProduct3d(placement, KyGeMatrix3d::planeToWorld(polyline.normal()));
     const bool isRound = staysRound(ofPlane);

@@ -101,7 +101,7 @@ class KyDbBlockReference::Drawing {
     for (KyDbObjectId id : {dictionary, filters, qvFindEntry(filters, kSpatial)}) traits_.noteRead(id);
   }
 
-  // The enclosing one where this reference has no clip.
+  // The clip record for what this reference shows; the enclosing one where it has no clip.
   QvShared<QvClipPoints> clipRecord(const QvFilter* filter) {
     QvClipPoints* outer = traits_.currentClipPoints();
     const bool isClipped = filter && filter->hasClipPolygon() && reference_.objectId().isValid();
@@ -170,9 +170,9 @@ class KyDbBlockReference::Drawing {
            &entity != &reference_ && !traits_.isLayerFrozen(entity.layerId());
   }
 
-  // The box of a reference leaves out its attributes and layers that are off, so its entities answer for it.
-  // That of a dimension is out of date until it is drawn. How large the symbol of a point is can depend on
-  // the view.
+  // Three kinds always pass. The box of a reference leaves out its attributes and layers that are off, so its
+  // entities answer for it. The box of a dimension is out of date until it is drawn. The size of a point's
+  // symbol can depend on the view.
   bool passesClip(const KyDbEntity& entity, bool& needsClip) {
     if (!blockClip_ || KyDbBlockReference::cast(&entity) || KyDbDimension::cast(&entity)) return true;
     if (traits_.getPdmode() != 0 && !(traits_.getPdsize() > 0) && KyDbPoint::cast(&entity)) return true;
@@ -246,7 +246,7 @@ class KyDbBlockReference::Drawing {
     });
   }
 
-  // For what is the reference's own and no part of the block.
+  // Draws what belongs to the reference and not to its block, with the reference's own traits.
   template <class Draw>
   void asReference(Draw draw) {
     traits_.SetBlockContext(outerContext_);

@@ -52,7 +52,7 @@ bool isConvex(const Outline& outline) {
   return turnsLeft != turnsRight;
 }
 
-// What lies within both; without anything, a mere point.
+// The part that lies within both outlines; a mere point when there is none.
 Outline commonPart(Outline outline, const Outline& convex) {
   const double inside = sideOf(convex[2], convex[0], convex[1]);
   for (int32_t edge = 0; edge < convex.length(); ++edge) {
@@ -112,7 +112,7 @@ void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttribute
 
 Piece KyDbBlockReference::Pieces::place(Piece copy, const KyDbEntity& source) const {
   if (!copy || qvPlaceCopy(*copy, transform_) != Kyad::eOk) return nullptr;
-  // Its own setter would make a dimension measure anew.
+  // `KyDbEntity::setColor` would make a dimension measure anew.
   if (takesColorOfReference(source)) copy->entityImp()->setColor(reference_.color());
   return copy;
 }
@@ -178,7 +178,8 @@ ErrorStatus KyDbBlockReference::explodeInto(KyDbObjectId block, bool applyClip,
   return owner ? Kyad::eOk : Kyad::eInvalidInput;
 }
 
-// The boundary stays as it is; its way into the block grows by the step into the piece's own.
+// Gives a nested reference the clip of this one. The boundary stays as it is, and its way into the block
+// grows by the step into the piece's own block.
 void KyDbBlockReference::handOnClip(KyDbBlockReference& piece) const {
   const KyGeMatrix3d placement = blockTransform(false);
   const std::unique_ptr<QvFilter> clip = InitFilter(placement);
@@ -189,7 +190,8 @@ void KyDbBlockReference::handOnClip(KyDbBlockReference& piece) const {
   if (copy) copy->setInverseblockmat(kgeMatrixProduct3d(intoPiece, copy->inverseblockmat()));
 }
 
-// To what both clips show, if one boundary can say that: neither is inverted, and one is convex.
+// Narrows the clip of a nested reference to what both clips show. One boundary can say that only if neither
+// is inverted and one is convex.
 void KyDbBlockReference::narrowClip(KyDbBlockReference& piece, const KyGeMatrix3d& intoPiece) const {
   Outline own, outer;
   bool isInverted = false, isOuterInverted = false;

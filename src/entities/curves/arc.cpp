@@ -192,7 +192,7 @@ ErrorStatus KyDbArc::getParamAtDist(double distance, double& param) const {
   return Kyad::eOk;
 }
 
-// Not by the nearest point, as for other planar curves.
+// The point must lie on the arc; other planar curves take the nearest point.
 ErrorStatus KyDbArc::getDistAtPoint(const KyGePoint3d& point, double& distance) const {
   return QvParametricCurve::getDistAtPoint(point, distance);
 }

@@ -288,7 +288,8 @@ ErrorStatus KyDbEllipse::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d
   return Kyad::eOk;
 }
 
-// To the whole ellipse, in its own plane: stretched there, it is the unit circle.
+// Finds where the tangents from a point touch the whole ellipse. Stretched in its own plane, that is the unit
+// circle.
 void KyDbEllipse::appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const {
   const KyDbEllipseImp& data = *getKyDbEllipsemp();
   if (QvT::IsZero(data.majorRadius, 1e-10) || QvT::IsZero(data.minorRadius, 1e-10)) return;
@@ -316,7 +317,7 @@ ErrorStatus KyDbEllipse::getEndPoint(KyGePoint3d& point) const {
   return Kyad::eOk;
 }
 
-// Not by the nearest point, as for other planar curves.
+// The point must lie on the ellipse; other planar curves take the nearest point.
 ErrorStatus KyDbEllipse::getDistAtPoint(const KyGePoint3d& point, double& distance) const {
   return QvParametricCurve::getDistAtPoint(point, distance);
 }

@@ -49,12 +49,12 @@ void meet(const KyGeCircArc2d& a, const KyGeCircArc2d& b, KyDbPointArray& points
   for (int i = 0; i < count; ++i) points.append(found[i]);
 }
 
-// In these two the line is the first operand of the type and the flags. The circle may be a part of one.
+// Type and flags count the line as the first operand. The circle may be an arc.
 void intersectLineWithCircle(const KyDbLine& line, const KyGeCircArc2d& circle, KyDb::Intersect type,
                              KyDbPointArray& points, int32_t extendFlags) {
   const KyGePoint2d start = line.startPoint().convertXYPlanar2d(), end = line.endPoint().convertXYPlanar2d();
   const bool isExtended = type & KyDb::kExtendThis;
-  // With those of the other operand, every point would pass.
+  // If the ends of the other operand counted, every point would pass.
   const int32_t itsEnds = extendFlags & (CQvGeometry::beyondFirstStart | CQvGeometry::beyondFirstEnd);
   int count = 0;
   KyGePoint2d found[2];
@@ -97,7 +97,7 @@ ErrorStatus meetSimple(const KyDbEntity& entity, const KyDbEntity& other, int32_
   return points.length() > before ? Kyad::eOk : Kyad::eInvalidInput;
 }
 
-// With a simple curve or another polyline.
+// Finds where a polyline meets a line, an arc, a circle or another polyline.
 ErrorStatus meetPolyline(const KyDbPolylineImp& polyline, const KyDbEntity& other, int32_t type,
                          int32_t extendFlags, KyDbPointArray& points) {
   if (const KyDbPolyline* second = KyDbPolyline::cast(&other))

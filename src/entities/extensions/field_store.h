@@ -12,7 +12,7 @@ using QvFieldMap = std::map<QvStringA, QvResbufChain>;
 // output alone, when there is no value of its type under the key; a setter always answers true.
 class KyDbCustomEntityDwgFiler {
  public:
-  // Without a map it has one of its own.
+  // Works on the map that it is given, or for null on one of its own.
   explicit KyDbCustomEntityDwgFiler(QvFieldMap* map = nullptr) { setMap(map); }
   KyDbCustomEntityDwgFiler(const KyDbCustomEntityDwgFiler&) = delete;
   KyDbCustomEntityDwgFiler& operator=(const KyDbCustomEntityDwgFiler&) = delete;
@@ -37,7 +37,8 @@ class KyDbCustomEntityDwgFiler {
   }
   bool SetString(const QvStringA& key, const QvStringA& value);
 
-  // Null is the empty key. `readPoint` wants exactly RT3DPOINT.
+  // The same operations under the names that filers have. A null key is the empty one. `readPoint` finds only
+  // values of the type RT3DPOINT.
   bool readDouble(const char* key, double& value) const { return GetDouble(key, value); }
   bool readLong(const char* key, int32_t& value) const { return GetLong(key, value); }
   bool readPoint(const char* key, double& x, double& y, double& z) const;

@@ -102,7 +102,7 @@ int KyDbProxyEntityImp::kyutRelRb(resbuf* chain) {
   return Qv::kyutRelRb(chain);
 }
 
-// Its entities keep their order among themselves, in hundredths of a step.
+// The proxy's entities keep their draw order among themselves, in hundredths of a step.
 bool KyDbProxyEntityImp::worldDraw(KyGiWorldDraw* draw) const {
   KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
   const double base = traits ? traits->getDisplayParam()->drawOrder : 0;

@@ -107,7 +107,7 @@ HatchResult drawPattern(const KyDbHatchImp& hatch, const Rings& rings, GraphUnit
   return result;
 }
 
-// What it takes to bring boundary and pattern to an evaluator.
+// The work of making rings and pattern lines for an evaluator, in the steps of `GraphUnitOpt::countWork`.
 double preparingWorkOf(const KyDbHatchImp& hatch, const Rings& rings) {
   size_t vertices = 0;
   double steps = 0;

@@ -53,7 +53,7 @@ class HatchFields {
     }
   }
 
-  // One byte, from its low bits on.
+  // Files several small values in one byte, the first one in its lowest bits.
   template <int bits, class... Value>
   void packed(Value&... values) {
     constexpr int mask = (1 << bits) - 1;
@@ -78,7 +78,7 @@ class HatchFields {
     });
   }
 
-  // A count and as many elements as it can say.
+  // Files a count, and as many elements as the count can tell.
   template <class Count, class T, class Element>
   void list(void (QvFields::*field)(Count&), std::vector<T>& elements, Element element) {
     if (f_.reading()) elements.clear();

@@ -10,7 +10,8 @@ namespace {
 
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithFields = 15;
 
-// In chunks, behind their count and its length. It is as long as the chunks that arrive.
+// A document is filed in chunks, behind their count and its length. After reading it is as long as the chunks
+// that arrived.
 void fileDocument(QvFields& f, kds_binary& document) {
   constexpr size_t kChunk = 32766;
   std::vector<kds_binary> chunks;

@@ -226,7 +226,7 @@ inline KyDbPolylineImp* KyDbPolyline::getKyDbPolylineImp() const {
 class KyDbPolylineCompute {
  public:
   explicit KyDbPolylineCompute(KyDbPolyline* polyline) : polyline_(polyline) {}
-  // It always sees the vertices as they are.
+  // Does nothing: this object always sees the vertices as they are.
   void reInit() {}
 
   uint32_t numVerts() const { return polyline_->numVerts(); }

@@ -16,7 +16,7 @@ using Kyad::ErrorStatus;
 
 namespace {
 
-// As an angle. On a flat arc the tolerance itself would be a long way.
+// The angle by which an arc is widened at each end. On a flat arc the tolerance itself would be a long way.
 double wideningOf(double sweep) { return kIntersectionTolerance * std::min(1.0, std::abs(sweep)); }
 
 KyGeCircArc2d wholeCircle(const KyGeCircArc2d& arc) { return {arc.center(), arc.radius()}; }
@@ -147,7 +147,7 @@ class Meeting {
     return (type_ & KyDb::kExtendThis) && ((segment.isFirst && (flags & CQvGeometry::beyondFirstStart)) ||
                                            (segment.isLast && (flags & CQvGeometry::beyondFirstEnd)));
   }
-  // Both for a point on the whole line.
+  // Whether a point on the line through a segment or argument lies on it, or on its extension.
   bool reaches(const QvPolylineSegment& segment, const KyGePoint2d& point) const {
     return !extends(segment) || onSegmentWithExtend(segment.isFirst, segment.isLast, point, segment.start,
                                                     segment.end, flags_, true);

@@ -254,7 +254,7 @@ ErrorStatus KyDbPolyline::getGripPoints(KyDbPointArray& points, KyDbIntArray&, K
   return Kyad::eOk;
 }
 
-// A vertex has the one before it, the first one the second; a middle has itself.
+// The base of a vertex is the vertex before it, that of the first one the second. A middle is its own base.
 ErrorStatus KyDbPolyline::getGripBasePointsIndex(KyDbIntArray& indices) const {
   const std::vector<Grip> grips = gripsOf(*getKyDbPolylineImp());
   for (int32_t i = 0; i < static_cast<int32_t>(grips.size()); ++i) {

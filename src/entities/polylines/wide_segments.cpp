@@ -54,7 +54,7 @@ std::optional<Rung> whereSidesMeet(const Band& band, const KyGeCurve2d& left, co
   return meet ? std::optional(rung) : std::nullopt;
 }
 
-// None for a square end.
+// Where the sides of a band meet those of its neighbour; nothing where the end is square.
 std::optional<Rung> jointAtEnd(const Band& band, const Neighbour& neighbour) {
   constexpr double kNoTurn = 0.052;
   const Band& next = neighbour.band;
@@ -76,7 +76,8 @@ std::optional<Rung> jointAtEnd(const Band& band, const Neighbour& neighbour) {
   return whereSidesMeet(band, next.reversed().right(), next.reversed().left());
 }
 
-// The left corner and then the right one; a single one where the band ends in a point.
+// Appends the left corner of a band's end and then the right one, or a single one where the band ends in a
+// point.
 void addEnd(const Band& band, const std::optional<Neighbour>& neighbour, std::vector<KyGePoint2d>& corners) {
   const std::optional<Rung> joint = neighbour ? jointAtEnd(band, *neighbour) : std::nullopt;
   const Rung end = joint.value_or(band.rungAt(band.end, band.endWidth));

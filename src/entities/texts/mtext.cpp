@@ -41,7 +41,7 @@ void fileWidened(QvFields& f, KyGeVector3dFloat& vector) {
   vector = wide;
 }
 
-// One bit of the flags as a value of its own.
+// Files one bit of the flags as a value of its own.
 template <class T>
 void fileFlag(QvFields& f, void (QvFields::*field)(T&), uint8_t& flags, uint8_t flag) {
   T isSet = (flags & flag) != 0;

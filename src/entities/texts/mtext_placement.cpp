@@ -75,7 +75,7 @@ void KyDbMTextImp::alignAcross(const KyDbTextStyleTableRecordImp& record, KyDbMT
   InnerTransformBy(KyGeMatrix3d::translation(middle - middleOfFragments(record)), text);
 }
 
-// Of the box that lies along their lines.
+// The middle of the box that lies along the lines of the text.
 KyGePoint2d KyDbMTextImp::middleOfFragments(const KyDbTextStyleTableRecordImp& record) const {
   const KyGeMatrix2d turn = KyGeMatrix2d::rotation(rotation);
   const QvExtents box = boxOfFragments(record, turn.inverse(), true, false);

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-// Of angles and factors that differ by no more than rounding.
+// Angles and factors that differ by no more are the same but for rounding.
 constexpr double kRounding = 1e-9;
 
 }  // namespace
@@ -40,7 +40,7 @@ QvTextAxes QvTextAxes::ofPlaced(KyDbEntityImp& text, double rotation, const KyGe
                                 bool liesOver) {
   const KyGeMatrix2d shown = kgeMatrixProduct2d(matrix, planeOfText(text.normal()));
   text.setNormal({0, 0, liesOver ? -1.0 : 1.0});
-  // Such a plane is its own inverse.
+  // The plane of a normal that points straight up or down is its own inverse.
   return {rotation, kgeMatrixProduct2d(planeOfText(text.normal()), shown)};
 }
 

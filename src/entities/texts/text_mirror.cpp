@@ -54,7 +54,7 @@ void mirrorTextImp(const KyGePoint3d& first, const KyGePoint3d& second, KyDbText
   const KyGePoint3d position = text->position(), alignment = text->alignmentPoint();
   const bool hasAlignment = !text->getKyDbTextImp()->standsAtPosition();
 
-  // As it is seen: what lies over runs the other way.
+  // The angle at which a text is seen: one whose normal points down runs the other way.
   const auto seen = [liesOver = text->normal().z < 0](double angle) {
     return liesOver ? std::numbers::pi - angle : angle;
   };

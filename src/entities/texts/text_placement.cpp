@@ -49,7 +49,7 @@ Anchor anchorOf(const KyDbTextImp& text) {
 Anchor drawnAnchorOf(const KyDbTextImp& text) {
   Anchor anchor = anchorOf(text);
   if (text.verticalMode != KyDb::kTextBottom || text.horizontalMode != KyDb::kTextCenter) return anchor;
-  // Such a text stands on the base line of its position, unless that is far away.
+  // A text that is centred at the bottom stands on the base line of its position, unless that is far away.
   const KyGeVector2d up(-std::sin(text.rotation), std::cos(text.rotation));
   const double rise = (anchor.point - text.position.convertXYPlanar2d()).dotProduct(up);
   if (std::abs(rise) < 2 * text.height) anchor.point -= up * rise;
@@ -65,7 +65,7 @@ bool isUpsideDown(const KyDbTextImp& text, const Style& style) {
   return text.is(KyDbTextImp::kUpsideDown) || style.flagBits & kUpsideDownStyle;
 }
 
-// In text heights.
+// Sizes of a font, in text heights.
 struct FontSizes {
   double descent = 0, space = 0.5;
 };
@@ -81,7 +81,7 @@ FontSizes fontSizesOf(const Style* style, std::string_view fromFirstLetter) {
   return {above > 0 ? below / above : 0, isWide && space >= 0.01 && space <= 100 ? space : 1};
 }
 
-// From the position to the alignment point, along the text and upwards.
+// The way from the position to the alignment point: x along the text, y upwards.
 KyGeVector2d alignmentOffset(const KyDbTextImp& text, const KyGeVector2d& size, double descent,
                              bool isVertical) {
   const bool isBackward = text.is(KyDbTextImp::kBackward);
@@ -218,7 +218,7 @@ ErrorStatus KyDbText::placeBy(const KyGeMatrix3d& transform) {
   if (axes.areMirrored() && (ofStyle != 0 ? ofStyle == kUpsideDownStyle : axes.areReadBackward()))
     axes.reverse();
 
-  // It is slanted about its base line, which lies below its anchor.
+  // The text is slanted about its base line, which may lie below its anchor.
   const Anchor anchor = drawnAnchorOf(data);
   const double rises[] = {0, 0, data.height / 2.0, data.height};
   const double rise = anchor.vertical <= KyDb::kTextTop ? rises[anchor.vertical] : 0;

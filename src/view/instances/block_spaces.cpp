@@ -79,8 +79,8 @@ Reference recordOf(const KyDbBlockReference& reference, const QvLayerDisplay* la
 
 enum class Shown { nothing, part, all };
 
-// Of a box in the coordinates into which the matrix leads from the drawing's. It goes by the loops
-// themselves: their boxes are larger than what they show.
+// How much of a box the clip shows. The box lies in the coordinates into which the matrix leads from the
+// drawing's. The loops themselves are asked: their boxes are larger than what they show.
 Shown shownThrough(const QvClipPoints& clip, const KyGeMatrix3d& intoBlock, const QvRect& box) {
   Shown shown = Shown::all;
   for (const auto& loop : clip.loops()) {
@@ -246,7 +246,7 @@ bool Spaces::Rebuild(KyDbObjectId space, const Cancel& cancel, bool includeAll) 
   return isReady_ = true;
 }
 
-// Of the block and of all that it leads to, each once.
+// Collects the references in a block, and in all blocks that it leads to, each once.
 void Spaces::CollectReferences(KyDbObjectId first) {
   for (std::vector<KyDbObjectId> waiting{first}; !waiting.empty();) {
     Space& space = *GetOrCreateSpace(waiting.back());
@@ -341,7 +341,7 @@ bool Spaces::InstantiateReference(const Reference& reference, const Placing& out
   return true;
 }
 
-// The outer one where the reference adds nothing to it.
+// The clip record for what the reference shows; the outer one where the reference has no clip.
 QvClipPoints* Spaces::clipOf(const Reference& reference, const KyGeMatrix3d& transform, QvClipPoints* outer) {
   if (reference.ownClip.empty() && reference.viewportClip.empty()) return outer;
   const KyGeMatrix3d intoBlock = inverseInPlane(transform);

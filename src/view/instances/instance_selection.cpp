@@ -15,14 +15,14 @@ namespace {
 using Unit = QvGraphUnit;
 using Spaces = QvDisplayBlockReocrdSpaces;
 
-// Null when nothing of the current display is left to them.
+// Null when the current display leaves no block to be drawn once for all references.
 const Spaces* spacesInUse(QvDocArx& document) {
   const QvDisplayHandle* display = document.DisplayHandle();
   const Spaces* spaces = document.GetViewArx()->blockRecordSpaces();
   return spaces && spaces->isReady() && display && display->index.hasSelectionOnlyUnits() ? spaces : nullptr;
 }
 
-// From the block that a box stands for into the drawing.
+// The matrix from the block of a selection-only unit into the drawing.
 KyGeMatrix3d placementOf(const Unit& box) {
   std::vector<KyDbObjectId> path{box.owner};
   for (const QvSubEntityPath* step = box.path.get(); step; step = step->outer.get())
@@ -39,7 +39,8 @@ KyGeMatrix3d placementOf(const Unit& box) {
   return placement;
 }
 
-// What lies on layer "0" in a block is on or off with the reference, for the length of a test.
+// Turns layer "0" on or off as the reference is, for the scope of a test: what lies on it in a block goes by
+// that.
 class AsItsReference {
  public:
   AsItsReference(const Unit& box, QvDocArx& document) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-// None where there can be no grid.
+// The distances between the lines that are shown; nothing where there can be no grid.
 std::optional<KyGePoint2d> shownSpacing(const KyGePoint2d& given, const QvViewData& view) {
   constexpr double kFinest = 1e-6, kPixelsBetweenLines = 21;
   const double finer = std::min(given.x, given.y), wanted = view.VlongToDlong(kPixelsBetweenLines);

@@ -12,7 +12,7 @@ class QvDocBase;
 // drawn, or parts of a drawing, and must let go in time. It hears of its moment until it ends or is released.
 class RendererObject {
  public:
-  // Those from 2 to 7 are a renderer's own.
+  // The moments. Numbers from 2 to 7 are a renderer's own.
   enum Slot : int32_t { kEngineStarted = 0, kEngineStopping = 1, kViewResized = 8, kRendererCleared = 9 };
   using Call = std::function<void(const QvDocBase*)>;
 
