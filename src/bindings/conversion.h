@@ -130,8 +130,7 @@ JS_FROM(jsToBool, bool)
 // Texts end at their first zero character.
 JS_FROM(jsToLocalString, QvStringA)
 bool fromJs(Script& script, v8::Local<v8::Value> value, std::string& utf8);
-// A path with a zero character in it is refused, with a line in the log: its beginning would name another
-// file.
+// A path with a zero character in it is refused and logged: its beginning would name another file.
 bool fromJs(Script& script, v8::Local<v8::Value> value, QvPathArgument& path);
 // A text that holds its zero characters too, in UTF-8.
 struct WholeText {
@@ -203,8 +202,7 @@ bool take(Args& args, Single<Value>& single) {
   return takeOne(args, single.value);
 }
 
-// An argument that must be there, but may be of any type: one that can't be read leaves the value as it
-// begins.
+// An argument that must be there, but may be of any type. One that can't be read leaves a fresh value.
 template <class Value>
 struct Lenient {
   Value value{};

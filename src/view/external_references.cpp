@@ -13,8 +13,7 @@ KyDbDatabase* KyDbExternalReferencesDatabaseManager::readDatabase(const QvString
   if (KyDbDatabase* read = getDatabase(path)) return read;
   const std::string file = lookupFileNameMapNoCase(getFileNameMaps(), ansiToUtf8(path));
   if (file.empty()) return nullptr;
-  // The drawing stands in the list before it is read, so that drawings which refer to each other come to an
-  // end.
+  // The drawing is in the list before it is read, so that reading ends for drawings that refer to each other.
   KyDbDatabase& database = *(databases_[path] = std::make_unique<KyDbDatabase>());
   if (database.readQvFile(file) != Kyad::eOk) {
     QvT::BugEx("Qv:ReadExternalRefere readQvFile Failed:%s", ansiToUtf8(path).c_str());

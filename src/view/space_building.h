@@ -91,8 +91,7 @@ class QvDrawingPass {
 
   EntityWorldDrawOption& driver() { return driver_; }
   KyGiSubEntityTraitsImp& traits() { return *driver_.GetEntityTraitsImp(); }
-  // Whether the entity is neither erased, invisible nor on a frozen layer. A viewport need only not be
-  // erased.
+  // Whether the entity is neither erased, invisible nor on a frozen layer. A viewport only mustn't be erased.
   bool isShown(const KyDbEntity& entity, bool isLayerZeroThawed = false);
   // Draws an entity, with its own draw order unless one is given.
   void draw(KyDbEntity& entity, double* drawOrder = nullptr);

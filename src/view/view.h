@@ -59,8 +59,7 @@ class QvViewBase {
   QvViewBase(const QvViewBase&) = delete;
   QvViewBase& operator=(const QvViewBase&) = delete;
 
-  // Gives the view its size, and tries once to make its window. Answers 1 when that was made just now, else
-  // 0.
+  // Gives the view its size, and tries once to make its window. 1 when that was made just now, else 0.
   int32_t create(int32_t width, int32_t height, const std::string& name, void* window, bool flag, int32_t a,
                  int32_t b, stuCreateQvDrawParam* param);
   // Null before `create`.

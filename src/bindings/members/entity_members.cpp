@@ -28,8 +28,7 @@ std::vector<KyDbObjectId> explode(const KyDbEntity& self) {
   }
   KyDbVoidPtrArray pieces;
   self.explode(pieces);
-  // The pieces of a proxy are copies that have all their settings. Others take what they lack from the
-  // drawing.
+  // Pieces of a proxy are copies that have all their settings. Others take what they lack from the drawing.
   const Scoped takeSettings(getArxData().defaultsOnAdd, !self.isKindOf("KyDbProxyEntity"));
   for (void* piece : pieces) {
     const KyDbObjectPointerBase<KyDbEntity> entity(static_cast<KyDbEntity*>(piece));

@@ -8,9 +8,9 @@
 #include "display/appearance/shared.h"
 #include "display/frames/extents.h"
 
-// How that is cut which is drawn inside a clipped block reference, an image or a viewport. The record says it
-// twice. The loops are exact, for whoever cuts vertices. The rectangle and the distances in front and behind
-// only let whole entities be left out.
+// The clip of what is drawn inside a block reference, an image or a viewport. The record keeps it in two
+// forms. The loops are exact, for whoever cuts vertices. The rectangle, with the distances in front and
+// behind, only lets whole entities be left out.
 class QvClipPoints final : public QvCounted {
  public:
   struct Loop {

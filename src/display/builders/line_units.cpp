@@ -96,8 +96,7 @@ void dashesAlongArc(std::span<const KyGePoint2d> chords, LinetypeDashes dashes, 
   }
 }
 
-// Lays a pattern along the chords of an arc, or of any other curve. `remaining` is 0 where its length isn't
-// known.
+// Lays a pattern along the chords of an arc or another curve. `remaining` is 0 for one of unknown length.
 void patternAlongArc(std::span<const KyGePoint2d> chords, LinetypeElements elements, double remaining,
                      double chordArc, LinetypeSegments& pieces, StrokeRuns& strokes) {
   LinetypeState state;

@@ -45,8 +45,7 @@ class GraphUnitOpt {
   // Lines.
   void AddLine(const KyGePoint3d& start, const KyGePoint3d& end);
   void AddLine2d(const KyGePoint2d& start, const KyGePoint2d& end) { AddLine(start, end); }
-  // A linetype begins anew at each vertex unless `continuous`. One with texts or shapes does so only with
-  // `restart`.
+  // A linetype begins anew at each vertex unless `continuous`; one with texts or shapes only with `restart`.
   void AddLines(std::span<const KyGePoint2d> run, bool restart, bool continuous);
   void addLinesFromArray(const KyArray<KyGePoint2d>& run, bool restart, bool continuous) {
     AddLines({run.begin(), run.end()}, restart, continuous);
@@ -124,8 +123,7 @@ class GraphUnitOpt {
   void addGraphUnit(QvVBOChain containers, QvGraphUnit*& unit, uint32_t flags = 0);
   void discardGraphUnit(QvGraphUnit*& unit);
 
-  // Sampling of curves, with at most 5° to a chord. The points are appended; `min` and `max` receive the
-  // curve's box.
+  // Sampling of curves, with at most 5° to a chord. Points are appended; `min` and `max` receive the box.
   static constexpr uint32_t kClassOfRadius = 0xFFFFFFFF;
   // The class of a circle, by its radius in pixels; see display/shapes/dispersion.h.
   int32_t CalcRadiusClass(double radius) const;

@@ -19,8 +19,7 @@ struct QvViewSurface {
   QvViewBase* view = nullptr;  // only handed on
 };
 
-// What one layout, or one block, looks like in a view. It may be stale: `upToDateDisplay` draws it first if
-// so.
+// What one layout, or one block, looks like in a view. It may be stale, so ask `upToDateDisplay` for it.
 struct QvDisplayHandle {
   explicit QvDisplayHandle(const QvViewSurface& surface)
       : viewData(surface.width, surface.height, surface.background, surface.view) {}
@@ -129,8 +128,7 @@ class QvDispalyTable {
   QvDisplayHandle* FindDisplay(KyDbObjectId shown);
   QvDisplayHandle& GetOrCreateDisplay(KyDbObjectId shown, const QvViewSurface& surface);
 
-  // While a display is set here it stands in for that of the current layout. Answers the one that was set
-  // before.
+  // While a display is set here it stands in for that of the current layout. Answers the one before.
   QvDisplayHandle* SetCurrentDisplay(QvDisplayHandle* display) { return std::exchange(current_, display); }
   QvDisplayHandle* currentDisplay() const { return current_; }
 

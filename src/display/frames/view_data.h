@@ -90,9 +90,9 @@ class QvViewData {
   KyGeMatrix2d getMatrixLogicToSmallCoordinates() const {
     return kgeMatrixProduct3d(getDocToSmallCoordinates(), GetMatLToD()).convertToLocalXYPlane();
   }
-  // For a renderer. The first leads from small coordinates to such whose origin is the camera's target, the
-  // second from those to the cube from -1 to 1. The other two lead to that cube from pixels that are counted
-  // from the lower left corner.
+  // For a renderer. `getModleViewMat` leads from small coordinates to those around the camera's target, and
+  // `getProjectionMat` from there to the cube from -1 to 1. The other two lead to that cube from pixels,
+  // which are counted from the lower left corner here.
   KyGeMatrix3d getModleViewMat() const { return KyGeMatrix3d::translation(-DToS(camera_.target).asVector()); }
   KyGeMatrix3d getProjectionMat() const;
   qv_cocos2d::Mat4 getMatProjectionView() const { return createProjectionView(); }
@@ -111,8 +111,8 @@ class QvViewData {
   double DlongToLlongDouble(double length) const { return DlongToLlong(length); }
   double LlongToDlongDouble(double length) const { return LlongToDlong(length); }
   double Display_LxlongToVvDouble(double length) const { return LlongToVlong(length); }
-  // From document to logic units, for linetypes. While a layout viewport is drawn it can have a factor of its
-  // own.
+  // From document to logic units, for linetypes. A layout viewport that is being drawn can have its own
+  // factor.
   double DlongToLlongDoubleForViewPortLineType(double length) const {
     return viewportLinetypeFactor_ >= 0 ? length * viewportLinetypeFactor_ : DlongToLlong(length);
   }
@@ -144,8 +144,7 @@ class QvViewData {
   void GetBakViewDocBound(KyGePoint3d& min, KyGePoint3d& max) const;
 
   // These move the camera. They answer false, and change nothing, where the view would not be finite.
-  // `changed` becomes true when the logic range has moved, so that the display must be drawn anew; it never
-  // becomes false.
+  // `changed` becomes true when the logic range has moved and all must be drawn anew. It never becomes false.
 
   // Shows a rectangle of the document, given by two corners. One without size is only moved to.
   bool ZoomW(const KyGePoint3d& corner, const KyGePoint3d& opposite, bool& changed);

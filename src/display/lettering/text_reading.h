@@ -21,8 +21,7 @@ struct TextDrawParams {
   int32_t codePage = 0;                                         // of the codes of a font that isn't Unicode
 };
 
-// Walks over a text, which it doesn't own, and turns its letters, escapes and "%%" codes into the codes of
-// glyphs.
+// Walks over a text, which it doesn't own, and turns letters, escapes and "%%" codes into codes of glyphs.
 struct ShxTextIterator {
   std::u16string_view text;
   QvShxFontId font = nullptr, bigFont = nullptr;

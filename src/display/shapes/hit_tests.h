@@ -36,8 +36,7 @@ struct QvVertexShape {
   std::span<const KyGePoint2d> points;
   std::span<const uint16_t> indices;  // of the last two kinds
 
-  // The vertices in the order in which a renderer draws them, one, two or three for each point, segment or
-  // triangle.
+  // The vertices as a renderer draws them: one for each point, two for a segment, three for a triangle.
   std::vector<uint16_t> drawIndices() const;
 
   // Whether any part lies in the rectangle, or meets the open fence. The inside of triangles counts.

@@ -22,8 +22,8 @@ struct QvTriangulation {
 void removeDuplicatePolygonPoints(std::vector<KyGePoint2d>& ring);
 
 // Gives two triangles less than the ring has points. Nothing for fewer than 3 or more than 65,536 points, for
-// equal ones or ones that aren't finite, and for a ring that crosses itself so that triangles would be turned
-// over.
+// equal points, for points that aren't finite, and where triangles would be turned over because the ring
+// crosses itself.
 std::optional<QvTriangulation> triangulatePolygon(std::span<const KyGePoint2d> ring);
 
 // Removes duplicate points, and triangulates the ring that is left.

@@ -69,7 +69,7 @@ class SpaceData {
 
   // A new unit behind `previous`, which may be null. Null when the box is empty or not finite, or the clip
   // record leaves nothing of it. `QvRect::everything` makes a unit without a box. The unit belongs to
-  // `owner`. But where the parameters have a path whose outermost reference is that, it takes the path and
+  // `owner`. But where the parameters have a path whose outermost reference is `owner`, it takes the path and
   // belongs to `innermost`. A unit that isn't pooled never comes into the index, and is the caller's to
   // release.
   stuGraphUnit* newGraphUnit(const CDisplayParam& param, KyDbObjectId innermost, const QvRect& box,
@@ -128,8 +128,7 @@ class SpaceData {
                     uint32_t kindFilter);
   bool SelectInRotatedRect(double x0, double y0, double x1, double y1, double angle, Units& hits,
                            GetFlag kind, uint32_t kindFilter);
-  // Every unit that is hit, each judged by itself. Only units of the kind `kindFilter` count, unless that is
-  // 0.
+  // Every unit that is hit, each judged by itself. Unless `kindFilter` is 0, only units of that kind count.
   std::unique_ptr<SpaceDataForGet> GetSubEntityData(double x0, double y0, double x1, double y1, GetFlag kind,
                                                     double angle, uint32_t kindFilter);
   bool SelectSubEntitiesInRect(double x0, double y0, double x1, double y1, Units& hits, GetFlag kind,
@@ -169,8 +168,7 @@ class SpaceData {
   bool AnyDrawnUnitHitsPolygon(const KyGeMatrix2d* matrix, const KyArray<KyGePoint3d>& fence) const;
   static bool HitTestUnitWithPolygon(const stuGraphUnit& unit, const KyGeMatrix2d* matrix,
                                      const KyArray<KyGePoint3d>& fence);
-  // Whether the fence meets a visible unit of the chain. Only units whose boxes overlap the rectangle are
-  // tried.
+  // Whether the fence meets a visible unit of the chain whose box overlaps the rectangle.
   static bool UnitChainCrossesRect(const QvRect& rect, const KyArray<KyGePoint3d>& fence,
                                    const stuGraphUnit& unit);
   // Whether all that is visible of the chain lies in the rectangle. Selection-only units don't count.

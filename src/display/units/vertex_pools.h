@@ -49,8 +49,7 @@ constexpr uint32_t colorWordOf(uint32_t argb, uint32_t type) {
   return (argb >> 24) * 63 / 255 << 26 | type << 24 | (argb & 0xFFFFFF);
 }
 
-// The draw lists of a pool: units as usual, highlighted ones, all units as mere dots, strokes along
-// triangles.
+// The draw lists of a pool: units as usual, highlighted ones, units as mere dots, and strokes of triangles.
 enum Pass : uint32_t { kNormalPass, kVirtualPass, kOneIndexPass, kStrokePass };
 
 // Vertices in a pool. The places hold until the next reservation there.
@@ -222,8 +221,7 @@ class QvGLVBOMemPools {
 using QvGLVBOMemPoolBase = QvGLVBOMemPool;
 using QvGLVBOMemPoolsBase = QvGLVBOMemPools;
 
-// Draw all pools of a block for one of its instances. Always true; without a renderer's context nothing is
-// drawn.
+// Draw all pools of a block for its instances. Always true; nothing is drawn without a renderer's context.
 bool drawInstancePoolSetsPass0(Frame& frame, std::span<const std::unique_ptr<QvGLVBOMemPools>> sets);
 bool drawInstancePoolSetsPass2(Frame& frame, std::span<const std::unique_ptr<QvGLVBOMemPools>> sets);
 

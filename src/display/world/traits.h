@@ -121,8 +121,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   // Inside a block the order is counted from that of the block reference.
   void setBlockDrawOrder(double order);
   double largestDrawOrder() const { return largestOrder_; }
-  // The largest draw order that was used inside blocks since the last reset, which begins with the present
-  // one.
+  // The largest draw order inside blocks since the last reset, which begins with the present order.
   double largestBlockDrawOrder() const { return largestBlockOrder_; }
   void resetLargestBlockDrawOrder() { largestBlockOrder_ = parameters_.drawOrder; }
   static constexpr double kNoDrawOrder = -999999999;

@@ -82,9 +82,8 @@ class KyGiWorldGeometryImp : public KyGiWorldGeometry {
                          const QvStringA& name);
   virtual bool DrawImageEx(const KyGePoint3d& origin, const KyGeVector3d& u, const KyGeVector3d& v,
                            const QvStringA& name);
-  // Ready-made drawing data. `mode` says which pieces show their own colours, as in the container builders,
-  // and `deviation` is the width of the strokes along triangles. Own colours don't count while a host chooses
-  // colours.
+  // Ready-made drawing data. `mode` says which pieces show their own colours, as in the container builders;
+  // none do while a host chooses colours. `deviation` is the width of the strokes of triangles.
   virtual bool drawExDrawingEntity(const QvTessellatedData::Pieces& data, int32_t mode, double deviation);
   virtual bool drawExDrawingEntity_SimplifyData2d(const QvTessellatedData::SimplePieces& data, int32_t mode,
                                                   double deviation);
@@ -164,8 +163,7 @@ class KyGiWorldDrawImp : public KyGiWorldDraw {
   KyGePoint3d position_;
 };
 
-// Has a world draw work in another coordinate system for a scope. Does nothing to one that isn't the
-// engine's.
+// Has the engine's world draw work in another coordinate system for a scope. Does nothing to any other.
 class QvWorldDrawInEcs {
  public:
   QvWorldDrawInEcs(KyGiWorldDraw* draw, const KyGeMatrix3d& matrix, bool keepsCircles = true,

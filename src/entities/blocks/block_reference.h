@@ -93,8 +93,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   KyDbObjectIterator* attributeIterator() const;
   // See `QvOwnedEntities::add`.
   Kyad::ErrorStatus appendAttribute(KyDbAttribute* attribute);
-  // Makes an attribute for each definition of the block; eAlreadyInDatabase when there are attributes
-  // already.
+  // Makes an attribute for each definition of the block. eAlreadyInDatabase when there are some already.
   Kyad::ErrorStatus createAttribute();
   Kyad::ErrorStatus appendAttributeEx(KyDbObjectId definition, const KyGeMatrix3d* transform);
   void eraseAllAttribute();
@@ -151,8 +150,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override;
 
   bool worldDrawForDragDisplay(KyGiWorldDraw* draw);
-  // Adds only a diagonal of the box, by which a selection finds a reference whose block is drawn once for
-  // all.
+  // Adds a diagonal of the box, by which selections find a reference whose block is drawn once for all.
   bool worldDrawSelectInstance(KyGiWorldDraw* draw);
   bool CreateBlockReferenceDisplayTable_worldDraw(KyGiWorldDrawImp*) { return false; }
   // The clip, for a block that is placed by this matrix. Null when there is none that is enabled.

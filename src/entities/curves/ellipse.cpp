@@ -288,8 +288,7 @@ ErrorStatus KyDbEllipse::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d
   return Kyad::eOk;
 }
 
-// Finds where the tangents from a point touch the whole ellipse. Stretched in its own plane, that is the unit
-// circle.
+// The ellipse is stretched in its own plane until it is the unit circle.
 void KyDbEllipse::appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const {
   const KyDbEllipseImp& data = *getKyDbEllipsemp();
   if (QvT::IsZero(data.majorRadius, 1e-10) || QvT::IsZero(data.minorRadius, 1e-10)) return;

@@ -69,8 +69,7 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
   using QvPlanarCurve::getClosestPointTo;
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, const KyGeVector3d& direction,
                                       KyGePoint3d& closest, bool extend = false) const override;
-  // Gives an ellipse around the same center whose radii are changed by the distance: not quite a parallel
-  // curve.
+  // Gives an ellipse with the same center and both radii changed by the distance: not quite a parallel curve.
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvPlanarCurve::getSplitCurves;

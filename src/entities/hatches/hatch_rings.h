@@ -14,8 +14,7 @@ class HatchSampler {
   explicit HatchSampler(double step) : step_(step) {}
   explicit HatchSampler(const GraphUnitOpt& view) : view_(&view) {}
 
-  // Hands on one run, which is never empty, for each edge or vertex: a vertex without an arc is just its
-  // point.
+  // Hands on a run of points for each edge or vertex. A vertex without an arc is just its point.
   void sample(const KyDbHatchLoopRecord& loop, const std::function<void(Run, bool isCurve)>& take);
   // Whether the sampling has ended early, since curves gave more points than a hatch may be evaluated with.
   bool isSpent() const { return curvePoints_.left < 0; }

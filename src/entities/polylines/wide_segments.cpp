@@ -76,8 +76,7 @@ std::optional<Rung> jointAtEnd(const Band& band, const Neighbour& neighbour) {
   return whereSidesMeet(band, next.reversed().right(), next.reversed().left());
 }
 
-// Appends the left corner of a band's end and then the right one, or a single one where the band ends in a
-// point.
+// Appends the left and then the right corner of a band's end, or one corner where it ends in a point.
 void addEnd(const Band& band, const std::optional<Neighbour>& neighbour, std::vector<KyGePoint2d>& corners) {
   const std::optional<Rung> joint = neighbour ? jointAtEnd(band, *neighbour) : std::nullopt;
   const Rung end = joint.value_or(band.rungAt(band.end, band.endWidth));

@@ -12,8 +12,7 @@ namespace KyDb {
 enum RenderMode : int32_t {};
 }  // namespace KyDb
 
-// The fields of a viewport, in the order in which they are filed. The last two stand in files from version 2
-// on.
+// The fields of a viewport, in the order of files. The last two stand in files from version 2 on.
 //   VALUE(type, kind in a filer, getter, setter, first value)
 //   SWITCH(getter, what turns it on, what turns it off, first value)
 //   OTHER(type, kind in a filer, field, first value)

@@ -176,8 +176,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
 
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text);
   bool worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const KyDbMText* text);
-  // The box of all fragments, moved by the matrix from the places where they stand. Not valid without
-  // fragments.
+  // The box of all fragments, moved by the matrix from where they stand. Not valid when there are none.
   QvExtents boxOfFragments(const KyDbTextStyleTableRecordImp& style, const KyGeMatrix2d& matrix, bool trims,
                            bool drawingCodePage) const;
 

@@ -116,8 +116,7 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   Kyad::ErrorStatus setTextStyle(KyDbObjectId id) override;
   void textFields(QvFields& f);
 
-  // Takes over all that a matrix does, but for the place. `lean` is what it slants letters by, along the base
-  // line.
+  // Takes over all that a matrix does, but for the place. Letters lean along the base line by `lean`.
   void takeShape(const QvTextAxes& axes, double lean, bool backwardByStyle);
   // `trim`, unless it is -1, decides whether the gap behind the last letter is left out.
   Kyad::ErrorStatus calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int32_t mode,

@@ -39,8 +39,7 @@ KyGeMatrix3d placementOf(const Unit& box) {
   return placement;
 }
 
-// Turns layer "0" on or off as the reference is, for the scope of a test: what lies on it in a block goes by
-// that.
+// Turns layer "0" on or off as the reference is, for the scope of a test. Inside a block it stands for that.
 class AsItsReference {
  public:
   AsItsReference(const Unit& box, QvDocArx& document) {

@@ -36,8 +36,7 @@ class RendererObject {
 
 class RendererObjectRegistry {
  public:
-  // Tells all who listen for this moment. Null for what concerns the whole engine. The flag makes no
-  // difference.
+  // Tells all who listen for this moment; null for what concerns the whole engine. The flag does nothing.
   void FireSlot(RendererObject::Slot slot, const QvDocBase* document = nullptr, bool = false) const;
   // Tells those who draw for the document that what they hold is gone.
   void ReleaseSlot(RendererObject::Slot slot, const QvDocBase* document, bool = true) const {
