@@ -13,7 +13,7 @@
 // runs each entity that shows through world draw, and the display remembers what was read for it, by which it
 // learns later that it is stale.
 
-// The given operations for it. They draw at once.
+// Operations that draw at once. To draw only when someone asks, see regeneration.h.
 class QvBulidSpaceDataOpt {
  public:
   using ColorCallback = KyGiSubEntityTraits::ColorCallback;

@@ -268,5 +268,5 @@ class QvGraphUnitBaseSimplify_Line {
  private:
   const QvVBO::Range& range_;
 };
-// The given name for any unit without a container. Only lines are such.
+// Any unit without a container. Only lines are such.
 using QvGraphUnitBaseSimplify = QvGraphUnitBaseSimplify_Line;

@@ -35,7 +35,7 @@ KgeBox2d withMargin(const KgeBox2d& box) {
   return grownBy(box, 1e-6 + (std::isfinite(farthest) ? 1e-9 * farthest : 0));
 }
 
-// Whether circles may stay circles. This can be strict, since ellipses meet as well.
+// Whether circles stay circles. This can be strict: what is nearly round is met as well as an ellipse.
 bool staysRound(const KyGeMatrix3d& placement) {
   return isSimilarity(placement.convertToLocalXYPlane(), 1e-9);
 }

@@ -112,7 +112,7 @@ void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttribute
 
 Piece KyDbBlockReference::Pieces::place(Piece copy, const KyDbEntity& source) const {
   if (!copy || qvPlaceCopy(*copy, transform_) != Kyad::eOk) return nullptr;
-  // `KyDbEntity::setColor` would make a dimension measure anew.
+  // By its own setter a dimension would measure anew.
   if (takesColorOfReference(source)) copy->entityImp()->setColor(reference_.color());
   return copy;
 }

@@ -30,8 +30,8 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus getNurbsData(int32_t& degree, bool& rational, bool& closed, bool& periodic,
                                  KyDbPointArray& controlPoints, KyArray<double>& knots,
                                  KyArray<double>& weights, double& controlPtTol, double& knotTol) const;
-  // Replaces the fit data too. `rational`, `closed` and the tolerances don't count. eOk even when the numbers
-  // make no curve: nothing changes then.
+  // Replaces the curve and drops its fit data. `rational`, `closed` and the tolerances don't count. eOk even
+  // when the numbers make no curve: nothing changes then.
   Kyad::ErrorStatus setNurbsData(int32_t degree, bool rational, bool closed, bool periodic,
                                  const KyDbPointArray& controlPoints, const KyArray<double>& knots,
                                  const KyArray<double>& weights, double controlPtTol = 0, double knotTol = 0);

@@ -28,7 +28,7 @@ class KyDbQvRegion : public QvWithFields<KyDbEntity> {
 
   // Appends new regions, which the caller owns. True when `results` holds any afterwards.
   bool booleanOption(int32_t type, const KyDbQvRegion& other, std::vector<KyDbQvRegion*>& results) const;
-  // They answer false, and leave `result` as it is, when they can't.
+  // These answer what `KyGeRegion` does. When that is false, `result` stays as it is.
   bool InflatePaths(KyDbQvRegion& result, double delta, int32_t joinType, int32_t endType) const;
   bool triangulate(KyDbQvRegion& result, bool flag) const;
   Kyad::ErrorStatus getArea(double& area) const override;

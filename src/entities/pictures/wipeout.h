@@ -9,7 +9,7 @@ class KyDbWipeout : public KyDbRasterImage {
 
   // The wipeout has a frame when the drawing's WIPEOUTFRAME is set.
   bool worldDraw(KyGiWorldDraw* draw) override;
-  // eNoVertices when there are none.
+  // eNoVertices for a wipeout without vertices.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // The vertices; none when there are more than 50.
   Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
