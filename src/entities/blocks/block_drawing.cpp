@@ -21,7 +21,13 @@
 #include "foundation/scoped.h"
 #include "geometry/basics/plane_matrices.h"
 
-// How a block reference draws its block.
+// How a block reference draws its block:
+//   1. What the reference itself looks like becomes the context of the traits. Entities take from there what
+//      they leave to their block.
+//   2. The geometry moves into the coordinates of the block, and the clip is put in force.
+//   3. The entities of the block are drawn, and then the attributes, which stand outside those coordinates.
+//   4. With XCLIPFRAME the clip gets its frame.
+// Once the display holds all that blocks may give it, a reference shows a mere frame.
 
 namespace {
 
