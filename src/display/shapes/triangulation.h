@@ -11,7 +11,7 @@
 //
 // A sweep from the top adds diagonals until every piece is monotone: each level line then meets it in one
 // stretch. Such a piece is cut from its top down with a stack. Which way three points turn is always asked of
-// `orient2d`, so that no rounding can lead the sweep astray.
+// `orient2d` (geometry/basics/orientation.h), so that no rounding can lead the sweep astray.
 
 struct QvTriangulation {
   std::vector<KyGePoint2d> vertices;  // those of the ring, counter-clockwise

@@ -85,7 +85,8 @@ struct KyDbViewportImp : KyDbEntityImp {
   std::optional<Placement> placement() const;
   // The corners on the paper: lower left, upper left, upper right, lower right.
   std::array<KyGePoint2d, 4> corners() const;
-  // Its extended data names the layers that are frozen in it. The ids are only those that exist.
+  // The layers that are frozen in this viewport: their names, as its extended data has them, and the ids of
+  // those that exist.
   std::vector<QvStringA> frozenLayerNames() const;
   std::vector<KyDbObjectId> frozenLayers() const;
 
