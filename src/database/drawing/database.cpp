@@ -23,7 +23,7 @@
 
 namespace {
 
-// By birth number. Never destroyed: scripts ask until the process ends.
+// All drawings that exist, by their birth numbers. Never destroyed: scripts ask until the process ends.
 std::unordered_map<uint64_t, KyDbDatabase*>& livingDrawings() {
   static auto& drawings = *new std::unordered_map<uint64_t, KyDbDatabase*>;
   return drawings;
@@ -44,7 +44,8 @@ int32_t nextIndex() {
 }  // namespace
 
 KyDbDatabase::KyDbDatabase() : data_(std::make_unique<KyDbDatabaseImp>(this)) { data_->InitOpt(); }
-// Objects ask the drawing for its parts while they go.
+// The parts go while `data_` is still set, because objects ask the drawing for its parts when they are
+// deleted.
 KyDbDatabase::~KyDbDatabase() { data_->ClearOpt(); }
 
 void KyDbDatabase::ReInit() { data_->ReInit(); }
@@ -103,8 +104,9 @@ KyDbObjectId KyDbDatabase::modelSpaceLayoutId() const {
   return {};
 }
 
-// getBlockTable, getLayerTable, getLinetypeTable, getTextStyleTable, getDimStyleTable, getViewportTable,
-// getRegAppTable; getNamedObjectsDictionary, getGroupDictionary, getLayoutDictionary, getMLStyleDictionary.
+// Defines getBlockTable, getLayerTable, getLinetypeTable, getTextStyleTable, getDimStyleTable,
+// getViewportTable and getRegAppTable; getNamedObjectsDictionary, getGroupDictionary, getLayoutDictionary and
+// getMLStyleDictionary.
 #define KY_OPENER(name, Class, field)                                                  \
   Kyad::ErrorStatus KyDbDatabase::name(Class*& object, KyDb::OpenMode mode) const {    \
     return data_->name(object, mode);                                                  \
@@ -205,7 +207,7 @@ void KyDbDatabaseImp::InitOpt() {
   try {
     build();
   } catch (...) {
-    // The parts that are there already ask the drawing for the others while they go.
+    // `ClearOpt` takes away the parts that are there already, while they can still ask for each other.
     ClearOpt();
     throw;
   }
@@ -239,8 +241,8 @@ void KyDbDatabaseImp::build() {
   ClearDirtyState();
 }
 
-// Displays lead to objects, objects ask the drawing for its other parts, and undo holds records of objects
-// that are gone.
+// The order matters. Displays hold pointers to objects, so they go first. Objects ask the drawing for its
+// other parts when they are deleted. Undo holds records of deleted objects, so the records go last.
 void KyDbDatabaseImp::ClearOpt() {
   QvKeptObject::drawingEnds();
   if (window_) window_->clear();
@@ -320,7 +322,7 @@ void KyDbDatabaseImp::giveCurrentSettings(KyDbEntity& entity) const {
   if (entity.linetypeId().isNull() && linetype != ids_.continuousLinetype && curve.includes(entity)) {
     entity.setLinetype(linetype);
   }
-  // A dimension keeps none, and would give up its picture for the attempt.
+  // A dimension keeps no text style, and setting one would make it draw its block anew.
   if (entity.textStyle().isNull() && !dimension.includes(entity))
     entity.setTextStyle(variables_->GetCurTextStyleId());
   if (entity.color().colorMethod() == KyCmColor::kNotSet) entity.setColor(variables_->GetCurColor());

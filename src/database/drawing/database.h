@@ -1,5 +1,10 @@
 #pragma once
 
+// A drawing, in two classes. `KyDbDatabase` is what callers see. It forwards to `KyDbDatabaseImp`, which
+// holds the parts of the drawing and what the engine's other rooms need of them.
+//
+// What reads and writes files is declared here but defined in a later room, and says so.
+
 #include <concepts>
 #include <functional>
 #include <map>
@@ -49,7 +54,7 @@ using MapName = std::function<QvStringA(const QvStringA&)>;
 
 }  // namespace KyDb
 
-// Told of variables that change and of a drawing that starts anew. Not owned by the drawing.
+// Hears when variables of a drawing change, and when the drawing starts anew. Not owned by the drawing.
 class KyDbDatabaseReactor {
  public:
   virtual ~KyDbDatabaseReactor() = default;
@@ -58,7 +63,7 @@ class KyDbDatabaseReactor {
   virtual void databaseReInit() {}
 };
 
-// The tables of a drawing: X(name in their class, their id among the fixed ones).
+// The tables of a drawing: X(name, member of `FixedIds`). "Layer" stands for the class `KyDbLayerTable`.
 #define KY_SYMBOL_TABLES(X)    \
   X(Block, blockTable)         \
   X(Layer, layerTable)         \
@@ -68,14 +73,14 @@ class KyDbDatabaseReactor {
   X(Viewport, viewportTable)   \
   X(RegApp, regAppTable)
 
-// Its dictionaries, in the same way.
+// The dictionaries that every drawing has: X(name, member of `FixedIds`).
 #define KY_DICTIONARIES(X)      \
   X(NamedObjects, namedObjects) \
   X(Group, groups)              \
   X(Layout, layouts)            \
   X(MLStyle, mlineStyles)
 
-// The objects that it answers the id of: X(getter, their id among the fixed ones).
+// The objects that every drawing has and whose ids it answers: X(getter, member of `FixedIds`).
 #define KY_FIXED_IDS(X)                     \
   X(blockTableId, blockTable)               \
   X(layerTableId, layerTable)               \
@@ -91,9 +96,9 @@ class KyDbDatabaseReactor {
   X(modelSpace, modelSpace)                 \
   X(getBackgroundObjectId, background)
 
-// Openers of tables and dictionaries. The caller closes what it gets; null with the status of a failure.
-// getBlockTable(table, mode) and so on take the table's own class or `KyDbSymbolTable`; getSymbolTable(table,
-// mode) goes by the class.
+// Operations that open a table or a dictionary: getBlockTable(table, mode) and so on. The caller closes what
+// it gets, which is null after a failure. `table` is of the table's own class or a `KyDbSymbolTable`. There
+// is also getSymbolTable(table, mode), which opens the table whose class `table` has.
 #define KY_TABLE_OPENERS(Name, field)                                                                      \
   Kyad::ErrorStatus getSymbolTable(KyDb##Name##Table*& table, KyDb::OpenMode mode = KyDb::kForRead) const; \
   Kyad::ErrorStatus get##Name##Table(KyDbSymbolTable*& table, KyDb::OpenMode mode = KyDb::kForRead) const; \
@@ -109,37 +114,47 @@ class KyDbDatabaseReactor {
 class KyDbDatabase : public KyDbObject {
  public:
   KY_ABSTRACT_CLASS(KyDbDatabase)
-  // Records undo only inside a CSetEnableRecordUndo. The arguments change nothing.
+  // Undo records the drawing's changes only when the drawing is made inside a `CSetEnableRecordUndo`. The
+  // arguments change nothing.
   explicit KyDbDatabase(bool /*buildDefaultDrawing*/, bool /*noDocument*/ = true) : KyDbDatabase() {}
   KyDbDatabase();
   ~KyDbDatabase() override;
 
-  // Everything goes and the default drawing is built again; ids from before are dead.
+  // Deletes everything and builds the default drawing again. Ids from before lead nowhere.
   void ReInit();
   KyDbDatabaseImp* GetInteriorData() const { return data_.get(); }
   KyDbDatabase* clone() const override { return nullptr; }
 
-  // The drawing owns the object from then on and leaves it open for write. With a list it stands there, among
-  // the entities of a block. Whoever wants a certain handle gives it to the object before, by
-  // `imp()->setAcDbHandle`; one that is taken is replaced. What a new entity lacks it gets from the current
-  // settings. eInvalidInput for an object that stands in a drawing.
+  // Adds an object. The drawing owns it from then on and leaves it open for write. `list` is that of a block,
+  // for an entity that is to stand there. A new entity gets the current layer, colour and so on where it has
+  // none of its own. eInvalidInput for an object that stands in a drawing.
+  //
+  // Whoever wants a certain handle sets it before, by `imp()->setAcDbHandle`; if it is taken, the object gets
+  // another.
   Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list = nullptr);
   Kyad::ErrorStatus addKyDbObject(KyDbObject* object, QvIdList* list = nullptr);
-  // The null id and eNotInList when nobody has the handle.
+  // The object that has the handle. The null id and eNotInList when none has it. `createIfNotFound` and
+  // `xrefId` change nothing.
   Kyad::ErrorStatus getAcDbObjectId(KyDbObjectId& id, bool createIfNotFound, const KyDbHandle& handle,
                                     uint32_t xrefId = 0) const;
 
-  // Files, with the help of a later room. Paths are UTF-8. Reading replaces all that the drawing holds,
-  // unless `reinit` is false: then it adds to that. A failure leaves a line in the log, and keeps the drawing
-  // from being written over any file that couldn't be read, until one was.
+  // Files: all operations from here to `saveAs` are defined in files/facade/database_access.cpp. Paths are
+  // UTF-8.
+  //
+  // Reading replaces all that the drawing holds, unless `reinit` is false: then it adds to that. A failure
+  // leaves a line in the log. The drawing is then never written over the file that couldn't be read, until a
+  // later reading succeeds.
   static constexpr int32_t kUsualContent = 0x301C0, kUsualMode = 64;
-  // Of any kind, by the extension of its name. `content` says which parts of a DWG or DXF drawing are read.
+  // Reads a drawing of any format, which the extension of its name tells. `content` says which parts of a DWG
+  // or DXF drawing are read.
   Kyad::ErrorStatus readFile(const std::string& path, int32_t content = kUsualContent, bool reinit = true,
                              Qv::stuReadDwgParam* param = nullptr);
-  // DXF drawings too. No path gives an empty drawing. All other arguments are for the module.
+  // Reads a DWG or DXF drawing. An empty path gives an empty drawing. All other arguments go to the outside
+  // module that reads the file.
   Kyad::ErrorStatus readDwgFile(const QvPathArgument& path, int32_t mode = kUsualMode, bool flag = false,
                                 const char* text = nullptr, int32_t content = kUsualContent,
                                 const KyDb::MapName& mapName = {});
+  // The engine's own format: `QvFile` is a drawing in one file, `QvCoFile` one in numbered parts.
   Kyad::ErrorStatus readQvFile(const QvPathArgument& path, const char* text = nullptr, void* param = nullptr);
   Kyad::ErrorStatus readQvCoFile(const QvPathArgument& path);
   Kyad::ErrorStatus writeQvFile(const QvPathArgument& path, const sutWriteFileParam* param = nullptr);
@@ -147,26 +162,33 @@ class KyDbDatabase : public KyDbObject {
                                 int32_t, int32_t rabinHash, bool flag, void* data,
                                 const sutWriteFileParam* param);
   Kyad::ErrorStatus writeQvCoFile(const QvPathArgument& path, const sutWriteFileParam* param = nullptr);
-  // As a DWG or DXF drawing. `buffer` and `size` become null and 0; with both the document keeps its name.
+  // Writes a DWG or DXF drawing, and names the document after it, unless `buffer` and `size` are both given.
+  // These two only become null and 0.
   Kyad::ErrorStatus saveAs(const QvPathArgument& path, const void* data, const char* text,
                            KyDb::KyDbDwgVersion version, KyDb::SaveType type,
                            unsigned char** buffer = nullptr, int32_t* size = nullptr);
 
-  // Copying between drawings, see drawing_copy.h. None of it can be undone. eInvalidInput, and nothing
-  // copied, for every failure; so it is when both drawings are one. The source's model space becomes a block,
-  // with its INSBASE for a base point; without a name it gets a new one. Blocks that are there under their
-  // names stay as they are, unless they are to be redefined.
+  // Copying between drawings: `insert`, `Marge` and `wblock`. For what they have in common see
+  // drawing_copy.h. None of it can be undone. Every failure gives eInvalidInput, and nothing is copied. That
+  // includes the case that both drawings are the same.
+  //
+  // Makes a block of the source's model space, with the source's INSBASE for a base point. Without a name the
+  // block gets a new one. If this drawing has a block of that name, nothing is copied and `blockId` becomes
+  // that block, unless `redefine` is set. Further blocks of the source come along; where this drawing has one
+  // of the same name, that one stays as it is, unless `redefine` is set.
   Kyad::ErrorStatus insert(KyDbObjectId& blockId, const char* blockName, KyDbDatabase* source,
                            bool redefine = false, KyDbDatabaseInsertResult* result = nullptr);
-  // The source's model space joins this one's. With names, only what shows on these layers does.
+  // Adds the entities of the source's model space to this drawing's. With `layerNames` only those that show
+  // on these layers are copied.
   Kyad::ErrorStatus Marge(KyDbDatabase* source, const KyGeMatrix3d* transform = nullptr,
                           const std::vector<QvStringA>* layerNames = nullptr);
-  // Entities of this drawing, or all of a block, join the model space of the target. A null target becomes a
-  // new drawing, which the caller owns, also after a failure. `base` becomes its INSBASE.
+  // Adds entities of this drawing, or all of a block, to the model space of the target. A null target becomes
+  // a new drawing, which the caller owns, also after a failure. `base` becomes the target's INSBASE.
   Kyad::ErrorStatus wblock(KyDbDatabase*& target, const KyArray<KyDbObjectId>& ids, const KyGePoint3d& base,
                            bool cloneObjectDictionary = false);
   Kyad::ErrorStatus wblock(KyDbDatabase*& target, KyDbObjectId blockId, bool cloneObjectDictionary = false);
-  // The same with the option "clone_object_dictionary"; null for no options.
+  // `options` may have the switch "clone_object_dictionary", which means `cloneObjectDictionary`. Null for no
+  // options.
   Kyad::ErrorStatus wblock(KyDbDatabase*& target, const KyArray<KyDbObjectId>& ids, const KyGePoint3d& base,
                            const QvJsonParamValue* options);
   Kyad::ErrorStatus wblock(KyDbDatabase*& target, KyDbObjectId blockId, const QvJsonParamValue* options);
@@ -177,15 +199,15 @@ class KyDbDatabase : public KyDbObject {
   int32_t getIdIndex() const;
   bool isModifyed() const;
   void setModifyed(bool modified);
-  // Undo and redo of this drawing; null where the services aren't there.
+  // Undo and redo of this drawing; null for one from before the engine's first start.
   QvUndo* undoController() const;
   // Null for a drawing without a document.
   KyDbExternalReferencesDatabaseManager* getKyDbExternalReferencesDatabaseManager() const;
   bool isHaveTzEntity() const;
   void initCreateBackgroundObject(std::function<KyDbEntity*()> create);
-  // The drawing's index becomes 0.
+  // Takes away the drawing's index, which becomes 0.
   bool freeJsObject();
-  // Custom entities have no side in scripts that could be out of step.
+  // Does nothing: custom entities keep no data in scripts that could be out of step.
   bool syncCustomEntityData(bool, bool) { return false; }
 
 #define KY_FIXED_ID(getter, field) KyDbObjectId getter() const;
@@ -202,7 +224,8 @@ class KyDbDatabase : public KyDbObject {
   KY_SYMBOL_TABLES(KY_TABLE_OPENERS)
   KY_DICTIONARIES(KY_DICTIONARY_OPENER)
 
-  // Header variables. Setters tell the reactors; they differ in whether an equal value counts as a change.
+  // Header variables. Setters tell the reactors. Some do so even when the value stays the same, see
+  // `QvDabebaseSystemVariable`.
   KyDbObjectId clayer() const;
   Kyad::ErrorStatus setClayer(KyDbObjectId layer);
   KyDbObjectId celtype() const;
@@ -232,7 +255,7 @@ class KyDbDatabase : public KyDbObject {
   Kyad::ErrorStatus setUserr(int number, double value);
   QvStringA users(int number) const;
   Kyad::ErrorStatus setUsers(int number, const char* value);
-  // The same as useri1(), setUseri1(value) ... setUsers5(value).
+  // Each of the fifteen variables under its own name too: useri1(), setUseri1(value) ... setUsers5(value).
 #define KY_USER_VARIABLES(n)                                                  \
   int16_t useri##n() const { return useri(n); }                               \
   Kyad::ErrorStatus setUseri##n(int16_t value) { return setUseri(n, value); } \
@@ -246,13 +269,13 @@ class KyDbDatabase : public KyDbObject {
   KY_USER_VARIABLES(4)
   KY_USER_VARIABLES(5)
 #undef KY_USER_VARIABLES
-  // Modules know the setter of USERS4 by this name.
+  // Sets USERS4, not USERR4: outside modules know that setter by this name too.
   template <std::same_as<char> Char>
   Kyad::ErrorStatus setUserr4(const Char* value) {
     return setUsers4(value);
   }
 
-  // All groups that hold the entity: their members and names. False when the id set stays empty.
+  // Adds the members and the names of all groups that hold the entity. False when `ids` is empty afterwards.
   bool getEntitiesInTheGroup(KyDbObjectId entity, std::set<KyDbObjectId>& ids, std::set<QvStringA>& names,
                              bool onlySelectable) const;
 
@@ -260,8 +283,8 @@ class KyDbDatabase : public KyDbObject {
   std::unique_ptr<KyDbDatabaseImp> data_;
 };
 
-// What a drawing is made of. Its services are replaced by each re-initialisation, so nobody keeps a pointer
-// to one.
+// The parts of a drawing. `ReInit` replaces the variables, lists, handles, undo and collaboration by new
+// ones, so nobody keeps a pointer to one of these.
 class KyDbDatabaseImp {
  public:
   static constexpr const char* kLayoutDictionaryName = "ACAD_LAYOUT";
@@ -273,13 +296,13 @@ class KyDbDatabaseImp {
   virtual ~KyDbDatabaseImp();
   virtual KyDbDatabaseImp* clone() const { return nullptr; }
 
-  // Make the services and the default drawing, and take all of it away.
+  // `InitOpt` makes all parts, and the default drawing with them. `ClearOpt` takes everything away.
   void InitOpt();
   void ClearOpt();
   void ReInit();
 
-  // See the drawing's own. `handle`, if given, is the one that is wanted, and afterwards the one that the
-  // object got.
+  // As `KyDbDatabase::addKyDbObject`. `handle`, if given, says which handle is wanted, and afterwards which
+  // one the object got.
   Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, QvIdList* list, KyDbHandle* handle);
   Kyad::ErrorStatus addKyDbObject(KyDbObjectId& id, KyDbObject* object, KyDbHandle* handle) {
     return addKyDbObject(id, object, nullptr, handle);
@@ -292,12 +315,13 @@ class KyDbDatabaseImp {
     return addKyDbObject(object, nullptr, handle);
   }
 
-  // See the drawing's own operations of these names.
+  // As the operations of `KyDbDatabase` that have the same names.
   Kyad::ErrorStatus getAcDbObjectId(KyDbObjectId& id, bool, const KyDbHandle& handle, uint32_t = 0) const;
   KY_SYMBOL_TABLES(KY_TABLE_OPENERS)
   KY_DICTIONARIES(KY_DICTIONARY_OPENER)
   const KyGeMatrix3d* getUcsMatrix() const;
   void setUcsMatrix(const KyGeMatrix3d& matrix);
+  // Files. All operations from here to `writeQvCoFile` are defined in files/facade/database_access.cpp.
   Kyad::ErrorStatus readDwgFile(const QvPathArgument& path, int32_t mode, bool flag, const char* text, bool,
                                 int32_t content, bool reinit, const KyDb::MapName& mapName,
                                 Qv::stuReadDwgParam* param);
@@ -318,31 +342,32 @@ class KyDbDatabaseImp {
   void EraseHandle(const KyDbHandle& handle);
   void GetCurrentMaxHandle(uint64_t& handle) const;
   void SetCurrentMaxHandle(uint64_t handle);
-  // Asked for each object that is added, and may give it another handle. Answers the one before.
+  // A function that is called for each object that is added, and may choose its handle. The setter answers
+  // the function that was set before.
   using AddObjectProc = void (*)(KyDbObject* object, KyDbHandle* handle);
   AddObjectProc SetAddOBjectProc(AddObjectProc proc) { return std::exchange(addObjectProc_, proc); }
-  // Not owned.
+  // The host's manager of external references. It isn't owned; null for none.
   KyDbExternalReferencesDatabaseManager* getKyDbExternalReferencesDatabaseManager() const {
     return externalReferences_;
   }
   void InitKyDbExternalReferencesDatabaseManager(KyDbExternalReferencesDatabaseManager* manager) {
     externalReferences_ = manager;
   }
-  // For the lists of all blocks.
+  // Where the lists of all blocks take their records.
   QvDrawingRecords& records() { return records_; }
   ChangeRecorder& recorder() const { return *recorder_; }
   QvUndo* UndoController() const { return recorder_->undo(); }
   QvTransactionProcess* TransactionProcess() const { return recorder_->transactions(); }
   ChangeShare& share() const { return *share_; }
-  // Null where the services aren't there.
+  // Null for a drawing from before the engine's first start. Defined in services/sharing/collaboration.cpp.
   QvCoordinateControl* CoordinateControl() const;
 
   // A number for the life of this drawing, never used again. `living` finds the drawing by it, or null.
   uint64_t birthNumber() const { return birthNumber_; }
   static KyDbDatabase* living(uint64_t birthNumber);
 
-  // Remembers a file that couldn't be read. Nothing that the drawing holds may replace it until another file
-  // was read, or the drawing begins anew.
+  // Files that the drawing couldn't read, and must not be written over. `keepUnreadFile` and `mayBeWrittenTo`
+  // are defined in files/facade/database_access.cpp.
   void keepUnreadFile(const std::string& path);
   void forgetUnreadFiles() { unreadFiles_.clear(); }
   bool mayBeWrittenTo(const std::string& path) const;
@@ -374,12 +399,12 @@ class KyDbDatabaseImp {
   bool isHaveCustomEntity() const { return hasCustomEntity_; }
   void setHaveCustomEntity(bool has) { hasCustomEntity_ = has; }
 
-  // Layers or linetypes that changed since someone looked.
+  // Whether layers, or linetypes, have changed since someone last reset the switch.
   bool isDirtyLayerState() const { return dirtyLayers_; }
   void SetLayerState(bool dirty) { dirtyLayers_ = dirty; }
   bool isDirtyLineTypeState() const { return dirtyLinetypes_; }
   void SetLineTypeState(bool dirty) { dirtyLinetypes_ = dirty; }
-  // Sets one of the two for a table or record that is being closed after a change.
+  // Sets one of these two switches when `object`, a table or a record, is being closed after a change.
   template <bool (KyDbDatabaseImp::*isDirty)() const, void (KyDbDatabaseImp::*setDirty)(bool)>
   static void noteChange(const KyDbObject& object) {
     const auto isNoted = [](KyDbDatabase* database) { return (database->GetInteriorData()->*isDirty)(); };
@@ -387,13 +412,15 @@ class KyDbDatabaseImp {
   }
   void ClearDirtyState() { dirtyLayers_ = dirtyLinetypes_ = false; }
 
-  // A number that rises with each change that a block's box may depend on, so that cached boxes grow stale.
-  // What stands in model space is in no other block; any other change counts everywhere.
+  // A number that rises with each change on which the box of a block may depend. Whoever keeps such a box
+  // keeps the number with it, and measures anew when the number has changed. A change in model space counts
+  // only for model space, since no block contains that; any other change counts for all blocks.
   uint32_t editsSeenBy(KyDbObjectId block) const {
     return blockEdits_ + (block == ids_.modelSpace ? modelSpaceEdits_ : 0);
   }
   void noteEdit(KyDbObjectId owner = {}) { ++(owner == ids_.modelSpace ? modelSpaceEdits_ : blockEdits_); }
-  // The same for text and dimension styles, and which of them are current: dimensions go by these.
+  // A number that rises with each change of a text or dimension style, and when another one becomes current.
+  // By this number dimensions know that their pictures are out of date.
   uint32_t styleEdits() const { return styleEdits_; }
   void noteStyleEdit() {
     ++styleEdits_;
@@ -405,14 +432,15 @@ class KyDbDatabaseImp {
   bool FireHeaderSysVarWillChange(const char* name);
   bool FireHeaderSysVarChanged(const char* name, bool succeeded);
   bool FireReInit();
-  // Objects added or erased, gathered until someone fires them.
+  // Objects that were added, erased or changed are gathered by `AddFireobjectAddOrErase`, until
+  // `FireobjectAddOrErase` reports them all to the reactors of the process.
   bool AddFireobjectAddOrErase(KyDbObjectId id, int32_t kind);
   bool FireobjectAddOrErase(const char* reason);
   void ClearObjectModifiedData();
 
   QvEntityUpDisplayManager* getEntityUpDisplayManager() { return &waitingForDisplay_; }
 
-  // Makes the background that each new default drawing gets.
+  // The function that makes the background of each default drawing that is built from now on.
   void initCreateBackgroundObject(std::function<KyDbEntity*()> create) {
     createBackground_ = std::move(create);
   }
@@ -429,7 +457,7 @@ class KyDbDatabaseImp {
   KY_FIXED_IDS(KY_FIXED_ID)
 #undef KY_FIXED_ID
   KyDbObjectId zeroLayerId() const;
-  // A drawing keeps no selection of its own.
+  // Always null: a drawing keeps no selection of its own.
   const std::set<KyDbObjectId>* CurSelectEntId() const { return nullptr; }
   KyDbObjectId getBlockEditLayoutId() const { return ids_.blockEditLayout; }
   KyDbObjectId continuousLineTypeId() const { return ids_.continuousLinetype; }
@@ -438,9 +466,9 @@ class KyDbDatabaseImp {
  private:
   friend class QvDabebaseTempForbiddenReactors;
   void build();
-  // What every drawing has, under the same handles in each; the first handle given out afterwards is 301.
-  // First tables, dictionaries and model space with its layout; then layer "0", three linetypes, and the
-  // standard text and dimension styles.
+  // The two halves of building the default drawing, in this order: first tables, dictionaries and model space
+  // with its layout, then layer "0", three linetypes, and the standard text and dimension styles. They have
+  // the same handles in every drawing.
   void BulidDefaultDatabase();
   void BulidDefaultDrawing();
   void giveCurrentSettings(KyDbEntity& entity) const;

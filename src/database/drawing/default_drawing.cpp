@@ -16,7 +16,8 @@
 
 namespace {
 
-// The fixed handles. Files refer to these objects by them.
+// The handles of the default drawing's objects. They never change, since files refer to these objects by
+// them.
 enum Handle : uint64_t {
   kTextStyleTable = 1,
   kLinetypeTable = 2,
@@ -41,7 +42,8 @@ enum Handle : uint64_t {
   kByLayer = 32,
 };
 
-// Ids are stored as soon as they are known, because one object asks the drawing for others.
+// Builds the objects of the default drawing. Each id is stored in `ids_` at once, because the next objects
+// ask the drawing for those that are there already.
 class DefaultDrawing {
  public:
   DefaultDrawing(KyDbDatabase& database, KyDbDatabaseImp::FixedIds& ids)
@@ -74,7 +76,8 @@ class DefaultDrawing {
     variables_.SetCurLayoutId(put(ids_.layouts, kModelLayout, kModel, layout));
   }
 
-  // They are in no file and take the next free handles; drawings from elsewhere may need these.
+  // Objects that are in no file. They take the next free handles, which they give up when an object from a
+  // file needs one (`kRunTime`).
   void addRunTimeObjects(KyDbEntity* background) {
     if (background) ids_.background = addRunTime(background);
     auto* blockEditLayout = new KyDbLayout;

@@ -30,7 +30,8 @@ namespace {
 
 using Block = KyDbBlockTableRecord;
 
-// A live record goes before an erased one, so that bringing it back never makes two of a name.
+// The record of that name: the live one if there is one, else an erased one. So when the caller brings an
+// erased record back, there are never two live ones of a name.
 KyDbObjectId findRecord(KyDbObjectId table, const QvStringA& name) {
   KyDbObjectId id;
   const auto& records = *peekAs<KyDbSymbolTable>(table);
@@ -44,7 +45,8 @@ KyDbObjectId addRecord(KyDbObjectId table, KyDbObjectPointerBase<KyDbObject> rec
   return id;
 }
 
-// Null for what stands in no table, and for kinds of records that don't travel.
+// The table of `drawing` where a copy of the record belongs. Null for objects that are no records, and for
+// records of other kinds: blocks are placed by `placeBlock`, and the rest is never copied.
 KyDbObjectId tableFor(const KyDbObject& record, const KyDbDatabase& drawing) {
   if (record.isA() == KyDbLayerTableRecord::desc()) return drawing.layerTableId();
   if (record.isA() == KyDbTextStyleTableRecord::desc()) return drawing.textStyleTableId();
@@ -55,7 +57,8 @@ KyDbObjectId tableFor(const KyDbObject& record, const KyDbDatabase& drawing) {
 
 bool isMadeUp(const QvStringA& name) { return name.bytes().starts_with('*'); }
 
-// What an erased record refers to may have been erased too, such as a layer's linetype.
+// Brings a record back if it was erased, and with it the erased records that it refers to, such as a layer's
+// linetype.
 KyDbObjectId reviveWhole(KyDbObjectId record) {
   if (!record.isValid() || !record.isObjectEraseSataus()) return record;
   qvRevive(record);
@@ -75,8 +78,8 @@ bool takesEntities(KyDbObjectId space) {
   return block && !block->isWriteEnabled();
 }
 
-// One operation. Entities are copied first and reach what they refer to; `finish` finds all of that a place.
-// Nothing here fails, so no copy is left half done.
+// One copying operation. First `copyEntities` copies entities, and the mapping collects copies of what they
+// refer to. Then `finish` finds a place for all of these. Nothing here fails, so no copy is left half done.
 class DrawingCopy {
  public:
   struct Options {
@@ -92,10 +95,12 @@ class DrawingCopy {
     mapping_.namesakeOf = [this](const KyDbObject& record) { return useNamesake(record); };
   }
 
-  // References to an object of the source lead to one that the destination has, or nowhere.
+  // In copies, references to `source` will lead to `target`, which is in the destination, or to nothing if it
+  // is null.
   void lead(KyDbObjectId source, KyDbObjectId target) { mapping_.add({source, target, {}}); }
 
-  // Model space stands for `target`, paper spaces stay behind, and all other blocks come along.
+  // Copies all blocks of the source, whether or not something refers to them. Paper spaces stay behind, and
+  // references to the source's model space will lead to `target`.
   void reachAllBlocks(KyDbObjectId target) {
     const KyDbDatabase& source = *mapping_.context.source;
     lead(source.modelSpace(), target);
@@ -108,7 +113,8 @@ class DrawingCopy {
     }
   }
 
-  // A new block with the fields of `source`, which references to that one lead to.
+  // Adds a new block with the fields of `source`, but without its entities. References to `source` will lead
+  // to the new block.
   KyDbObjectId addBlockLike(const Block& source, const QvStringA& name) {
     KyDbCloneIdEntry& entry = *mapping_.cloneAnew(source);
     static_cast<Block&>(*entry.object).setName(name);
@@ -144,7 +150,8 @@ class DrawingCopy {
     mapping_.destinationBlockId = mapping_.sourceOwnerId = {};
   }
 
-  // Takes an entity in that somebody else has put into the destination.
+  // As if this operation had copied the entity: somebody else has put it into the destination. `original` is
+  // its source, or null.
   void adopt(KyDbEntity& entity, const KyDbEntity* original) {
     static QvLaterClass blockReference("KyDbBlockReference");
     KyDbDeepCloneFiler filer;
@@ -156,7 +163,8 @@ class DrawingCopy {
       qvCopyOwned(*original, entity, destination_, &mapping_);
   }
 
-  // The copied entities stay open until this ends, so that whoever hears of them sees no id of the source.
+  // Gives everything that was reached its place, and translates the ids in all copies. Only then may the
+  // copied entities be closed: whoever hears of one by its close must not find an id of the source in it.
   void finish() {
     while (!mapping_.reachedBlocks.empty()) {
       placeBlock(*mapping_.find(mapping_.reachedBlocks.extract(mapping_.reachedBlocks.begin()).value()));
@@ -170,7 +178,7 @@ class DrawingCopy {
     destination_.GetInteriorData()->noteEdit();
   }
 
-  // After `finish`.
+  // Places the copies in a block by a matrix. To be called after `finish`.
   void transformCopies(KyDbObjectId block, const KyGeMatrix3d& transform) {
     size_t refused = 0;
     for (const auto& copy : copies_) {
@@ -192,7 +200,8 @@ class DrawingCopy {
   }
 
  private:
-  // What a block holds on layer "0" shows on the layer of its reference.
+  // Whether the entity is on one of the chosen layers. What a block holds on layer "0" counts too, since it
+  // shows on the layer of the reference.
   bool passesFilter(const KyDbEntity& entity) const {
     if (options_.layers.empty() || options_.layers.contains(entity.layerId())) return true;
     const KyDbDatabase& source = *entity.database();
@@ -201,7 +210,8 @@ class DrawingCopy {
 
   void copyEntity(const KyDbEntity& entity) {
     const QvBlockWalk stays(entity);
-    // One that was chosen by itself is still part of its block.
+    // While a whole block is copied: an entity that was copied before, by itself, is copied again as a part
+    // of the block.
     if (!mapping_.sourceOwnerId.isNull()) mapping_.forget(entity.objectId());
     KyDbObject* copy = nullptr;
     entity.deepClone(copy, mapping_);
@@ -210,7 +220,8 @@ class DrawingCopy {
     qvCopyOwned(entity, *copies_.back(), destination_, &mapping_);
   }
 
-  // The copy of an attribute waits for a reference to take it, but this one stands by itself.
+  // Appends a copy to the block that waits for an owner: an attribute's copy does so, but this attribute
+  // stands in the block by itself.
   bool appendWaiting(KyDbCloneIdEntry& entry) {
     KyDbObjectId id;
     if (mapping_.destinationBlock->appendAcDbEntity(id, KyDbEntity::cast(entry.object.object())) != Kyad::eOk)
@@ -220,7 +231,8 @@ class DrawingCopy {
     return true;
   }
 
-  // Model space and the sheets of another drawing never come along as blocks, whoever names them.
+  // Whether the block is model space or a sheet of its drawing. These never come along as blocks, even if
+  // something refers to them.
   bool isForeignSpace(KyDbObjectId block) {
     const KyDbDatabase* drawing = block.peek()->database();
     if (drawing != spacesFrom_) foreignSpaces_ = qvSpacesOf(*(spacesFrom_ = drawing));
@@ -253,7 +265,8 @@ class DrawingCopy {
     return table.createAnonymityName(kAnonymous, &*nextAnonymous_);
   }
 
-  // Alive again if it was erased. Null for a record that comes along.
+  // The record of the destination that has the same name, brought back if it was erased. Null when there is
+  // none, so that the record must be copied.
   KyDbObjectId useNamesake(const KyDbObject& object) const {
     const KyDbObjectId table = tableFor(object, destination_);
     if (table.isNull()) return {};
@@ -261,13 +274,15 @@ class DrawingCopy {
     return isMadeUp(name) ? KyDbObjectId() : reviveWhole(findRecord(table, name));
   }
 
-  // What has no place in the destination is deleted with the mapping.
+  // Adds the copy of an object to the destination, or replaces it by an object that is there. A copy for
+  // which neither can be done is deleted with the mapping.
   void place(KyDbCloneIdEntry& entry) {
     if (entry.object->isA() == KyDbRasterImageDef::desc()) return placeImageDefinition(entry);
     if (entry.object->isA() == KyDbMlineStyle::desc()) return placeMultilineStyle(entry);
     const KyDbObjectId table = tableFor(*entry.object, destination_);
     if (table.isNull()) return;
-    // Two records of the source may have one name.
+    // Looks for a namesake once more: the source may have had two records of this name, and the first is
+    // there now.
     const KyDbObjectId namesake = useNamesake(*entry.object);
     if (!namesake.isNull()) return entry.replaceBy(namesake);
     auto& record = static_cast<KyDbSymbolTableRecord&>(*entry.object);
@@ -314,17 +329,18 @@ class DrawingCopy {
   KyDbDatabase& destination_;
   const Options options_;
   std::vector<KyDbObjectPointerBase<KyDbEntity>> copies_;
-  // Those of layouts, and those filled by now: no block of the source is one of these for its name.
+  // Blocks of the destination that don't count as namesakes of a source's block: those of layouts, and those
+  // that have been filled by this operation.
   std::set<KyDbObjectId> reservedBlocks_;
   std::optional<int32_t> nextAnonymous_;
-  std::deque<QvBlockWalk> walks_;  // through the blocks that hold them
+  std::deque<QvBlockWalk> walks_;  // keep the copies in their blocks while `copies_` holds them open
   const KyDbDatabase* spacesFrom_ = nullptr;
-  std::set<KyDbObjectId> foreignSpaces_;  // the spaces of that drawing
+  std::set<KyDbObjectId> foreignSpaces_;  // the spaces of `spacesFrom_`
   bool isInstanceDrawn_ = false;
 };
 
-// Combining drawings can't be undone, and what came before would take away records that the copies use.
-// Collaborators still hear of it.
+// Copying into a drawing can't be undone, and it forgets what could be undone before: that would take away
+// records that the copies use. Collaborators still hear of the copies.
 CNoRecordUndoManager endHistory(const KyDbDatabase& drawing) {
   return CNoRecordUndoManager(&drawing.GetInteriorData()->recorder(), true);
 }
@@ -457,7 +473,7 @@ ErrorStatus KyDbDatabase::wblock(KyDbDatabase*& target, KyDbObjectId blockId,
   return wblock(target, blockId, clonesDictionaries(options));
 }
 
-// Without a source drawing, whatever stands outside the destination is foreign.
+// The null source means that everything outside the destination counts as foreign and is copied.
 void qvBringAlong(KyDbEntity& entity, const KyDbEntity* original) {
   if (!entity.database()) return;
   DrawingCopy copy({entity.database(), nullptr, KyDb::kWblockClone}, {});

@@ -1,5 +1,15 @@
 #pragma once
 
+// Copying between drawings: `insert`, `Marge` and `wblock` of `KyDbDatabase`, and the functions below.
+//
+// What always holds: the source is never changed, and no copy keeps an id of the source. What an entity
+// refers to comes along. But where the destination has a layer, style, linetype or block of the same name,
+// the copies use that one, unless the name is generated (it begins with "*").
+//
+// A copy runs in three steps, all in `DrawingCopy` of the .cpp file. Entities are copied into their block,
+// and `KyDbCloneIdMapping` collects copies of all that they refer to. Each of these gets its place in the
+// destination, or is replaced by its namesake there. At last the ids in all copies are translated.
+
 #include <set>
 #include <vector>
 
@@ -8,30 +18,27 @@
 class KyDbDatabase;
 class KyDbEntity;
 
-// Copying between drawings: `insert`, `Marge` and `wblock` of KyDbDatabase, and the functions below. The
-// source is never changed, and no copy keeps an id of it. Layers, styles, linetypes and blocks that the
-// destination has under the same name are used in place of the source's, unless a program made the name up.
-
-// What `insert` did, and what it is to do.
+// What `insert` tells its caller, and one wish of the caller.
 struct KyDbDatabaseInsertResult {
-  std::vector<KyDbObjectId> imageDefinitions;  // those that it added
-  bool isInstanceWorldDraw = false;            // one of the blocks is drawn once for all its references
-  bool rebuildsDisplay = false;                // whether it then has the display rebuilt
+  std::vector<KyDbObjectId> imageDefinitions;  // those that were added
+  bool isInstanceWorldDraw = false;            // whether some block is drawn once for all its references
+  bool rebuildsDisplay = false;                // the wish: if there is such a block, rebuild the display
 };
 
-// Adds the blocks of all layouts. False for a drawing without a dictionary of layouts.
+// Adds the blocks of all layouts to the set. False for a drawing without a dictionary of layouts.
 bool collectLayoutBlockRecords(const KyDbDatabase* database, std::set<KyDbObjectId>& blocks);
-// Those, and model space.
+// The blocks of all layouts, and model space even if no layout shows it.
 std::set<KyDbObjectId> qvSpacesOf(const KyDbDatabase& drawing);
 
-// For an entity that has just joined a drawing and is still open: what it refers to in other drawings is
-// brought along. If it is a clone of `original`, it also gets all that this one owns, except attributes.
+// Copies into an entity's drawing what the entity refers to in other drawings. To be called when it has just
+// joined the drawing and is still open. If it is a clone of `original`, it also gets copies of what that one
+// owns, unless that is a block reference: attributes stay behind.
 void qvBringAlong(KyDbEntity& entity, const KyDbEntity* original = nullptr);
 
 namespace KrxDbgUtils {
 
-// Another block of the same drawing with copies of the entities; an anonymous one without a name. Null when
-// the id is no block or the name is taken.
+// Makes another block of the same drawing, with copies of the entities. Without a name the new block gets a
+// generated one. Null when the id is no block or the name is taken.
 KyDbObjectId cloneBlockRecord(KyDbObjectId record, const char* name);
 
 }  // namespace KrxDbgUtils

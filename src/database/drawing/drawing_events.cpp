@@ -37,7 +37,7 @@ bool KyDbDatabaseImp::FireobjectAddOrErase(const char* reason) {
   QvObjectChanges changes = std::exchange(addedOrErased_, {});
   addedOrErasedIds_.clear();
   if (changes.empty() || !document_ || reactorsSuspended_ || getArxData().addOrEraseEvents == 0) return false;
-  // A drawing that was just made or opened has nothing but new objects.
+  // After these two commands the drawing was just made or opened, and all its objects are new.
   const std::string_view command = reason ? reason : "";
   if (command == "Qv_New" || command == "OpenDwg") return false;
 

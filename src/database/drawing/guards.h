@@ -12,30 +12,37 @@ class ChangeRecorder;
 class KyDbDatabase;
 class KyDbDatabaseImp;
 
-// Each guard changes a setting for the length of a block.
+// Guards. Each changes a setting from its construction to its end, so it is made as a variable of the block
+// of code that needs the setting.
 
-// Brings back what was there before.
+// Gives a switch of the process a value, and at its end the value from before.
 template <bool ArxData::*Switch, bool Value>
 class SwitchGuard {
  private:
   Scoped<bool> switch_{getArxData().*Switch, Value};
 };
 
-// No write check, no undo snapshot, no modified mark, no notification.
+// Objects can be changed without being open: no write check, no undo snapshot, no modified mark, no
+// notification.
 using CDisableAssertWrite = SwitchGuard<&ArxData::assertWrite, false>;
 using CDisableAssertRead = SwitchGuard<&ArxData::assertRead, false>;
-// Closing an object sends no event and leaves the drawing unmodified.
+// Closing an object sends no event and doesn't mark the drawing as modified.
 using CDisableCloseOption = SwitchGuard<&ArxData::closeOption, false>;
-// Added entities keep the layer, linetype, colour ... they have.
+// Entities that are added to a drawing keep the layer, linetype, colour and so on that they have, instead of
+// getting the current ones where they have none.
 using CDisableSetDefValForAddObject = SwitchGuard<&ArxData::defaultsOnAdd, false>;
-// Closing reports no added or erased objects.
+// Closing an object doesn't report it as added, erased or changed.
 using CForbiddenEntityModifyEvent = SwitchGuard<&ArxData::forbidModifyEvents, true>;
 using CForbiddenSetModifyFlagOption = SwitchGuard<&ArxData::forbidModifiedMark, true>;
+// Nothing in the engine goes by this one.
 using CDisableCutsomEntityRelation = SwitchGuard<&ArxData::customEntityRelation, true>;
+// Texts stay where they are when they are closed, instead of aligning themselves.
 using QvTempForbiddenAutoKyDbTextAdjustAlignment = SwitchGuard<&ArxData::alignTexts, false>;
+// Nothing in the engine goes by this one.
 using QvInteriorAssert = SwitchGuard<&ArxData::interiorOperation, true>;
 
-// Off afterwards, whatever was there before: the end of an inner guard ends the outer one too.
+// Sets a switch of the process, and clears it at its end, whatever it was before. So the end of an inner
+// guard ends the outer one too.
 template <bool ArxData::*Switch>
 class MarkGuard {
  public:
@@ -45,10 +52,10 @@ class MarkGuard {
   MarkGuard& operator=(const MarkGuard&) = delete;
 };
 
-// While a dimension is exploded.
+// `transformBy` moves the points of a dimension, but not its block.
 using CDisabledBrowseAssert_KyDbDimension_transformBy = MarkGuard<&ArxData::dimensionTransform>;
 
-// While a drawing file is read.
+// Tells that a drawing file is being read, and keeps texts from aligning themselves meanwhile.
 class QvSetCallReadOpt {
  private:
   MarkGuard<&ArxData::readingFile> reading_;
@@ -69,7 +76,8 @@ class CQvFastIntersectWith {
   MarkGuard<&ArxData::fastIntersection> fast_;
 };
 
-// Drawings made meanwhile record undo when the engine's undo switch is on; all others don't.
+// Undo records the changes of drawings that are made meanwhile, if `SetIsEnableUndo` has allowed it. For
+// drawings made without this guard it records nothing.
 class CSetEnableRecordUndo {
  public:
   CSetEnableRecordUndo() { getArxData().recordUndoInNewDatabases = getArxData().enableUndo; }
@@ -106,7 +114,7 @@ class QvArxTmpGraphUnitCount {
   MarkGuard<&ArxData::countDragEntities> counting_;
 };
 
-// One drawing's displays stay as they are.
+// Closing objects of one drawing doesn't redraw them.
 class CNoAutoUpdateGraphicsManager {
  public:
   explicit CNoAutoUpdateGraphicsManager(KyDbDatabase* database);
@@ -119,7 +127,8 @@ class CNoAutoUpdateGraphicsManager {
   bool old_;
 };
 
-// New entities of a drawing, by default the working one, get another layer. Does nothing without a drawing.
+// Makes another layer the current one of a drawing, by default of the working one. Does nothing without a
+// drawing.
 class QvTmpSetCurrentLayer {
  public:
   explicit QvTmpSetCurrentLayer(KyDbObjectId layer, KyDbDatabase* database = nullptr);
@@ -132,8 +141,8 @@ class QvTmpSetCurrentLayer {
   KyDbObjectId old_;
 };
 
-// Undo records nothing meanwhile. With `clear` it also forgets what it knows, for changes that its older
-// snapshots would damage. Null is allowed.
+// Undo records nothing meanwhile. With `clear` it also forgets all that it has recorded: that is for changes
+// after which the older snapshots would do damage. Null is allowed.
 class CNoRecordUndoManager {
  public:
   explicit CNoRecordUndoManager(ChangeRecorder* undo, bool clear = false);
@@ -159,7 +168,7 @@ class QvNoRecording {
   bool recorded_, shared_;
 };
 
-// The drawing's reactors hear of nothing.
+// The reactors of one drawing hear of nothing.
 class QvDabebaseTempForbiddenReactors {
  public:
   explicit QvDabebaseTempForbiddenReactors(KyDbDatabaseImp* database);
@@ -168,8 +177,8 @@ class QvDabebaseTempForbiddenReactors {
   Scoped<bool> suspended_;
 };
 
-// An object that is added to a drawing meanwhile gets this handle, if it is free. The null handle changes
-// nothing.
+// When `object` is added to the drawing meanwhile, it gets this handle, if that is free. The null handle
+// changes nothing.
 class CSetObjectFixHandle {
  public:
   CSetObjectFixHandle(KyDbObject* object, const KyDbHandle& handle, KyDbDatabaseImp* database);
@@ -177,7 +186,7 @@ class CSetObjectFixHandle {
   CSetObjectFixHandle(const CSetObjectFixHandle&) = delete;
   CSetObjectFixHandle& operator=(const CSetObjectFixHandle&) = delete;
 
-  // Ends it early; inner guards first.
+  // Ends the guard early. Guards that were made after this one must have ended before.
   void Release();
 
  private:
@@ -195,7 +204,8 @@ class KyDbSetHandle : public CSetObjectFixHandle {
   KyDbSetHandle(KyDbObject* object, const KyDbHandle& handle, KyDbDatabase* database);
 };
 
-// Closing the object draws it anew.
+// A change of this object is drawn as soon as the object is closed, and doesn't wait until someone asks the
+// display.
 class CTempOnCloseImpUpdateGraphics {
  public:
   explicit CTempOnCloseImpUpdateGraphics(KyDbObjectId id) : record_(id.record()) {

@@ -11,7 +11,7 @@
 
 class KyApDocument;
 
-// Whoever wants to be told of something, in the order of registration. Nobody is owned.
+// The reactors that want to be told of something, in the order of registration. They aren't owned.
 template <class Reactor>
 class CReactorControl {
  public:
@@ -27,7 +27,7 @@ class CReactorControl {
   auto Begin() const { return reactors_.begin(); }
   auto End() const { return reactors_.end(); }
 
-  // Calls an operation of each. Reactors may leave meanwhile, and are then not called any more.
+  // Calls an operation of each reactor. One that leaves meanwhile isn't called any more.
   template <class... Parameters, class... Arguments>
   void tell(void (Reactor::*operation)(Parameters...), const Arguments&... arguments) const {
     const std::vector<Reactor*> present = reactors_;
@@ -51,7 +51,7 @@ struct QvCommandEvent {
 // Objects with what happened to each: 0 changed, 1 erased, 2 added.
 using QvObjectChanges = std::vector<std::pair<KyDbObjectId, int32_t>>;
 
-// Told what happens in any drawing that has a document.
+// Hears what happens in the drawings of all documents.
 class QvSystemEventReactor {
  public:
   virtual void databaseModified(KyApDocument*) {}
@@ -64,14 +64,14 @@ class QvSystemEventReactor {
 };
 using QvSystemEventManager = CReactorControl<QvSystemEventReactor>;
 
-// Those of the whole process.
+// The one list of system event reactors.
 QvSystemEventManager& systemEventReactors();
-// Nobody is told anything any more until someone registers again.
+// Empties that list.
 void releaseSystemEventReactors();
 void fireDatabaseModified(KyApDocument* document);
 void fireObjectAddOrErase(KyApDocument* document, const char* reason, const QvObjectChanges& changes);
 
-// Told of documents that come and go.
+// Hears when documents come and go.
 class KyApDocManagerReactor : public KyRxObject {
  public:
   virtual void documentCreateStarted(KyApDocument*) {}

@@ -6,7 +6,7 @@
 
 namespace {
 
-// One for the process, which stays when a later room puts its own in place.
+// The object that works until a later room puts its own in place.
 template <class Seam>
 Seam* theDefault() {
   static Seam* const seam = new Seam;

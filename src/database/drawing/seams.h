@@ -1,5 +1,9 @@
 #pragma once
 
+// What the `database/` room asks of later rooms. It can't include their headers, so it calls the classes
+// below. Each works by itself, doing nothing useful but nothing wrong. When the engine starts, the later
+// rooms put their own into `coreSeams()`.
+
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -27,22 +31,22 @@ struct KyDbLayoutImp;
 struct QvDisplayHandle;
 struct QvTessellatedData;
 
-// What later rooms do for the drawing core. Each class works by itself, doing nothing useful but nothing
-// wrong; the rooms above put theirs into `coreSeams()` when the engine starts.
-
-// Undo and redo of one drawing. Each change asks whether it is recorded, so that is a plain field.
+// Undo and redo of one drawing; see services/undo/undo.h. Each change of an object asks whether it is
+// recorded, so that is a plain field and no virtual call.
 class ChangeRecorder {
  public:
   explicit ChangeRecorder(bool recording = false) : recording_(recording) {}
   virtual ~ChangeRecorder() = default;
   bool IsRecordUndo() const { return recording_; }
   bool setRecording(bool on) { return std::exchange(recording_, on); }
-  // Objects take one snapshot for each number.
+  // A number that rises with each command. An object takes one snapshot of itself for each number.
   uint32_t mark() const { return mark_; }
+  // An object was added, and closed since.
   virtual void InAdd(KyDbObjectId) {}
+  // An object was changed, and closed since. The values are those from before the change.
   virtual void edited(KyDbObjectId, QvFiledValues&&) {}
-  // An erased object leaves its record for good. Whoever wants to bring it back keeps the record; the default
-  // frees it at once.
+  // An erased object was deleted. Whoever wants to bring it back keeps `record`, which it then gets again.
+  // The default releases the record at once.
   virtual void goneForGood(QvIdRecord* record, const KyDbHandle& handle, KyDbObjectId owner,
                            QvFiledValues snapshot, const KyRxClass* itsClass);
   virtual void Clear() {}
@@ -55,7 +59,7 @@ class ChangeRecorder {
   uint32_t mark_ = 1;
 };
 
-// Collaboration on one drawing.
+// Hears of changes that collaborators on one drawing must learn of; see services/sharing/collaboration.h.
 class ChangeShare {
  public:
   virtual ~ChangeShare() = default;
@@ -73,39 +77,43 @@ class ChangeShare {
 class EntityDisplay {
  public:
   virtual ~EntityDisplay() = default;
-  // What is displayed of the entity has to go: it is about to change, or to be deleted.
+  // The entity is about to change or to be deleted, so what is displayed of it has to go.
   virtual void changed(KyDbEntity&) {}
-  // From the given display, by default the one that shows the entity.
+  // Removes what is displayed of the entity from a display, by default from the one that shows it.
   virtual void removeUnits(KyDbEntity&, QvDisplayHandle*) {}
-  // The end of an open for write, in a drawing that a window shows.
+  // An entity that was open for write is being closed, in a drawing that a window shows.
   virtual void closed(KyDbEntity&) {}
+  // Draws the entity anew at once, if its space is drawn.
   virtual void refresh(KyDbEntity&) {}
-  // Mode and deviation are what each kind of entity has its data drawn with. False when nothing can be drawn.
+  // Draws an entity by its ready-made drawing data. `mode` and `deviation` depend on the kind of entity.
+  // False when nothing can be drawn.
   virtual bool drawTessellated(const QvTessellatedData&, KyGiWorldDraw&, int32_t /*mode*/,
                                double /*deviation*/) {
     return false;
   }
 };
 
-// The window that shows one drawing; set together with the drawing's document.
+// The window that shows one drawing. A drawing gets it together with its document.
 class DrawingWindow {
  public:
   virtual ~DrawingWindow() = default;
   virtual void clear() = 0;
   virtual Kyad::ErrorStatus showLayout(KyDbObjectId layout, bool regenerate) = 0;
   virtual Kyad::ErrorStatus showView(const KyDbAbstractViewTableRecord& record) = 0;
-  // Blocks have come that are drawn once for all their references.
+  // To be called when blocks were added that are drawn once for all their references.
   virtual void RebuildBlockRecordSpaces() = 0;
-  // The drawing that a block of this one stands for, by its file name. Valid until `clear`.
+  // A drawing in another file that a block of this drawing stands for. Null when it can't be read. Valid
+  // until `clear`.
   virtual KyDbDatabase* referencedDrawing(const QvStringA& path) = 0;
 
-  // Whether any display may hold units. Each close asks, so that is a plain field.
+  // Whether any display may show something. Each close of an object asks, so that is a plain field and no
+  // virtual call.
   bool isDrawn() const { return isDrawn_; }
-  // The displays are drawn anew when someone next asks. For whoever changes objects without an open or a
-  // direct write.
+  // All displays are drawn anew when someone next asks them something. For changes of which `written` isn't
+  // told, since they were made without an open and without a direct write.
   virtual void makeStale() = 0;
-  // While `isDrawn`: an object was added or changed, with the events that `EntityDisplay` hears or without,
-  // and one is about to be deleted.
+  // An object was added or changed, or is about to be deleted. Called only while `isDrawn`. `withEvents`
+  // tells whether `EntityDisplay` heard of the change too.
   virtual void written(KyDbObject& object, bool withEvents) = 0;
   virtual void deleting(KyDbObject& object) = 0;
 
@@ -128,7 +136,7 @@ class EntityGeometry {
                                       int64_t, int64_t, int32_t) const {
     return Kyad::eInvalidInput;
   }
-  // A new line for each side of the triangles and for each segment.
+  // Appends new lines: one for each side of the triangles, and one for each segment.
   virtual void explodeTessellated(const QvTessellatedData&, KyArray<void*>&, const KyGeMatrix3d*,
                                   bool /*triangles*/, bool /*lines*/) const {}
 };
@@ -144,15 +152,15 @@ class FileModules {
 };
 
 struct CoreSeams {
-  // One for each drawing.
+  // These make one object for each drawing, or for each layout.
   std::function<std::unique_ptr<ChangeRecorder>(KyDbDatabase&, bool recording)> makeRecorder;
   std::function<std::unique_ptr<ChangeShare>(KyDbDatabase&)> makeShare;
-  // Layout, viewport record, layout background, drawing background.
+  // The ids are those of the viewport record, the layout's background and the drawing's background.
   std::function<std::unique_ptr<QvLayoutViewportComponent>(KyDbLayoutImp&, KyDbObjectId, KyDbObjectId,
                                                            KyDbObjectId)>
       makeLayoutViewport;
 
-  // One for the process; never null.
+  // One object each for the whole process; never null.
   EntityDisplay* display;
   WorkingDrawing* working;
   EntityGeometry* geometry;

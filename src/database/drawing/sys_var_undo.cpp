@@ -11,13 +11,14 @@ namespace {
 
 using Variables = QvDabebaseSystemVariable;
 
-// They follow the pointer.
+// Whether undo leaves the variable alone. These three only say where the pointer was.
 bool isNeverUndone(const QvStringA& name) {
   const auto neverUndone = {Variables::kLASTPOINT, Variables::kGETPOINTESTATUS, Variables::kLASTMOVEPOINT};
   return std::find(neverUndone.begin(), neverUndone.end(), foldDrawingText(name)) != neverUndone.end();
 }
 
-// Current records are kept by id: their names may lead to others by then, or nowhere.
+// The variables that say which layer, linetype and text style are current. Undo keeps them by id and not by
+// name: by then another record may have the name, or none.
 struct CurrentRecord {
   const char* name;
   KyDbObjectId (Variables::*get)() const;
@@ -35,13 +36,13 @@ const CurrentRecord* findCurrentRecord(const QvStringA& name) {
   return found != std::end(kCurrentRecords) ? found : nullptr;
 }
 
-// Null when there is no such variable.
+// The value as a chain of nodes; null when there is no such variable.
 QvResbufChain getValue(KyDbDatabase& database, const QvStringA& name) {
   if (const CurrentRecord* record = findCurrentRecord(name)) {
     return QvResbufChain(qvCopyNode(qvVariableNode((database.GetInteriorData()->SysVar()->*record->get)())));
   }
   if (name == Variables::kCECOLOR) {
-    // As a variable it has no alpha.
+    // `kyedGetVar` would leave out the alpha, so that is a second node.
     const KyCmColor color = database.cecolor();
     return QvResbufChain(Qv::kyutBuildList(RTLONG, color.color(), RTLONG, int32_t{color.getN()}, 0));
   }
@@ -64,7 +65,7 @@ void setValue(KyDbDatabase& database, const QvStringA& name, const resbuf& value
   }
 }
 
-// Empty when there is no such variable.
+// A snapshot of the variable's present value; empty when there is no such variable.
 QvFiledValues presentValue(KyDbDatabase& database, const QvStringA& name) {
   QvResbufChain value = getValue(database, name);
   if (!value) return {};
@@ -91,7 +92,7 @@ QvFiledValues KyDbSysVarUndoObject::exchangeValue(KyDbDatabase& database, QvFile
   const auto& [name, value] = *variable.begin();
   QvFiledValues present = presentValue(database, name);
   setValue(database, name, *value);
-  // Only the first of the sixteen makes the matrix follow.
+  // The matrix is kept in sixteen variables, and only a change of UCS00 makes it follow by itself.
   if (name.bytes().starts_with("UCS")) database.GetInteriorData()->SysVar()->synchUcsMatrix();
   return present;
 }

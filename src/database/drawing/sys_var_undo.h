@@ -3,17 +3,19 @@
 #include "database/objects/object.h"
 #include "database/values/memory_filer.h"
 
-// Stands in the drawing for all changes of its variables: undo keeps their old values under the id of this
-// object, which holds nothing itself.
+// Lets undo bring back the drawing's variables, although these are no objects. Every drawing has one object
+// of this class, which holds nothing. Undo keeps the old value of a changed variable as if it were a snapshot
+// of this object.
 //
-// Undo must not file such a snapshot into the object. It calls `exchangeValue`, keeps the answer for redo,
-// and redo does the same: with recording on, the change comes to the recorder by itself.
+// When undo comes to such a snapshot, it doesn't file it into the object, but calls `exchangeValue`, and
+// keeps the answer for redo. Redo does the same.
 class KyDbSysVarUndoObject : public KyDbObject {
  public:
   KY_RUNTIME_CLASS(KyDbSysVarUndoObject)
 
-  // Hands the variable's present value to the drawing's recorder, if that is recording.
+  // To be called before a variable changes: hands its present value to undo, if that is recording.
   static void keepValue(KyDbDatabase& database, const QvStringA& name);
-  // Gives a variable the value of a snapshot, and answers the one it had, in the same form.
+  // Gives a variable the value that the snapshot holds, and answers a snapshot with the value from before.
+  // Empty when there is no such variable.
   static QvFiledValues exchangeValue(KyDbDatabase& database, QvFiledValues snapshot);
 };

@@ -55,8 +55,9 @@ const char* QvDabebaseSystemVariable::GetStringSysVar(const QvStringA& name) con
   return value && value->type == RTSTR ? value->value.string : nullptr;
 }
 
-// Hands on the field of the current viewport that the name stands for. Its record stays closed: the display
-// goes by the events of the variable.
+// Calls `use` with the field of the current viewport that the name stands for. False for any other name, and
+// without a viewport. The viewport's record isn't opened for a change: the display learns of it by the events
+// of the variable.
 template <class Use>
 static bool withDrawingAid(const QvDabebaseSystemVariable& variables, const QvStringA& name, Use use) {
   using Variables = QvDabebaseSystemVariable;
@@ -97,7 +98,7 @@ bool QvDabebaseSystemVariable::SetSysVar(const QvStringA& name, const resbuf& va
   }
   resbuf& variable = *found->second;
   resbuf source = value;
-  // There are two types of points, which hold the same.
+  // Points have two type codes with the same value, and the variable keeps its own.
   if (qvNodeValue(value.type) == QvNodeValue::kPoint && qvNodeValue(variable.type) == QvNodeValue::kPoint) {
     source.type = variable.type;
   }
@@ -106,7 +107,7 @@ bool QvDabebaseSystemVariable::SetSysVar(const QvStringA& name, const resbuf& va
   const bool fits = Qv::CopyResBufNode(&source, &variable);
   if (fire) FireHeaderSysVarChanged(name.c_str(), fits);
   if (name == kUCS00) ucsIsStale_ = true;
-  // How far points reach.
+  // PDMODE and PDSIZE decide how large points are drawn, and so how large the boxes of blocks are.
   if (name == kPDMODE || name == kPDSIZE) database_.GetInteriorData()->noteEdit();
   return fits;
 }
@@ -158,7 +159,8 @@ bool QvDabebaseSystemVariable::FireHeaderSysVarWillChange(const char* name, bool
   return !firesEvents_ || database_.GetInteriorData()->FireHeaderSysVarWillChange(name);
 }
 
-// Dimensions without a style go by them.
+// When another dimension or text style becomes current, dimensions without a style of their own look
+// different.
 static void noteCurrentStyle(KyDbDatabaseImp& drawing, std::string_view name) {
   if (name != QvDabebaseSystemVariable::kDIMSTYLE && name != QvDabebaseSystemVariable::kTEXTSTYLE) return;
   drawing.noteStyleEdit();
@@ -173,7 +175,7 @@ bool QvDabebaseSystemVariable::FireHeaderSysVarChanged(const char* name, bool su
 }
 
 void QvDabebaseSystemVariable::fields(QvFields& fields) {
-  // The default drawing has its own where a file names none.
+  // Where a file names no current layer, linetype or text style, that of the default drawing stays.
   for (KyDbObjectId* current : {&layer_, &linetype_, &textStyle_}) {
     KyDbObjectId filed = *current;
     fields.ObjectId(filed);

@@ -17,7 +17,7 @@
 
 class KyDbDatabase;
 
-// The named variables of a new drawing: X(name, first value). Its type is the variable's for good.
+// The named variables of a new drawing: X(name, first value). A variable keeps the type of its first value.
 #define KY_SYSTEM_VARIABLES(X)                 \
   X(AUTOSNAP, 0)                               \
   X(CTAB, "Model")                             \
@@ -147,15 +147,15 @@ class KyDbDatabase;
   X(WIPEOUTFRAME, 0)                           \
   X(XCLIPFRAME, 0)
 
-// What a drawing remembers of how one works in it: current layer, colour, linetype ... as fields, everything
-// else as named values. The drawing's reactors hear before and after each change, and undo keeps the old
-// value.
+// The variables of a drawing: what it remembers of how one works in it. The current layer, colour, linetype
+// and the like are fields with getters and setters of their own; all others are named values. The drawing's
+// reactors hear before and after each change, and undo can bring the old value back.
 class QvDabebaseSystemVariable {
  public:
 #define KY_VARIABLE_NAME(name, first) static constexpr const char* k##name = #name;
   KY_SYSTEM_VARIABLES(KY_VARIABLE_NAME)
 #undef KY_VARIABLE_NAME
-  // These are no named values here; `Qv::kyedGetVar` finds them too.
+  // Names of variables that are no named values here. `Qv::kyedGetVar` finds these by their names too.
   static constexpr const char* kCECOLOR = "CECOLOR";
   static constexpr const char* kCELTSCALE = "CELTSCALE";
   static constexpr const char* kCELTYPE = "CELTYPE";
@@ -170,7 +170,7 @@ class QvDabebaseSystemVariable {
   static constexpr const char* kSNAPMODE = "SNAPMODE";
   static constexpr const char* kSNAPUNIT = "SNAPUNIT";
   static constexpr const char* kTEXTSTYLE = "TEXTSTYLE";
-  // What reactors are told when the matrix changes.
+  // The name that reactors hear when `setUcsMatrix` changes the user's coordinate system.
   static constexpr const char* kUCS = "UCSTOWCS";
 
   explicit QvDabebaseSystemVariable(KyDbDatabase& database);
@@ -179,20 +179,22 @@ class QvDabebaseSystemVariable {
 
   // Named values. Names are in capitals, and letter case counts.
 
-  // Stays the drawing's; null when there is no such variable.
+  // The node that holds the value, which stays the drawing's. Null when there is no such variable.
   const resbuf* GetSysVar(const QvStringA& name) const;
-  // False, with `value` untouched, when there is none or it holds something else. This one and the setters
-  // also know GRIDMODE, SNAPMODE, GRIDUNIT and SNAPUNIT, which are the current viewport's.
+  // False, with `value` untouched, when there is no such variable or it holds another type of value. This
+  // getter and the setters also know GRIDMODE, SNAPMODE, GRIDUNIT and SNAPUNIT, which the current viewport
+  // keeps.
   template <class T>
   bool GetSysVar(const QvStringA& name, T& value) const {
     resbuf aid{};
     const resbuf* node = getDrawingAid(name, aid) ? &aid : GetSysVar(name);
     return node && qvReadVariable(*node, value);
   }
-  // Null for a variable that is no text.
+  // Null when there is no such variable or it holds no text.
   const char* GetStringSysVar(const QvStringA& name) const;
-  // False when there is no such variable or it holds something else. Reactors are told of the attempt all the
-  // same, but not when the value stays as it is.
+  // False when there is no such variable or it holds another type of value. Reactors hear of an attempt with
+  // the wrong type too, but not when the value stays the same. With `fire` off they hear nothing, and undo
+  // keeps no old value.
   bool SetSysVar(const QvStringA& name, const resbuf& value, bool fire = true);
   bool SetSysVar(const QvStringA& name, const resbuf* value, bool fire = true) {
     return value && SetSysVar(name, *value, fire);
@@ -206,7 +208,8 @@ class QvDabebaseSystemVariable {
   // Appends the names of the fields and of all named values.
   void GetAllSysVarName(std::vector<QvStringA>& names) const;
 
-  // The fields. Only linetype, colour and snap mode tell nobody when the value is the old one.
+  // The fields. Setters tell the reactors even when the value stays the same; only those of linetype, colour
+  // and snap mode don't.
   KyDbObjectId GetCurLayerId() const { return layer_; }
   void SetCurLayerId(KyDbObjectId layer) { change(kCLAYER, layer_, layer); }
   KyDbObjectId GetCurLineTypeId() const { return linetype_; }
@@ -228,47 +231,49 @@ class QvDabebaseSystemVariable {
     if (mode != snapMode_) change(kOSMODE, snapMode_, mode);
   }
 
-  // Nobody is told of these, and undo leaves them.
+  // Fields of whose changes nobody is told, and which undo leaves alone.
   KyGePoint3d GetINSBASE() const { return insertionBase_; }
   void SetINSBASE(const KyGePoint3d& point) { insertionBase_ = point; }
   KyDbObjectId GetZeroLayerId() const { return zeroLayer_; }
   void SetZeroLayerId(KyDbObjectId layer) { zeroLayer_ = layer; }
   KyDbObjectId GetCurLayoutId() const { return layout_; }
   void SetCurLayoutId(KyDbObjectId layout) { layout_ = layout; }
-  // Of the current layout, which makes its viewport first when it has none and `create` is set.
+  // The viewport record of the current layout. When it has none yet, one is made if `create` is set.
   KyDbObjectId GetCurViewportId(bool create) const;
 
-  // The user's coordinate system, also kept in UCS00 to UCS33. A change of UCS00 alone makes the matrix
-  // follow; whoever sets others calls `synchUcsMatrix`.
+  // The user's coordinate system. The named values UCS00 to UCS33 hold the same matrix. After a change of
+  // UCS00 the matrix follows by itself; whoever sets only others of these calls `synchUcsMatrix`.
   const KyGeMatrix3d* getUcsMatrix();
   void setUcsMatrix(const KyGeMatrix3d& matrix);
   void synchUcsMatrix();
 
-  // Stores a value with all that belongs to a change of the variable: events, and undo.
+  // Stores a value in a field, tells the reactors, and lets undo keep the old value.
   template <class T>
   void change(const char* name, T& place, std::type_identity_t<T> value) {
     FireHeaderSysVarWillChange(name, true);
     place = std::move(value);
     FireHeaderSysVarChanged(name, true);
   }
-  // Around every change. With `recordUndo` the value as it is now can be brought back.
+  // To be called before and after every change of a variable. With `recordUndo` undo keeps the value as it is
+  // now.
   bool FireHeaderSysVarWillChange(const char* name, bool recordUndo);
   bool FireHeaderSysVarChanged(const char* name, bool succeeded);
 
-  // Files hold the fields, then all named values as a chain: each name and its value.
+  // Drawing files hold the fields first, and behind them the named values as a chain.
   void fields(QvFields& fields);
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const { return QvFields::write(*filer, *this); }
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return QvFields::read(*filer, *this); }
-  // The caller releases it.
+  // All named values as a chain, in which each name stands before its value. The caller releases it.
   resbuf* GetInnerExData() const;
-  // Names that are new here become variables. Nobody is told.
+  // Takes the values of such a chain over. A name that is new here becomes a variable. Nobody is told.
   void SetInnerExData(const resbuf* chain);
 
  private:
   friend class QvDabebaseSystemVariableNoFireEvent;
   friend class QvDabebaseSystemVariableAutoCreateSysVar;
 
-  // False for any other name, and without a viewport.
+  // GRIDMODE, SNAPMODE, GRIDUNIT and SNAPUNIT, which the current viewport keeps. False for any other name,
+  // and without a viewport.
   bool getDrawingAid(const QvStringA& name, resbuf& value) const;
   bool setDrawingAid(const QvStringA& name, const resbuf& value, bool fire);
 
@@ -284,7 +289,7 @@ class QvDabebaseSystemVariable {
   bool firesEvents_ = true, createsVariables_ = false, ucsIsStale_ = false;
 };
 
-// The drawing's reactors hear of no variable meanwhile. Undo goes on.
+// While it lives, the drawing's reactors hear of no change of a variable. Undo still keeps old values.
 class QvDabebaseSystemVariableNoFireEvent {
  public:
   explicit QvDabebaseSystemVariableNoFireEvent(QvDabebaseSystemVariable& variables)
@@ -294,7 +299,7 @@ class QvDabebaseSystemVariableNoFireEvent {
   Scoped<bool> firesEvents_;
 };
 
-// Setting a name that isn't there makes a new variable.
+// While it lives, setting a variable that doesn't exist makes a new one.
 class QvDabebaseSystemVariableAutoCreateSysVar {
  public:
   explicit QvDabebaseSystemVariableAutoCreateSysVar(QvDabebaseSystemVariable& variables)

@@ -14,7 +14,7 @@ namespace {
 using Variables = QvDabebaseSystemVariable;
 using Drawing = KyDbDatabaseImp;
 
-// A variable that is no named value. Both functions answer false for every failure.
+// How to read and set a variable that is no named value. The functions answer false for every failure.
 struct SpecialVariable {
   const char* name;
   bool (*get)(Drawing& drawing, resbuf& out);  // `out` borrows its text
@@ -27,7 +27,7 @@ resbuf pointNode(const KyGePoint3d& point) {
   return node;
 }
 
-// Numbers among the settings.
+// A variable that `QvDabebaseSystemVariable` keeps as a number in a field.
 template <auto get, auto set>
 constexpr SpecialVariable setting(const char* name) {
   using Value = std::invoke_result_t<decltype(get), const Variables&>;
@@ -46,7 +46,7 @@ constexpr SpecialVariable setting(const char* name) {
           }};
 }
 
-// Current records, by name.
+// A variable that says which layer, linetype or text style is current. Here it goes by the record's name.
 template <auto table, auto get, auto set>
 constexpr SpecialVariable currentRecord(const char* name) {
   return {name,
@@ -80,7 +80,7 @@ bool setLayout(Drawing& drawing, const resbuf& value, const char*) {
   return true;
 }
 
-// Aids of the current viewport, which read as zero without one.
+// A variable that the current viewport keeps. It reads as zero when there is no viewport.
 template <class Value, const char* const& name>
 constexpr SpecialVariable drawingAid() {
   return {name,
@@ -104,7 +104,7 @@ bool getColor(Drawing& drawing, resbuf& out) {
   return true;
 }
 
-// Either all four bytes or an index.
+// The colour comes as a whole, in a node of the type RTLONG, or as an index, in one of the type RTSHORT.
 bool setColor(Drawing& drawing, const resbuf& value, const char*) {
   KyCmColor color;
   if (value.type == RTLONG) {
@@ -157,7 +157,7 @@ const SpecialVariable* findSpecial(const QvStringA& name) {
   return found != std::end(kSpecialVariables) ? found : nullptr;
 }
 
-// The working drawing when none is given; null when there is none.
+// The parts of the drawing, or of the working one when it is null. Null when there is no working drawing.
 Drawing* drawingOf(KyDbDatabase* database) {
   if (!database) database = Qv::kydbCurDwg();
   return database ? database->GetInteriorData() : nullptr;

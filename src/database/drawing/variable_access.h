@@ -6,13 +6,14 @@
 
 class KyDbDatabase;
 
-// All variables of a drawing by their names, in any letter case: its named values, its current layer, colour,
-// linetype ... and what its current viewport shows. Without a drawing the working one is meant.
+// Reads and sets any variable of a drawing by its name, in any letter case, wherever the drawing keeps it:
+// see `QvDabebaseSystemVariable`. Without a drawing the working one is meant.
 struct CQvSysVar {
-  // RTNORM or RTERROR. `out` owns nothing before; the caller releases the value that it holds afterwards.
+  // RTERROR when there is no such variable, else RTNORM. `out` must own nothing before, and the caller
+  // releases the value that it holds afterwards.
   static int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database);
   // Layers, linetypes, text styles and layouts are set by name. RTERROR, and nothing changed, when there is
-  // no such variable or record, or the variable holds something else.
+  // no such variable or record, or the variable holds another type of value.
   static int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database);
 };
 
@@ -27,7 +28,8 @@ inline int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* datab
 
 }  // namespace Qv
 
-// The same with plain values. eInvalidInput, with `value` untouched, for every failure.
+// Variables as plain C++ values instead of result buffers. Every failure gives eInvalidInput, and `value`
+// stays untouched.
 namespace KrxDbgUtils {
 
 template <class T>

@@ -5,7 +5,7 @@
 
 namespace {
 
-// False when it bore none.
+// Clears the entity's flag. False when it wasn't set.
 bool unmark(KyDbObjectId entity) {
   const bool wasMarked = entity.record()->has(QvIdRecord::kWaitingForDisplay);
   entity.record()->set(QvIdRecord::kWaitingForDisplay, false);
@@ -28,7 +28,8 @@ void QvEntityUpDisplayManager::clear(bool clearFlags) {
 
 std::vector<KyDbObjectId> QvEntityUpDisplayManager::takeAll() {
   std::vector<KyDbObjectId> ids = std::exchange(waiting_, {});
-  // An object that went has lost its mark, and stands there twice if undo brought it back.
+  // A deleted entity has lost its flag but still stands in the list. If undo has brought it back, it stands
+  // there twice.
   std::erase_if(ids, [](KyDbObjectId id) { return !unmark(id); });
   std::sort(ids.begin(), ids.end());
   return ids;

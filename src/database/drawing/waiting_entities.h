@@ -4,15 +4,16 @@
 
 #include "database/ids/object_id.h"
 
-// The entities of a drawing that wait to be drawn. Each bears `kWaitingForDisplay`.
+// The entities of a drawing that have changed and wait to be drawn again. Their records bear the flag
+// `kWaitingForDisplay`.
 class QvEntityUpDisplayManager {
  public:
-  // Once, however often it is asked.
+  // Does nothing for an entity that waits already.
   void add(KyDbObjectId entity);
   void clear(bool clearFlags = true);
   bool hasWaiting() const { return !waiting_.empty(); }
   size_t count() const { return waiting_.size(); }
-  // They wait no longer. In the order of their ids.
+  // Answers the waiting entities in the order of their ids, and empties the list.
   std::vector<KyDbObjectId> takeAll();
 
  private:

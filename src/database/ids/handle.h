@@ -7,7 +7,7 @@
 
 #include "foundation/drawing_text.h"
 
-// The name of an object that files keep: a number, written in capital hexadecimal digits.
+// The name by which files know an object: a number, written in capital hexadecimal digits.
 class KyDbHandle {
  public:
   constexpr KyDbHandle() = default;

@@ -42,7 +42,7 @@ KyDbHandle KyDbHandleTable::allocHandle() { return KyDbHandle(nextLarge_ != 0 ? 
 KyDbObjectId KyDbHandleTable::findObjectId(KyDbHandle handle) const {
   const uint64_t value = handle.value();
   if (value >= kPagedEnd) {
-    // New handles mostly lie above all others.
+    // Most handles that are looked up are new and lie above all others. They need no search.
     if (far_.empty() || far_.rbegin()->first < value) return {};
     const auto found = far_.find(value);
     return found != far_.end() ? found->second : KyDbObjectId();
@@ -107,7 +107,7 @@ uint64_t KyDbHandleTable::nextLarge() {
   auto taken = far_.lower_bound(nextLarge_);
   while (taken != far_.end() && taken->first == nextLarge_) {
     if ((nextLarge_ & kLargestSmall) == kLargestSmall) {
-      // All of this top byte are used: start it again.
+      // The handles of this top byte are used up: look for gaps from its start.
       nextLarge_ = (nextLarge_ & ~kLargestSmall) + kLastOfDefaults;
       taken = far_.lower_bound(nextLarge_);
     } else {

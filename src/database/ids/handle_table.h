@@ -10,32 +10,37 @@
 #include "database/ids/object_id.h"
 #include "platform/object_memory.h"
 
-// Who has which handle in one drawing, and which handle comes next. Handles whose top byte is 0 are small and
-// count upwards; others are only given out once a start was set for them.
+// Finds the objects of one drawing by their handles, and gives out new handles. A handle is small when its
+// top byte is 0, else large. New objects get small handles, which count upwards, until
+// `reInitCurLargeAllocHandle` sets a start for large ones.
 class KyDbHandleTable {
  public:
-  // Stands for "no handle of its own": anybody may have it, and nobody is found by it.
+  // For objects without a handle of their own: any number of them may have this one, and none is found by it.
   static constexpr uint64_t kShared = 0x00FF'FFFF'FFFF'FFF0;
 
-  // False for the null handle and for a taken one. An object that is in no file makes room for others.
+  // False for the null handle and for a taken one. When the object that has it is in no file (`kRunTime`),
+  // that one gets another handle instead.
   bool addHandle(KyDbHandle handle, KyDbObjectId id);
-  // One that nobody has; it is taken once it is added.
+  // A handle that nobody has. It counts as taken only after `addHandle`.
   KyDbHandle allocHandle();
-  // The same. Collisions are always looked for: that costs one read of a page.
+  // The handle is always one that nobody has, whatever `checkCollisions` says.
   void allocHandle(KyDbHandle& handle, bool /*checkCollisions*/) { handle = allocHandle(); }
   KyDbObjectId findObjectId(KyDbHandle handle) const;
   void eraseHandle(KyDbHandle handle);
 
-  // The last small handle given out. Setting it takes values from 300 up to the largest small handle.
+  // The small handle after which the next one is looked for. The setter ignores values below 300 and large
+  // ones.
   uint64_t getCurrentMaxHandle() const { return lastSmall_; }
   void setCurrentMaxHandle(uint64_t value);
-  // Where large handles start; 0 turns them off. False, and nothing changed, for a small value.
+  // New objects get large handles from this one on; with 0 they get small ones again. False, and nothing
+  // changed, for other small values and for those above 0xFF00'0000'0000'0000.
   bool reInitCurLargeAllocHandle(uint64_t value);
-  // The default drawing is complete: its handles stay below 301.
+  // To be called when the default drawing is complete: the next new object gets the handle 301.
   void resetForDefaultDrawing();
 
  private:
-  // Handles in a row share a page, so most objects pay eight bytes. Handles too far up stand in a map.
+  // Handles in a row share a page, so that most objects pay eight bytes. Those from 10,000,000 on stand in a
+  // map.
   static constexpr uint64_t kPageSize = 512;
   struct Page : platform::InObjectMemory, std::array<KyDbObjectId, kPageSize> {};
 
@@ -47,7 +52,7 @@ class KyDbHandleTable {
   std::vector<std::unique_ptr<Page>> pages_;
   std::map<uint64_t, KyDbObjectId> far_;
   uint64_t lastSmall_ = 1;
-  uint64_t lastGap_ = 300;  // the last one found when there was no room above the highest
+  uint64_t lastGap_ = 300;  // the search for gaps goes on here once the highest small handle is taken
   uint64_t nextLarge_ = 0;  // 0: off
 };
 

@@ -67,8 +67,8 @@ QvKeptId& KyDbIdIndexTable::place(uint32_t index) {
   return (*pages_[page])[index % kPageSize];
 }
 
-// Looks at two pages for each new one, so that a process that converts drawings for weeks doesn't grow. The
-// look at a page in use ends at its first living object.
+// Called for each new page, so that a process that converts drawings for weeks doesn't grow. It looks at two
+// pages only, and leaves each at its first living object, so that it costs next to nothing.
 void KyDbIdIndexTable::releaseDeadPages() {
   for (int count = 0; count < 2 && !used_.empty(); ++count) {
     lastChecked_ = (lastChecked_ + 1) % used_.size();

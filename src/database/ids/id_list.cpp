@@ -16,7 +16,7 @@ KyDbDatabaseImp* drawingOf(const KyDbObject* object) {
   return database ? database->GetInteriorData() : nullptr;
 }
 
-// Null while nothing of the object's drawing is displayed.
+// The window that shows the object's drawing; null while nothing of it is displayed.
 DrawingWindow* drawnWindowOf(const KyDbObject* object) {
   const KyDbDatabaseImp* drawing = drawingOf(object);
   return drawing && drawing->window() && drawing->window()->isDrawn() ? drawing->window() : nullptr;
@@ -41,7 +41,8 @@ QvFiledValues takeSnapshot(QvIdRecord& record) {
 void tellUndo(ChangeRecorder& recorder, QvIdRecord& record) {
   if (record.has(QvIdRecord::kNew)) {
     if (!record.has(QvIdRecord::kErased)) return recorder.InAdd(KyDbObjectId(&record));
-    // Undo knows nothing of it, so its next change needs a snapshot, even under the same mark.
+    // Erased before its first close, so undo isn't told of the object. Its next change needs a snapshot, even
+    // under the same mark.
     record.object->imp()->setUndoNumber(0);
   } else if (record.snapshot) {
     recorder.edited(KyDbObjectId(&record), takeSnapshot(record));
@@ -116,7 +117,7 @@ void QvIdList::destroy(QvIdRecord* record) {
   takeSnapshot(*record);
   if (DrawingWindow* window = drawnWindowOf(object)) window->deleting(*object);
 
-  // Before the object goes, so that no destructor is led to an object that is half gone.
+  // The record forgets the object first, so that no destructor finds it by its id while it is half gone.
   records_.retire(record);
   if (KyDbDatabaseImp* drawing = drawingOf(object)) {
     KyDbHandleTable* handles = drawing->getHandleTable();

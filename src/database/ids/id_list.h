@@ -1,5 +1,13 @@
 #pragma once
 
+// Where objects stand in memory, and how they are opened. For records and ids see object_id.h.
+//
+// Each drawing has one `QvDrawingRecords`, from which all its records come, a `QvIdList` with its tables,
+// dictionaries and other objects, and one for each block with its entities. A list owns its objects.
+//
+// `erase` only marks an object. `QvIdList::destroy` deletes it and sets its record aside. When the drawing
+// ends, all its records become free for other drawings.
+
 #include "database/ids/handle.h"
 #include "database/ids/object_id.h"
 #include "database/runtime/status.h"
@@ -10,14 +18,13 @@ class KyRxClass;
 
 namespace QvIdRecordStore {
 
-// Raises the serial number: kept ids of the record's object lead nowhere from here on. Undo puts this off for
-// objects that it may bring back.
+// Raises the serial number, because the record's object is gone for good: every `QvKeptId` of it leads
+// nowhere from here on. For a deleted object that undo may bring back this comes only when undo forgets it.
 void release(QvIdRecord* record);
 
 }  // namespace QvIdRecordStore
 
-// The records of one drawing, shared by the lists of its blocks. Their ids rise in the order of creation,
-// whatever the process did before.
+// The records of one drawing, for all its lists. Their ids rise in the order of creation.
 class QvDrawingRecords {
  public:
   QvDrawingRecords() = default;
@@ -25,12 +32,12 @@ class QvDrawingRecords {
   QvDrawingRecords(const QvDrawingRecords&) = delete;
   QvDrawingRecords& operator=(const QvDrawingRecords&) = delete;
 
-  // Null when the range is full.
+  // A record for a new object. Null when the range is full.
   QvIdRecord* take();
-  // Sets a record aside whose object is gone. Nobody else gets it before `clear`, because groups, references
+  // Sets aside the record of a deleted object. Nobody else gets it before `clear`, because groups, references
   // and snapshots hold plain ids.
   void retire(QvIdRecord* record);
-  // When the drawing ends, after its lists and its undo.
+  // Gives all records back. To be called when the drawing ends, after its lists and its undo.
   void clear();
 
  private:
@@ -38,16 +45,17 @@ class QvDrawingRecords {
   QvIdRecord* retired_ = nullptr;
 };
 
-// Ids made before their object exists, and those of selection sets. Words are the addresses of records; one
-// that isn't such an address is refused.
+// Ids that are made before there is an object for them. They are given as words, the addresses of records. A
+// word that isn't such an address is refused.
 class QvIdListInternal {
  public:
   // 0 when the range is full.
   static uint64_t NewObjectId();
-  // Leaves a record alone that stands in a drawing.
+  // Does nothing for an id that an object has.
   static void FreeObjectId(uint64_t word);
   static bool IsValidId(uint64_t word);
-  // Moves the object of `id` to the record `word`: handle table, id index and the object itself move along.
+  // Gives the object of `id` the id `word`, which `NewObjectId` has made, and changes `id` to that. The
+  // object can be found by its handle and its index number as before. False when it can't be done.
   static bool ReplaceIdValue(KyDbObjectId& id, uint64_t word);
 };
 
@@ -61,12 +69,12 @@ class QvIdList {
 
   QvIdRecord* first() const { return first_; }
 
-  // Gives the object an id, an id index and, with a table, a handle: the wanted one when it is free. The
-  // object is open for write afterwards.
+  // Gives a new object an id, an index number for scripts and, with a table, a handle: `wanted` when it is
+  // free. The object is open for write afterwards.
   Kyad::ErrorStatus add(KyDbObject* object, KyDbHandleTable* handles, KyDbHandle wanted = {});
-  // The same for an object that comes back into the record of its predecessor.
+  // As `add`, for a deleted object that is made anew and gets back its old record, and so its old id.
   void restore(QvIdRecord* record, KyDbObject* object, KyDbHandleTable* handles, KyDbHandle wanted);
-  // Deletes an object of this list for good. Its record is set aside.
+  // Deletes an object of this list. Its record is set aside.
   void destroy(QvIdRecord* record);
 
  private:
@@ -80,19 +88,19 @@ namespace Qv {
 Kyad::ErrorStatus kydbOpenKyDbObject(KyDbObject*& object, KyDbObjectId id, KyDb::OpenMode mode,
                                      bool openErased = false);
 
-// The name of an entity or a selection set, as result buffers hold it: its record's slot and serial number,
-// zeros for none. The id is null when the object is gone. Both always succeed.
+// Between an object's id and its name in result buffers: the slot and the serial number of its record, or
+// zeros for none. The name of an object that is gone gives the null id. Both functions always answer eOk.
 Kyad::ErrorStatus kydbGetAdsName(int32_t (&name)[2], KyDbObjectId id);
 Kyad::ErrorStatus kydbGetObjectId(KyDbObjectId& id, const int32_t (&name)[2]);
 
 }  // namespace Qv
 
 Kyad::ErrorStatus idRecordUpgradeOpen(KyDbObjectId id);
-// Closes an object that is open for write, and tells undo and collaboration what changed. With the object's
-// list in `eraseAllFrom`, one that is erased and cleared is deleted.
+// Closes an object that is open for write, and tells undo, collaboration and the window what changed. Where
+// `eraseAllFrom` gives the object's list, an object that is erased and cleared is deleted instead.
 void idRecordEndWrite(QvIdRecord& record, QvIdList* eraseAllFrom = nullptr);
 
-// Looks at an object without opening it.
+// An object for looking only, without an open. Null when it is gone.
 class KyDbDirectRead {
  public:
   explicit KyDbDirectRead(KyDbObjectId id) : object_(id.peek()) {}
@@ -105,7 +113,8 @@ class KyDbDirectRead {
 };
 using QvIdListDirectReadObject = KyDbDirectRead;
 
-// Lets write checks pass without an open, an undo snapshot or a notification.
+// Lets an object be changed without an open: while this lives, write checks pass, undo takes no snapshot, and
+// nobody is notified. At its end the display learns of the change.
 class QvIdListDirectWriteObject {
  public:
   explicit QvIdListDirectWriteObject(KyDbObjectId id);

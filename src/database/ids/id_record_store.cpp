@@ -23,7 +23,7 @@ QvIdRecord* wiped(QvIdRecord* record) {
   return record;
 }
 
-// Which records of the range are free.
+// Knows which records of the range are free.
 class Slots {
  public:
   // Never destroyed: ids are asked until the process ends.
@@ -32,7 +32,8 @@ class Slots {
     return slots;
   }
 
-  // The lowest free record from the next slot on, else the lowest of all. Null when the range is full.
+  // The lowest free record from the slot `next` on; when there is none and the range can't grow, the lowest
+  // of all. `next` moves behind it. Null when the range is full.
   QvIdRecord* take(uint32_t& next) {
     uint64_t slot = freeFrom(next);
     if (slot == QvIdRange::count && !growByOne()) {
@@ -56,7 +57,7 @@ class Slots {
     if (QvIdRecord* none = take(next)) none->flags = QvIdRecord::kErased;
   }
 
-  // The first free one that was used before; the number of slots when there is none.
+  // The first free slot from this one on; the number of all slots when there is none.
   uint64_t freeFrom(uint64_t slot) const {
     if (slot >= QvIdRange::count) return QvIdRange::count;
     size_t word = slot / 64;
@@ -79,7 +80,7 @@ class Slots {
   std::vector<uint64_t> free_;  // a bit for each slot
 };
 
-// Records that never stood in a drawing change hands among themselves, the last one freed first.
+// Records that `FreeObjectId` took back, the last one first. Only `NewObjectId` hands them out again.
 QvIdRecord* looseFree = nullptr;
 uint32_t looseNext = 0;
 
@@ -143,7 +144,7 @@ bool QvIdListInternal::ReplaceIdValue(KyDbObjectId& id, uint64_t word) {
   if (!target || !id.isValid()) return false;
   QvIdRecord* source = id.record();
   if (target == source) return true;
-  // A drawing's own record stays.
+  // Only a loose record can take the object over, never one that a drawing uses.
   KyDbDatabase* database = source->object->database();
   if (!isLoose(target) || !database) return false;
 

@@ -1,5 +1,18 @@
 #pragma once
 
+// How objects are named in memory.
+//
+// An id is the address of a record, and the record leads to the object. All records lie in one range of
+// addresses and never move, and their memory is never given back. So any word, even one that a script made
+// up, can be checked before anything is read through it: see `qvIdRecordAt`.
+//
+// A drawing takes a record for each new object, and keeps it until the drawing ends or starts anew. Until
+// then no other object gets it, even if its own is deleted. So within a drawing a plain `KyDbObjectId` never
+// leads to a stranger.
+//
+// Afterwards other drawings use the record. Whatever keeps an id for longer needs a `QvKeptId`: that also
+// knows the record's serial number, which rises when the object is gone for good.
+
 #include <compare>
 #include <cstddef>
 #include <cstdint>
@@ -9,37 +22,37 @@ class KyDbObject;
 class KyDbUndoFiler;
 class QvIdList;
 
-// What stands behind an id. Records lie in one reserved address range and are never given back, so an id can
-// be checked and read however long a script has kept it.
+// What an id leads to: the object and its state. As long as the object exists, its record stands in the list
+// of its drawing or block (`QvIdList`).
 struct QvIdRecord {
-  QvIdRecord* next;           // the next record of the list, or the next free one
+  QvIdRecord* next;           // the next record of the same list
   QvIdRecord** previousLink;  // the pointer that leads here; null while the record is in no list
-  KyDbObject* object;         // null unless the record is in a list of objects
-  KyDbUndoFiler* snapshot;    // of an object open for write
+  KyDbObject* object;         // null when there is none
+  KyDbUndoFiler* snapshot;    // the object before its first change since it was opened, for undo; or null
   uint16_t flags;
   uint8_t openMode;
-  uint8_t shareBits;  // kShareChanged
-  uint32_t serial;    // rises when the object is gone for good
+  uint8_t shareBits;  // kShareChanged, and the marks of share_marks.h
+  uint32_t serial;    // rises when the object is gone for good, and undo can't bring it back
 
   enum OpenMode : uint8_t { kClosed = 0, kOpenForWrite = 1, kOpenForRead = 2 };
 
   enum Flag : uint16_t {
-    kErased = 0x0001,
-    kCleared = 0x0002,    // the object's content was released
+    kErased = 0x0001,     // an object that is still there can be brought back
+    kCleared = 0x0002,    // the object is to be deleted, see `idRecordEndWrite`
     kNew = 0x0004,        // added and not closed since
     kFromShare = 0x0008,  // its last change came from a collaborator
-    kRunTime = 0x0010,    // in no file: gives up its handle when a drawing brings an object that has it
+    kRunTime = 0x0010,    // in no file; it gives up its handle to a new object that wants the same
     kSelectionSet = 0x0020,
     kValidExtents = 0x0040,
     kHighlightChanged = 0x0080,
     kHighlighted = 0x0100,
     kDirectWrite = 0x0200,     // write checks pass without an open
-    kEveryEdit = 0x0400,       // undo keeps each edit, even repeated ones
-    kModified = 0x0800,        // since the last close
+    kEveryEdit = 0x0400,       // undo keeps each change, also of those that follow each other directly
+    kModified = 0x0800,        // changed since it was opened
     kNotOwned = 0x1000,        // its list never deletes the object
     kUpdateDisabled = 0x2000,  // closing doesn't redraw
     kUpdateOnClose = 0x4000,
-    kWaitingForDisplay = 0x8000,
+    kWaitingForDisplay = 0x8000,  // stands in the drawing's `QvEntityUpDisplayManager`
   };
   static constexpr uint8_t kShareChanged = 0x01;
 
@@ -71,15 +84,17 @@ struct QvIdRecord {
 };
 static_assert(sizeof(QvIdRecord) == 40);
 
-// The record that a word names: null for any word that is not the address of a record. Every look through an
-// id passes here.
+// The record at an address; null for any word that isn't the address of a record. Every look through an id
+// passes here.
 inline QvIdRecord* qvIdRecordAt(uint64_t word);
 
-// The link that leads to the first record of a list lies outside the range.
+// `previousLink` is the address of a `next`, and so that of the record before. For the first record it lies
+// outside the range, which gives null.
 static_assert(offsetof(QvIdRecord, next) == 0);
 QvIdRecord* QvIdRecord::previous() const { return qvIdRecordAt(reinterpret_cast<uint64_t>(previousLink)); }
 
-// The name of an object in memory. Ids of one drawing rise in the order of creation.
+// The name of an object in memory, good as long as its drawing. Ids of one drawing rise in the order of
+// creation.
 class KyDbObjectId {
  public:
   static const KyDbObjectId kNull;
@@ -88,7 +103,7 @@ class KyDbObjectId {
   explicit KyDbObjectId(const QvIdRecord* record) : word_(reinterpret_cast<uint64_t>(record)) {}
 
   bool isNull() const { return word_ == 0; }
-  // The object exists and stands in a drawing.
+  // Whether there is an object, erased or not.
   bool isValid() const { return peek() != nullptr; }
   // True also for a null id and for one whose object is gone.
   bool isObjectEraseSataus() const {
@@ -96,7 +111,7 @@ class KyDbObjectId {
     return !record || record->has(QvIdRecord::kErased);
   }
   QvIdRecord* record() const { return qvIdRecordAt(word_); }
-  // The object without an open, for looking only; null when it is gone.
+  // The object without an open, for looking only. Erased ones too; null when there is none.
   KyDbObject* peek() const {
     const QvIdRecord* record = this->record();
     return record ? record->object : nullptr;
@@ -122,7 +137,8 @@ struct std::hash<KyDbObjectId> {
   size_t operator()(KyDbObjectId id) const { return std::hash<uint64_t>()(id.asOldId()); }
 };
 
-// References that say what they mean for the object behind them. Filers keep the four kinds apart.
+// An id that says what the reference means: whether the object is owned, and whether it is needed (hard) or
+// can be missing (soft). Filers keep the four kinds apart.
 template <int Kind>
 class KyDbReference : public KyDbObjectId {
  public:
@@ -134,12 +150,12 @@ using KyDbSoftOwnershipId = KyDbReference<2>;
 using KyDbHardPointerId = KyDbReference<3>;
 using KyDbSoftPointerId = KyDbReference<4>;
 
-// The one range that all records come from. Its address never changes once it is made.
+// The range in which all records lie, numbered by slots.
 class QvIdRange {
  public:
   static constexpr uint64_t kRecordSize = sizeof(QvIdRecord);
 
-  // Slot 0 is that of an object long gone, so that 0 can stand for "none".
+  // No object ever gets slot 0, so that 0 can stand for "none".
   static uint32_t slotOf(const QvIdRecord* record) {
     return static_cast<uint32_t>((reinterpret_cast<uint64_t>(record) - begin) / kRecordSize);
   }
@@ -147,9 +163,9 @@ class QvIdRange {
     return slot < count ? reinterpret_cast<QvIdRecord*>(begin + slot * kRecordSize) : nullptr;
   }
 
-  // Not inline: outside modules must not have their own.
+  // Defined in a .cpp, since an outside module could have its own copies of inline variables.
   static uint64_t begin;
-  static uint64_t count;  // of the records in use
+  static uint64_t count;  // of the records that there have been so far, free ones too
 };
 
 inline QvIdRecord* qvIdRecordAt(uint64_t word) {
@@ -159,8 +175,8 @@ inline QvIdRecord* qvIdRecordAt(uint64_t word) {
   return isRecord ? reinterpret_cast<QvIdRecord*>(word) : nullptr;
 }
 
-// An id that knows when its object is gone, even if another one has taken the record since. Whatever outlives
-// a call outside a drawing keeps one of these.
+// An id that knows when its object is gone, even if another object has got the record since. Whoever stands
+// outside a drawing and keeps an id for longer than a call keeps it as one of these.
 class QvKeptId {
  public:
   QvKeptId() = default;
@@ -170,15 +186,15 @@ class QvKeptId {
       serial_ = record->serial;
     }
   }
-  // From the two numbers, as selection names hold them.
+  // From the two numbers by which result buffers and selection sets name an object.
   QvKeptId(uint32_t slot, uint32_t serial) : slot_(slot), serial_(serial) {}
 
-  // Null once the object is gone for good.
+  // Null when the object is gone, even if undo may bring it back.
   KyDbObjectId id() const {
     const QvIdRecord* record = QvIdRange::at(slot_);
     return record && record->serial == serial_ && record->object ? KyDbObjectId(record) : KyDbObjectId();
   }
-  // Unlike an object that undo may bring back.
+  // False also for a deleted object that undo may bring back.
   bool isGoneForGood() const {
     const QvIdRecord* record = QvIdRange::at(slot_);
     return !record || record->serial != serial_;

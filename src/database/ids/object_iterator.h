@@ -7,7 +7,7 @@
 #include "database/ids/object_id.h"
 #include "database/runtime/runtime_class.h"
 
-// A place among ids. The end lies behind the last one and before the first.
+// A list of ids, and the index at which the iterator stands. Any index outside the list is the end.
 struct KyDbObjectIteratorImp {
   std::vector<KyDbObjectId> ids;
   int32_t place = 0;
@@ -33,7 +33,7 @@ class KyDbObjectIterator : public KyRxObject {
   }
   bool done() const { return imp_.place < 0 || imp_.place >= count(); }
   KyDbObjectId objectId() const { return at(imp_.place); }
-  // To the first place that holds the id, else to the end. A null id changes nothing.
+  // Goes to the first place that holds the id, or to the end when there is none. A null id changes nothing.
   void setPosition(KyDbObjectId id) {
     if (id.isNull()) return;
     for (start(); !done() && objectId() != id; step()) {

@@ -12,7 +12,7 @@ namespace {
 
 bool isBuilding = false;
 
-// Adds what a layout's view consists of: in no table and in no file. Null when that fails.
+// Adds an object to the drawing that is in no table and in no file. Null when that fails.
 KyDbObjectId addRunTimeObject(KyDbDatabase& database, KyRxObject* object) {
   const KyDbObjectPointerBase<KyDbObject> held(static_cast<KyDbObject*>(object));
   KyDbObjectId id;
@@ -21,8 +21,9 @@ KyDbObjectId addRunTimeObject(KyDbDatabase& database, KyRxObject* object) {
   return id;
 }
 
-// Backgrounds belong to a later room. Looking at a layout neither changes the drawing nor puts a layer to
-// use.
+// Makes a background by the name of its class, which belongs to a later room. Looking at a layout must not
+// count as a change of the drawing, so nobody hears of this. The background gets layer "0", or the current
+// layer would seem to be in use.
 KyDbObjectId addBackground(KyDbDatabase& database, const char* className) {
   const KyRxClass* itsClass = Qv::ClassDictionaryAt(className);
   if (!itsClass) return {};
@@ -73,7 +74,7 @@ KyDbObjectId KyDbLayoutImp::GetActiveViewportId(KyDbObjectId id, bool create) {
 QvLayoutViewportComponent* KyDbLayoutImp::CreateDefOneViewport() {
   component_.reset();
   if (!database()) return nullptr;
-  // Whoever asks for the current viewport meanwhile must not make a second one.
+  // The calls below may ask for the current viewport. That must not make a second component.
   const Scoped building(isBuilding, true);
   const QvNoRecording unrecorded(database());
   const CNoAutoUpdateGraphicsManager undisplayed(database());

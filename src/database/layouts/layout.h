@@ -15,36 +15,38 @@ struct KyDbLayoutImp : KyDbPlotSettingsImp {
   int32_t tabOrder = 0;
   bool tabSelected = false, annoAllVisible = false, limCheck = false, psLtScale = false;
 
-  // Copies have the plot settings alone; files keep the link to the block apart.
+  // Only undo and files know these fields: a copy of a layout has the plot settings alone. Files store the
+  // link to the block apart from the fields.
   void fields(QvFields& f) override;
 
-  // In any letter case.
+  // Whether the name is "Model", in any letter case.
   bool IsModelSpace() const { return equalDrawingNames(name, "Model"); }
   KyDbObjectId GeLayoutId() const { return objectId(); }
   KyDbObjectId activeViewportId() { return GetActiveViewportId(objectId(), true); }
   KyArray<KyDbObjectId> getViewportArray() const { return KyArray<KyDbObjectId>(); }  // always empty
 
-  // How the layout is shown. It is made when someone first asks with `create`. Null without a drawing, for an
-  // id that is no layout, and while one is being made.
+  // How the layout is shown. The component is made when someone first asks with `create` set. Null for a
+  // layout that isn't in a drawing, for an id that is no layout, and while a component is being made.
   QvLayoutViewportComponent* GetViewprotComponent(bool create);
   static QvLayoutViewportComponent* GetViewprotComponent(KyDbObjectId layout, bool create);
   static KyDbObjectId GetActiveViewportId(KyDbObjectId layout, bool create);
-  // Makes it anew, with a viewport record and two backgrounds that stand in no table and in no file.
+  // Makes the component anew, with a viewport record and two backgrounds, which are in no table and in no
+  // file.
   QvLayoutViewportComponent* CreateDefOneViewport();
 
  private:
   std::unique_ptr<QvLayoutViewportComponent> component_;
 };
 
-// One space of a drawing, model or paper: the block that holds its entities, its limits, and how it is put on
-// paper. Setters check no value.
+// A layout: one space of a drawing, either model space or a sheet of paper. It names the block that holds the
+// entities of the space, and says how the space is plotted. Setters check no value.
 class KyDbLayout : public KyDbPlotSettings {
  public:
   KY_RUNTIME_CLASS(KyDbLayout)
   KyDbLayout();
 
   Kyad::ErrorStatus getLayoutName(QvStringA& name) const;
-  // The entry in the drawing's layout dictionary keeps its key.
+  // Doesn't change the key under which the drawing's dictionary has the layout.
   virtual Kyad::ErrorStatus setLayoutName(const QvStringA& name) { return store(getLayoutImp()->name, name); }
   bool IsModelSpace() const { return getLayoutImp()->IsModelSpace(); }
   KyDbObjectId getBlockTableRecordId() const { return getLayoutImp()->blockTableRecordId; }
@@ -68,7 +70,7 @@ class KyDbLayout : public KyDbPlotSettings {
   Kyad::ErrorStatus setLIMCHECK(bool check) { return store(getLayoutImp()->limCheck, check); }
   bool getPSLTSCALE() const { return getLayoutImp()->psLtScale; }
   Kyad::ErrorStatus setPSLTSCALE(bool scale) { return store(getLayoutImp()->psLtScale, scale); }
-  // These three work without an open for write, and undo doesn't know them.
+  // The setters of these three work without an open for write, and can't be undone.
   KyGePoint2d getLIMMIN() const { return getLayoutImp()->limMin; }
   void setLIMMIN(const KyGePoint2d& point) { getLayoutImp()->limMin = point; }
   bool getTabSelected() const { return getLayoutImp()->tabSelected; }
@@ -79,8 +81,8 @@ class KyDbLayout : public KyDbPlotSettings {
     return Kyad::eOk;
   }
 
-  // Adds the layout to a drawing, under its name. eAlreadyInDatabase when it stands in one, eInvalidInput
-  // without a name or a layout dictionary.
+  // Adds the layout to a drawing, under its name. eAlreadyInDatabase when it is in a drawing, eInvalidInput
+  // when it has no name or the drawing no dictionary of layouts.
   virtual Kyad::ErrorStatus addToLayoutDict(KyDbDatabase* database, KyDbObjectId blockTableRecordId);
 
   KyDbLayoutImp* getLayoutImp() const { return static_cast<KyDbLayoutImp*>(imp()); }
@@ -99,8 +101,9 @@ class KyDbLayoutManager : public KyRxObject {
   KyDbObjectId currentLayoutId() const;
   // eUnsupported without a layout dictionary, eInvalidInput for a name that it lacks.
   Kyad::ErrorStatus setCurrentLayout(const QvStringA& name);
-  // Shows the layout where there is a window, and draws it anew with `regen`. eInvalidInput without a
-  // drawing, and while the drawing is being built, which keeps the layout all the same.
+  // Makes a layout the current one. If there is a window, it shows the layout, and with `regen` draws it
+  // anew. eInvalidInput without a drawing. While the drawing is being built, the answer is eInvalidInput too,
+  // but the layout becomes the current one.
   Kyad::ErrorStatus setCurrentLayoutId(KyDbObjectId layout, bool regen);
 
  private:

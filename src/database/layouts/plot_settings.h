@@ -2,8 +2,10 @@
 
 #include "database/objects/object.h"
 
-// VALUE(type, getter, setter, first value)
-// TEXT(field, getter, setter)
+// All plot settings that are a single value or a text:
+//
+//   VALUE(type, getter, setter, first value)
+//   TEXT(field, getter, setter)
 #define KY_PLOT_VALUES(VALUE, TEXT)                                      \
   VALUE(PlotPaperUnits, plotPaperUnits, setPlotPaperUnits, kMillimetres) \
   VALUE(PlotType, plotType, setPlotType, {})                             \
@@ -28,9 +30,9 @@
 
 struct KyDbPlotSettingsImp : KyDbObjectImp {
   enum PlotPaperUnits : int32_t { kInches = 0, kMillimetres = 1 };
-  // In quarter turns.
+  // The plot is turned by so many quarter turns.
   enum PlotRotation : int32_t { kUpright = 0, kQuarter = 1, kHalf = 2, kThreeQuarters = 3 };
-  // Kept as they are given.
+  // These are only stored, whatever the numbers mean to other programs.
   enum PlotType : int32_t {};
   enum StdScaleType : int32_t {};
   enum ShadePlotType : int32_t {};
@@ -41,8 +43,8 @@ struct KyDbPlotSettingsImp : KyDbObjectImp {
   KY_PLOT_VALUES(KY_PLOT_VALUE, KY_PLOT_TEXT)
 #undef KY_PLOT_VALUE
 #undef KY_PLOT_TEXT
-  QvStringA unnamedText;  // drawings carry it, nobody uses it
-  // Of a window; for margins left and bottom, then right and top.
+  QvStringA unnamedText;  // drawings have it, but nothing uses it
+  // Two corners of a window, or four margins: left and bottom in `first`, right and top in `second`.
   struct Corners {
     KyGePoint2d first, second;
   };
@@ -55,8 +57,8 @@ struct KyDbPlotSettingsImp : KyDbObjectImp {
   virtual void fields(QvFields& f);
 };
 
-// How a layout is put on paper: device, paper, what is plotted, its scale and style. No value is checked, and
-// none changes another.
+// How a layout is plotted: on which device and paper, which part of it, at which scale, in which style. The
+// engine only stores these settings. It checks no value, and none changes another.
 class KyDbPlotSettings : public KyDbObject {
  public:
   KY_RUNTIME_CLASS(KyDbPlotSettings)
@@ -68,8 +70,8 @@ class KyDbPlotSettings : public KyDbObject {
   using ShadePlotResLevel = KyDbPlotSettingsImp::ShadePlotResLevel;
   KyDbPlotSettings();
 
-  // PlotType plotType() const, Kyad::ErrorStatus setPlotType(PlotType), and so on. Texts are lent out by
-  // address, valid until they change: getPlotCfgName(const char*&).
+  // PlotType plotType() const, Kyad::ErrorStatus setPlotType(PlotType), and so on. A text that is given by
+  // its address, as in getPlotCfgName(const char*&), is valid until it changes.
 #define KY_PLOT_VALUE(Type, getter, setter, first)             \
   Type getter() const { return getPlotSettingsImp()->getter; } \
   Kyad::ErrorStatus setter(Type value) { return store(getPlotSettingsImp()->getter, value); }

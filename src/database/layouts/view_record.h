@@ -9,10 +9,12 @@ class KyDbAbstractViewTable;
 class QvLayoutViewportComponent;
 
 struct KyGiViewportTraits {
-  enum DefaultLightingType : int32_t {};  // kept as it is given
+  enum DefaultLightingType : int32_t {};  // only stored
 };
 
-// VALUE(type, kind in a filer, getter, setter, first value), in the order in which views are filed.
+// The values of a view, in the order in which they are filed:
+//
+//   VALUE(type, member of `QvFields`, getter, setter, first value)
 #define KY_VIEW_VALUES(VALUE)                                                                     \
   VALUE(double, Real, width, setWidth, 100)                                                       \
   VALUE(double, Real, height, setHeight, 100)                                                     \
@@ -36,9 +38,9 @@ struct KyGiViewportTraits {
   VALUE(KyCmColor, Color, ambientLightColor, setAmbientLightColor, KyCmColor(255, 0, 0))
 
 struct KyDbAbstractViewTableRecordImp : KyDbSymbolTableRecordImp {
-  enum RenderMode : int32_t {};  // kept as it is given
+  enum RenderMode : int32_t {};  // only stored
   using DefaultLightingType = KyGiViewportTraits::DefaultLightingType;
-  // What made a view that one can go back to; 0 for a change of the record.
+  // What replaced a view to which one can go back. The engine itself knows only changes of the record.
   enum PrvDisplayDataType : int32_t { kRecordChanged = 0 };
 
 #define KY_VIEW_VALUE(Type, Kind, getter, setter, first) \
@@ -51,12 +53,12 @@ struct KyDbAbstractViewTableRecordImp : KyDbSymbolTableRecordImp {
   double elevation() const { return elevation_; }
   Kyad::ErrorStatus setElevation(double value) { return keep(elevation_, value); }
 
-  KyDbObjectId layout;                // the one whose display shows this view
-  bool isUpDisplay = false;           // the next close shows the view
-  bool isAutoRegenWhenClose = true;   // and draws everything anew where the zoom asks for it
-  bool checksCurrentViewport = true;  // but only in the drawing's current viewport
+  KyDbObjectId layout;                // the layout whose display shows this view
+  bool isUpDisplay = false;           // the display shows the view when the record is closed
+  bool isAutoRegenWhenClose = true;   // it may then draw everything anew, where the zoom needs that
+  bool checksCurrentViewport = true;  // it does so only for the drawing's current viewport
   bool recordsPreviousViews = true;
-  bool isSavePrvDataing = false;  // a previous view is coming back, or a group of changes counts as one
+  bool isSavePrvDataing = false;  // changes don't leave a previous view at the moment
 
   void fields(QvFields& f) override;
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return QvFields::read(*filer, *this); }
@@ -67,26 +69,27 @@ struct KyDbAbstractViewTableRecordImp : KyDbSymbolTableRecordImp {
   void SetLayoutViewport(const QvLayoutViewportComponent* component);
   bool IsSavePrvDataing() const { return isSavePrvDataing; }
 
-  // Null without a layout that is displayed.
+  // The display of the layout that shows this view; null when there is none.
   void* GetDisplayHandle() const;
-  // eUnsupported when there is nothing to show, or nobody who could.
+  // Shows the view in its display. eUnsupported when there is nothing to show, or no window.
   Kyad::ErrorStatus UpDisplay();
 
-  // The last views before this one, eleven at most. Of several with the same type in a row only the first is
-  // kept, unless `force` is set.
+  // Adds the present view to the previous ones, of which eleven are kept. When the last one was added with
+  // the same type, nothing is added, unless `force` is set.
   bool PushData(PrvDisplayDataType type, bool force);
-  // False, and the outputs untouched, when there is none.
+  // Takes back the last previous view. False, and the outputs untouched, when there is none.
   bool PopData(KyGePoint2d& center, double& width, double& height, double& twist);
-  // Changes in between leave one previous view.
+  // All changes between these two calls together leave one previous view.
   bool BeginSavePrvData(PrvDisplayDataType type, bool force);
   void EndSavePrvData() { isSavePrvDataing = false; }
 
-  // These do nothing for an id that is no view record.
+  // The following functions do nothing for an id that is no view record.
 
   // Goes back to the previous view.
   static void PrvView(KyDbObjectId record);
   static void RecordPrvViweData(KyDbObjectId record, bool on);
-  // Tells the record what its display shows. Neither a change nor undone.
+  // Tells the record what its display shows. That doesn't count as a change of the drawing, and can't be
+  // undone.
   static void SetData(KyDbObjectId record, double width, double height, const KyGePoint2d& center,
                       const double* twist);
 
@@ -130,10 +133,11 @@ class KyDbAbstractViewTableRecord : public KyDbSymbolTableRecord {
     assertWriteEnabled();
     return getAbstractViewTableRecordImp()->setElevation(value);
   }
-  // Closing the record shows the view. Works without an open for write.
+  // Whether the display shows the view when the record is closed. Works without an open for write.
   void setIsUpDisplay(bool show) { getAbstractViewTableRecordImp()->isUpDisplay = show; }
 
-  // Both make its view the previous one. The first comes before the first change of each open.
+  // Make the present view a previous one. `openedForModify` is called before the first change after each
+  // open. Nothing in the engine calls `unappended`.
   virtual void openedForModify(const KyDbObject* object);
   virtual void unappended(const KyDbObject* object) { openedForModify(object); }
   void OnObjectAttributeModiftEvent(uint32_t flags) override;
@@ -153,7 +157,7 @@ class KyDbAbstractViewTable : public KyDbSymbolTable {
 };
 using KyDbAbstractViewTableIterator = KyDbSymbolTableIterator;
 
-// The record shows itself when closed even if it isn't the drawing's current viewport.
+// While it lives, a view record is shown on its close even if it isn't the drawing's current viewport.
 class CNoCheckViewportWhenUpDisplayForKyDbAbstractViewTableRecord {
  public:
   explicit CNoCheckViewportWhenUpDisplayForKyDbAbstractViewTableRecord(KyDbAbstractViewTableRecordImp* record)
@@ -163,8 +167,8 @@ class CNoCheckViewportWhenUpDisplayForKyDbAbstractViewTableRecord {
   Scoped<bool> check_;
 };
 
-// For clients that follow the closing of view records. What the records show is up to
-// CNoAutoUpdateGraphicsManager alone.
+// A mark for outside modules that follow the closing of view records: while it lives, they should not. The
+// engine itself goes by `CNoAutoUpdateGraphicsManager`.
 class CTempDisableKyDbAbstractViewTableRecordCloseEvent {
  public:
   static bool IsDisable() { return isDisabled_; }

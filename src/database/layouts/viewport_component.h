@@ -4,8 +4,8 @@
 
 struct KyDbLayoutImp;
 
-// How a layout, which owns this, is shown: its viewport record, its two backgrounds, and its display, which
-// comes from a later room.
+// How a layout is shown: its viewport record, its two backgrounds, and its display. The layout owns this
+// object. The class with a display is in a later room, see `CoreSeams::makeLayoutViewport`.
 class QvLayoutViewportComponent {
  public:
   virtual ~QvLayoutViewportComponent() = default;
@@ -21,7 +21,7 @@ class QvLayoutViewportComponent {
   virtual KyDbObjectId GeLayoutId() const = 0;
 };
 
-// All of that but a display.
+// The component without a display.
 class QvUndisplayedViewport : public QvLayoutViewportComponent {
  public:
   QvUndisplayedViewport(const KyDbLayoutImp& layout, KyDbObjectId viewRecord, KyDbObjectId layoutBackground,

@@ -2,7 +2,9 @@
 
 #include "database/layouts/view_record.h"
 
-// VALUE(type, kind in a filer, getter, setter, first value)
+// The values that a viewport has beside its view:
+//
+//   VALUE(type, member of `QvFields`, getter, setter, first value)
 #define KY_VIEWPORT_VALUES(VALUE)                                                     \
   VALUE(KyGePoint2d, Point2d, lowerLeftCorner, setLowerLeftCorner, {})                \
   VALUE(KyGePoint2d, Point2d, upperRightCorner, setUpperRightCorner, {})              \
@@ -31,7 +33,7 @@ struct KyDbViewportTableRecordImp : KyDbAbstractViewTableRecordImp {
   KY_VIEWPORT_VALUES(KY_VIEWPORT_VALUE)
 #undef KY_VIEWPORT_VALUE
 
-  // The view. The rest is known to undo alone: copies and files have the first values.
+  // Files the view, and for undo also the other values. In copies and files these have their first values.
   void fields(QvFields& f) override;
 };
 
@@ -63,7 +65,7 @@ using KyDbViewportTableIterator = KyDbSymbolTableIterator;
 
 namespace Qv {
 
-// Without an open, for looking only.
+// The current viewport's record, for looking only, without an open. Null when there is none.
 KyDbViewportTableRecord* FastGetCurrentViewportRecord(KyDbDatabase* database);
 
 }  // namespace Qv

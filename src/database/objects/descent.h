@@ -4,11 +4,12 @@
 
 class KyDbObject;
 
-// Blocks may contain each other, and entities may own each other. Whoever descends into a block, or into what
-// an entity owns, holds one of these for it, and passes over it when that is false.
+// Guards against blocks that contain each other, and entities that own each other. Whoever descends into a
+// block, or into what an entity owns, makes a `QvDescent` for that object, and leaves the object out when the
+// descent is false.
 //
-// Only the boxes of blocks go another way, `QvBoxMeasurement`: a block is measured while it is drawn or
-// intersected, which would count as a circle here.
+// The boxes of blocks are measured with a `QvBoxMeasurement` instead. A block may be measured while it is
+// drawn or intersected, which a `QvDescent` would take for a circle.
 class QvDescent {
  public:
   static constexpr size_t kDeepest = 256;
@@ -18,7 +19,7 @@ class QvDescent {
   QvDescent(const QvDescent&) = delete;
   QvDescent& operator=(const QvDescent&) = delete;
 
-  // False when the walk is inside the object already, or too deep.
+  // False when there is a descent into the same object already, or too many into others.
   explicit operator bool() const { return state_ == kEntered; }
   bool isTooDeep() const { return state_ == kTooDeep; }
 

@@ -8,7 +8,8 @@
 
 namespace {
 
-// Letters in lower case, and characters outside ASCII before all others.
+// A form of the key by which entries are found and sorted: letters in lower case, and characters outside
+// ASCII before all others.
 std::string folded(const QvStringA& key) {
   std::string bytes = key.bytes();
   for (size_t at = 0; at < bytes.size();) {
@@ -54,7 +55,7 @@ void KyDbDictionaryImp::removeAll() {
 int32_t KyDbDictionaryImp::largestNumberAfter(const QvStringA& prefix) const {
   if (largest_ && largest_->prefix == prefix) return largest_->number;
   largest_ = {prefix, 0};
-  // All candidates stand together.
+  // Keys that begin alike stand together.
   const std::string first = folded(prefix);
   for (auto entry = entries.lower_bound({first, 0}); entry != entries.end(); ++entry) {
     if (!entry->first.first.starts_with(first)) break;
@@ -80,8 +81,8 @@ QvStringA KyDbDictionaryImp::keyOf(KyDbObjectId id) const {
   return found == keys_.end() ? QvStringA() : found->second;
 }
 
-// A snapshot takes back what happened to the entries that it knows. Those that came later stay: undo erases
-// their objects if they are its own, and a peer may bring these back.
+// When undo reads a snapshot, entries that came after it stay. For its own objects that does no harm, since
+// undo erases these anyway. Those of collaborators must not lose their entries.
 void KyDbDictionaryImp::fields(QvFields& f) {
   f.Bool(isTreatElementsAsHard);
   f.As<&QvFields::Int>(mergeStyle);

@@ -17,35 +17,36 @@ struct KyDbDictionaryImp : KyDbObjectImp {
     QvStringA key;
     KyDbObjectId id;
   };
-  // By key without letter case, and equal keys in the order in which they came: each entry has a number.
+  // Sorted by the keys without letter case, and then by a number that each entry gets when it comes. So equal
+  // keys stand in the order in which they came.
   using Entries = std::map<std::pair<std::string, uint64_t>, Entry>;
 
   Entries entries;
   uint64_t nextNumber = 0;
-  uint64_t changes = 0;  // how often entries came or went
+  uint64_t changes = 0;  // rises whenever an entry comes or goes
   KyDb::DuplicateRecordCloning mergeStyle = KyDb::kDrcNotApplicable;
   bool isTreatElementsAsHard = false;
 
   void add(const QvStringA& key, KyDbObjectId id);
   void remove(Entries::const_iterator entry);
   void removeAll();
-  // The largest number that follows the prefix in any key, or 0. Here letter case counts.
+  // The largest number that follows the prefix in any key, or 0. Unlike elsewhere, letter case counts.
   int32_t largestNumberAfter(const QvStringA& prefix) const;
   Entries::const_iterator find(const QvStringA& key, bool liveOnly) const;
-  // The first key that leads to the object; empty when none does. Made for many questions between two
-  // changes.
+  // The first key that leads to the object; empty when none does. The first call after a change reads all
+  // entries, later ones are fast.
   QvStringA keyOf(KyDbObjectId id) const;
   void fields(QvFields& f);
 
  private:
-  // The last answer of `largestNumberAfter`, kept up to date.
+  // The last answer of `largestNumberAfter`. Entries that come and go keep it right.
   struct Largest {
     QvStringA prefix;
     int32_t number;
   };
   mutable std::optional<Largest> largest_;
   mutable std::unordered_map<KyDbObjectId, QvStringA> keys_;
-  mutable uint64_t keysAt_ = 0;  // the number of changes when these were right
+  mutable uint64_t keysAt_ = 0;  // the value of `changes` when `keys_` was made
 };
 
 // Finds objects by text keys, in any letter case. Several entries may have one key: the first live one is
@@ -57,7 +58,7 @@ class KyDbDictionary : public KyDbObject {
 
   // eKeyNotFound, and the output untouched, when there is no such entry.
   Kyad::ErrorStatus getAt(const QvStringA& key, KyDbObjectId& id, bool openErased = false) const;
-  // eKeyNotFound for every failure: also when the object can't be opened or is no T.
+  // Opens the object. Every failure gives eKeyNotFound, also when the object can't be opened or is no T.
   template <class T>
   Kyad::ErrorStatus getAt(const QvStringA& key, T*& object, KyDb::OpenMode mode = KyDb::kForRead) const {
     KyDbObjectId id;
@@ -65,32 +66,34 @@ class KyDbDictionary : public KyDbObject {
     return openAs(object, id, mode) == Kyad::eOk ? Kyad::eOk : Kyad::eKeyNotFound;
   }
   bool has(const QvStringA& key, bool liveOnly = true) const;
-  // Erased objects too. Hands out the first key that leads to the object.
+  // Whether an entry leads to the object, erased or not. `key` becomes the first such key.
   bool has(KyDbObjectId id, QvStringA* key = nullptr) const;
   int32_t getSize() const;  // live entries
   // The caller deletes it.
   [[nodiscard]] KyDbDictionaryIterator* newIterator() const;
 
-  // The drawing owns the object from then on and leaves it open for write. An entry that has the key already
-  // stays, and is found first. Without a key one is generated. eAlreadyInDatabase for an object that stands
-  // in a drawing, eNoDatabase when the dictionary doesn't.
+  // Adds an object to the dictionary and to its drawing, which owns it from then on and leaves it open for
+  // write. An empty key is replaced by a generated one. If an entry has the key already, it stays and is
+  // found first. eAlreadyInDatabase for an object that is in a drawing, eNoDatabase when the dictionary
+  // isn't.
   Kyad::ErrorStatus setAt(const QvStringA& key, KyDbObject* object, KyDbObjectId& id);
-  // The object stays in the drawing. eInvalidInput when there is no such entry; by key it has to be live.
+  // Remove an entry. Its object stays in the drawing. eInvalidInput when there is no such entry. By key only
+  // entries of live objects are found.
   Kyad::ErrorStatus remove(const QvStringA& key);
   Kyad::ErrorStatus remove(const QvStringA& key, KyDbObjectId& id);
   Kyad::ErrorStatus remove(KyDbObjectId id);
   void removeAll();
-  // A new key that is empty or begins with "*" is replaced by a generated one. eInvalidInput when no live
-  // entry has the old key.
+  // Gives an entry a new key. One that is empty or begins with "*" is replaced by a generated key.
+  // eInvalidInput when no live entry has the old key.
   Kyad::ErrorStatus setName(const QvStringA& oldKey, const QvStringA& newKey);
 
-  // `wanted` itself when it is given, free and not a bare prefix such as "*U". Otherwise the prefix, "*UQV"
-  // when null, with a number that makes it free: the next one of the caller's counter, or one more than the
-  // largest in use.
+  // A key that is free. That is `wanted` if it is given and free, and more than a bare prefix such as "*U".
+  // Otherwise it is the prefix ("*UQV" by default) and a number: the next free one of the caller's counter,
+  // or without a counter one more than the largest in use.
   QvStringA createAnonymityName(const char* prefix = nullptr, int32_t* counter = nullptr,
                                 const char* wanted = nullptr) const;
 
-  // Kept for those who ask; nothing here goes by them.
+  // Two settings that are only kept: nothing in the engine goes by them.
   bool isTreatElementsAsHard() const { return getDictionaryImp()->isTreatElementsAsHard; }
   Kyad::ErrorStatus setTreatElementsAsHard(bool hard) {
     return store(getDictionaryImp()->isTreatElementsAsHard, hard);
@@ -103,12 +106,13 @@ class KyDbDictionary : public KyDbObject {
   KyDbDictionaryImp* getDictionaryImp() const { return static_cast<KyDbDictionaryImp*>(imp()); }
 
  protected:
-  // Entries are known to undo alone. Copies are empty, and files keep the objects with the keys.
+  // Files the entries for undo only. A copy of a dictionary is empty, and drawing files store keys and
+  // objects apart from the fields.
   void familyFields(QvFields& f) override;
 };
 
-// Stands on one live entry, in the order of the keys. Entries may come and go meanwhile, and so may the
-// dictionary itself.
+// Walks the live entries in the order of their keys. Meanwhile entries may come and go, and even the
+// dictionary may be deleted.
 class KyDbDictionaryIterator : public KyRxObject {
  public:
   KY_ABSTRACT_CLASS(KyDbDictionaryIterator)
@@ -119,12 +123,13 @@ class KyDbDictionaryIterator : public KyRxObject {
   // The key, valid until the iterator moves; null at the end.
   const char* name() const { return done_ ? nullptr : entry_.key.c_str(); }
   KyDbObjectId objectId() const { return done_ ? KyDbObjectId() : entry_.id; }
-  // eAtEnd, the status of the open, or eWrongClass.
+  // Opens the object of the entry. After the last entry the status is eAtEnd.
   template <class T>
   Kyad::ErrorStatus getObject(T*& object, KyDb::OpenMode mode = KyDb::kForRead) const {
     return done_ ? Kyad::eAtEnd : openAs(object, entry_.id, mode);
   }
-  // Also to an erased object. False, and the iterator done, when the dictionary doesn't hold it.
+  // Goes to the entry of an object, erased or not. False, and the iterator done, when the dictionary has
+  // none.
   bool setPosition(KyDbObjectId id);
 
  private:
@@ -138,7 +143,7 @@ class KyDbDictionaryIterator : public KyRxObject {
   bool done_;
 };
 
-// What `newIterator` hands out.
+// The class of the iterators that `newIterator` makes.
 class KyDbDictionaryIteratorImp final : public KyDbDictionaryIterator {
  public:
   KY_ABSTRACT_CLASS(KyDbDictionaryIteratorImp)
@@ -147,7 +152,8 @@ class KyDbDictionaryIteratorImp final : public KyDbDictionaryIterator {
 
 namespace Qv {
 
-// Entries of the target that the source lacks stay. False when nothing could be copied.
+// Copy the entries of an extension dictionary, or of any dictionary, to another. Entries of the target that
+// the source lacks stay. False when nothing could be copied.
 bool copyExtensionDictionary(const KyDbObject* source, KyDbObject* target);
 bool copyExtensionDictionaryFun(const KyDbDictionary* source, KyDbDictionary* target);
 

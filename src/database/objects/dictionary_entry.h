@@ -5,9 +5,10 @@
 #include "database/objects/dictionary.h"
 #include "database/objects/writable.h"
 
-// Single entries of dictionaries that are known by their ids.
+// Finding and adding single entries of a dictionary, given by its id.
 
-// A live entry goes before an erased one. Null when there is none, or no such dictionary.
+// The object of that key: the live one if there is one, else an erased one. Null when there is none, or no
+// such dictionary.
 inline KyDbObjectId qvFindEntry(KyDbObjectId dictionary, const QvStringA& key) {
   KyDbObjectId id;
   const auto* entries = peekAs<KyDbDictionary>(dictionary);
@@ -21,7 +22,8 @@ inline QvStringA qvKeyOf(const KyDbObject& object) {
   return owner ? owner->getDictionaryImp()->keyOf(object.objectId()) : QvStringA();
 }
 
-// Null, and the object deleted, when the dictionary doesn't take it.
+// Adds an object to a dictionary and answers its id. If the dictionary doesn't take the object, it is
+// deleted, and the answer is null.
 inline KyDbObjectId qvAddEntry(KyDbObjectId dictionary, const QvStringA& key,
                                std::unique_ptr<KyDbObject> object) {
   const QvWritable<KyDbDictionary> entries(dictionary);
@@ -31,7 +33,8 @@ inline KyDbObjectId qvAddEntry(KyDbObjectId dictionary, const QvStringA& key,
   return id;
 }
 
-// The entry of that key, brought back if it was erased, or else a new T. Null when it is of another class.
+// The T of that key, brought back if it was erased. Without an entry of that key a new T is added. Null when
+// there is an object of another class.
 template <class T>
 KyDbObjectId qvFindOrAddEntry(KyDbObjectId dictionary, const QvStringA& key) {
   const KyDbObjectId found = qvFindEntry(dictionary, key);

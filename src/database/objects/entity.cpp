@@ -17,13 +17,13 @@ constexpr const char* kCustomPropertiesWindow = "QvWebProWinCustom";
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithAlpha = 11, kFirstVersionWithThickness = 13,
                                         kFirstVersionWithFractions = 14;
 
-// Null for an id that is no record.
+// The name of a table's record; null when there is none.
 const char* nameOf(KyDbObjectId record) {
   const auto* found = peekAs<KyDbSymbolTableRecord>(record);
   return found ? found->name().c_str() : nullptr;
 }
 
-// Of a live record in one of the drawing's tables; null without one.
+// The live record of that name in one of the drawing's tables; null when there is none.
 KyDbObjectId findRecord(const KyDbDatabase* database, KyDbObjectId (KyDbDatabase::*tableId)() const,
                         const char* name) {
   KyDbObjectId record;
@@ -32,7 +32,7 @@ KyDbObjectId findRecord(const KyDbDatabase* database, KyDbObjectId (KyDbDatabase
   return record;
 }
 
-// No change of the drawing: neither undone nor saved.
+// Highlighting is no change of the drawing, so it isn't undone and doesn't mark the drawing as modified.
 Kyad::ErrorStatus setHighlighted(KyDbEntity& entity, bool isHighlighted) {
   entity.assertWriteEnabledEx(KyDb::kChangeUnmarked, false);
   if (QvIdRecord* record = entity.objectId().record()) {
@@ -42,20 +42,22 @@ Kyad::ErrorStatus setHighlighted(KyDbEntity& entity, bool isHighlighted) {
   return Kyad::eOk;
 }
 
-// Takes the pieces over.
+// Deletes `pieces` and answers them as data.
 template <class Pieces>
 std::unique_ptr<QvTessellatedData> dataOf(Pieces* pieces) {
   const std::unique_ptr<Pieces> given(pieces);
   return given ? std::make_unique<QvTessellatedData>(QvTessellatedData{std::move(*given)}) : nullptr;
 }
 
-// Collaborators and streams that skip data do without; copies and undo in this process keep the picture.
+// Whether the filer carries ready-made drawing data. Change blobs don't, nor do filers that skip data, nor
+// older files.
 bool filesTessellatedData(const KyDbDwgFiler& filer, int32_t minimumVersion) {
   return filer.filerType() != KyDb::kSkipFiler && filer.filerType() != KyDb::kShareFiler &&
          filer.getEntityFileVersion() >= minimumVersion;
 }
 
-// What an entity files through its accessors. At first, what missing values count as.
+// Values of an entity that are filed through its getters and setters. The first values are those that count
+// when a file has none.
 struct FiledSettings {
   KyDbObjectId linetype, textStyle;
   double linetypeScale = 1, thickness = 0;
@@ -92,7 +94,8 @@ struct FiledSettings {
   }
 };
 
-// Drawing files grew by groups of values, each with its length in front, and a zero behind the last one.
+// Files the values that later versions of drawing files have added. Each group of them has its length in
+// front, and a zero stands behind the last group.
 void fileLaterValues(QvFields& f, FiledSettings& settings, float& drawOrder) {
   const KyDb::KyDbQvEntityFileVersion version = f.filer().getEntityFileVersion();
   if (version < kFirstVersionWithAlpha) return;
@@ -454,7 +457,7 @@ void KyDbEntityImp::OnObjectCloseEvent() {
 
 void KyDbEntityImp::fields(QvFields& f) {
   const KyDb::FilerType type = f.filer().filerType();
-  // Drawing files keep them apart.
+  // Drawing files store layer, linetype and text style apart from the fields.
   const bool hasReferences = type != KyDb::kFileFiler && type != KyDb::kSkipFiler;
   FiledSettings settings;
   if (!f.reading()) settings.takeFrom(*this);

@@ -20,14 +20,15 @@ struct QvTessellation;
 
 using KyDbPointArray = KyArray<KyGePoint3d>;
 using KyDbIntArray = KyArray<int32_t>;
-// Entities that an operation made: in no drawing, owned by the caller.
+// Entities that an operation has made. They aren't in a drawing, and the caller owns them.
 using KyDbVoidPtrArray = KyArray<void*>;
 
-// Would name a part of an entity; only whole ones are highlighted.
+// Stands for a part of an entity in the signatures of outside modules. It is empty, since only whole entities
+// are highlighted.
 class KyDbFullSubentPath {};
 
-// Everything that can be drawn. Curves keep linetype, scale, lineweight and thickness themselves; here these
-// are fixed answers and their setters store nothing.
+// Everything that can be drawn. Only curves have a linetype, a linetype scale, a lineweight and a thickness.
+// For other entities the getters give fixed answers and the setters store nothing.
 class KyDbEntity : public KyDbObject {
  public:
   KY_RUNTIME_CLASS(KyDbEntity)
@@ -59,7 +60,7 @@ class KyDbEntity : public KyDbObject {
   virtual Kyad::ErrorStatus setVisibility(KyDb::Visibility value, bool doSubents = true);
   KyGeVector3d normal() const;
   virtual Kyad::ErrorStatus setNormal(const KyGeVector3d& normal);
-  // The normal stands upright, either way.
+  // Whether the normal points straight up or down.
   bool is2d() const;
   KyDbObjectId textStyle() const;
   Kyad::ErrorStatus setTextStyle(KyDbObjectId style);
@@ -67,12 +68,14 @@ class KyDbEntity : public KyDbObject {
   void SetDrawOrder(int32_t order);
   virtual double thickness() const { return 0.0; }
   virtual Kyad::ErrorStatus setThickness(double thickness);
-  // Current layer, linetype, text style, colour and lineweight of the drawing.
+  // Gives the entity the current layer, linetype, text style, colour and lineweight of a drawing, by default
+  // of its own.
   void applyDatabaseCurrentyProperties(KyDbDatabase* database = nullptr);
 
-  // Geometry. Points are appended to what the arrays hold; eUnsupported or eInvalidInput from entities that
-  // have no such thing.
-  // The points by which a user drags it. No class here fills the other two arrays.
+  // Geometry. Arrays keep what they hold, and results are appended. An entity that has no such thing answers
+  // eUnsupported or eInvalidInput.
+
+  // The points by which a user drags the entity. The other two arrays stay as they are.
   virtual Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
                                           KyDbIntArray& geomIds) const;
   Kyad::ErrorStatus gripPoints(KyDbPointArray& points) const {
@@ -82,21 +85,22 @@ class KyDbEntity : public KyDbObject {
   virtual Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const;
   virtual Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset);
   virtual Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const;
-  // Whoever leaves out what lies elsewhere goes by this box, in the plane that the matrix leads to: it holds
-  // all that the entity draws, where `getGeomExtents` may tell less. Empty when nothing is drawn, and without
-  // end when nobody can tell.
+  // A box, in the plane that the matrix leads to, outside of which the entity surely draws nothing. By this
+  // box entities are left out of a search or a drawing. `getGeomExtents` may give a smaller one. Empty when
+  // nothing is drawn, and infinite when it isn't known.
   KgeBox2d wholeBox(const KyGeMatrix2d& toPlane = {}) const;
   virtual Kyad::ErrorStatus getArea(double& area) const;
   virtual Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
-  // Carries the entity to where a block reference with this matrix would show it, mirrored and stretched as
-  // there. To be called through `qvPlaceCopy`.
+  // Moves the entity to where a block reference with this matrix would show it, mirrored and stretched in the
+  // same way. To be called through `qvPlaceCopy`.
   virtual Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) { return transformBy(transform); }
   virtual Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
   virtual Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                            const KyGePoint3d& last, const KyGeMatrix3d& view,
                                            KyDbPointArray& points, KyDbIntArray& geometryIds) const;
   virtual Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second);
-  // `extendFlags` says which ends may grow: 1 and 2 for this entity, 4 and 8 for the other.
+  // `extendFlags` says which ends may be lengthened: 1 and 2 are the start and the end of this entity, 4 and
+  // 8 those of the other.
   virtual Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type,
                                           KyDbPointArray& points, int64_t thisMarker = 0,
                                           int64_t otherMarker = 0, int32_t extendFlags = 15) const;
@@ -115,8 +119,8 @@ class KyDbEntity : public KyDbObject {
   void startTempDisableUpdateGraphics();
   void endTempDisableUpdateGraphics();
 
-  // References that drawing files keep apart from the fields: one object, objects that this one owns, and
-  // further ones that it only refers to.
+  // References that drawing files store apart from the fields. `GetInnerId` is a block, `GetInnerListId` are
+  // objects that the entity owns, and `GetInnerFileListId` are others that it refers to.
   virtual KyDbObjectId GetInnerId() const { return {}; }
   virtual void SetInnerId(KyDbObjectId) {}
   virtual std::vector<KyDbObjectId> GetInnerListId() const { return {}; }
@@ -124,34 +128,35 @@ class KyDbEntity : public KyDbObject {
   virtual std::vector<KyDbObjectId> GetInnerFileListId() const { return {}; }
   virtual void SetInnerFileListId(std::vector<KyDbObjectId>) {}
 
-  // What a copy needs besides the fields, from a source of its own class; see `qvCopyOwned`. `copyAll` makes
-  // copies of entities that the source owns. `finishCopy` comes when the copy stands in its drawing, and so
-  // does all else that the mapping, if any, copies.
+  // Give a copy what the fields don't hold; `source` is of the same class. `copyOwnedFrom` comes first, see
+  // `qvCopyOwned`, and `copyAll` copies entities that the source owns. `finishCopy` comes when the copy is in
+  // its drawing, with everything else that the mapping copies. The mapping may be null.
   using CopyAll = std::function<std::vector<KyDbObjectId>(const std::vector<KyDbObjectId>&)>;
   virtual void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll);
   virtual void finishCopy(const KyDbEntity& /*source*/, const KyDbCloneIdMapping*) {}
-  // It has an id from now on.
+  // Called when the entity has been added to a drawing and has got its id.
   virtual void joinedDrawing() {}
 
   bool isPropertiesWindowCustom() const;
   void setPropertiesWindowCustom(bool custom);
 
-  // Ready-made drawing data that a drawing brought along. An empty list counts as data.
+  // Ready-made drawing data, see tessellated_data.h. An empty list counts as data too.
   void clearODDrawingOpenGLData();
-  // Takes the data over.
+  // The entity deletes `pieces`.
   void internalSetOpenGLData(std::vector<QvTessellation>* pieces);
   void convertToSimplifyData2d();
   bool isEmptyODDrawingEntity() const;
-  // These two do nothing with a filer below the version that an entity kind has its data from.
+  // Read and write the data. Files of an older version than `minimumVersion` have none for this kind of
+  // entity.
   Kyad::ErrorStatus dwgInFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion);
   Kyad::ErrorStatus dwgOutFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion) const;
-  // Both answer false when there is no data.
+  // Draw the data, and make lines of it. False when there is no data.
   bool worldDrawForODDrawingEntity(KyGiWorldDraw* draw, int32_t mode, double deviation) const;
   bool explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyGeMatrix3d* transform, bool triangles,
                                  bool lines) const;
 
-  // Takes an entity that is open for write out of its block for good. With eOk it has deleted itself: call it
-  // through `KyDbObjectPointer::clear`. After a failure it is only erased.
+  // Deletes an entity that is open for write. After eOk it doesn't exist any more, so call this through
+  // `KyDbObjectPointer::clear`. After a failure it is only erased.
   Kyad::ErrorStatus clear() override;
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
   void OnObjectCloseEvent() override;
@@ -163,7 +168,8 @@ class KyDbEntity : public KyDbObject {
  protected:
   explicit KyDbEntity(std::unique_ptr<KyDbEntityImp> imp);
   void familyFields(QvFields& f) override;
-  // For `wholeBox`, without ready-made drawing data. For kinds whose quick box holds all that they draw.
+  // What `wholeBox` gives without ready-made drawing data. By default it is the box of `getGeomExtents`;
+  // kinds that draw beyond that override this.
   virtual KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const;
 };
 
@@ -173,11 +179,11 @@ class QvEntityDisplayDataControl : public KyDbObjectImp {
   using KyDbObjectImp::KyDbObjectImp;
 
   KyDbEntity* GetEntity() const { return static_cast<KyDbEntity*>(object()); }
-  // The last of them; null when it has none.
+  // The last graph unit of the entity's chain; null when it has none.
   void* graphUnits() const { return graphUnits_; }
   void SetGraphUnit(void* last) { graphUnits_ = last; }
-  // The first only forgets them. The second takes them out of a display, by default the one that shows the
-  // entity.
+  // `ResetGraphUnit` only forgets the graph units. `ClearGraphUnit` also takes them out of a display, by
+  // default the one that shows the entity.
   void ResetGraphUnit() { graphUnits_ = nullptr; }
   void ClearGraphUnit(QvDisplayHandle* display = nullptr);
   // Draws the entity anew at once, if its space is drawn.
@@ -217,7 +223,8 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   bool isInVisibility() const { return has(kInvisible); }
   void seInVisibility(bool isInvisible) { set(kInvisible, isInvisible); }
   QvEntityDisplayDataControl* GetDisplayDataControl() { return this; }
-  // Fractions put an entity between two others.
+  // Entities with higher numbers are drawn later. Fractions are for entities that were put between two
+  // others.
   float DrawOrderFloat() const { return drawOrder_; }
   int32_t DrawOrder() const;
   void SetDrawOrder(int32_t order) { SetDrawOrderDouble(order); }
@@ -231,29 +238,31 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   virtual void OnObjectAttributeModiftEvent(uint32_t flags);
   virtual void OnObjectCloseEvent();
 
-  // Ready-made drawing data, see tessellated_data.h. Kinds that can't carry any drop what they are given.
+  // Ready-made drawing data, see tessellated_data.h. Kinds of entities that can't carry any delete what they
+  // are given.
   virtual QvTessellatedData* tessellatedData() const { return nullptr; }
   virtual void setTessellatedData(std::unique_ptr<QvTessellatedData>);
-  // The same by its two forms. The setters take the pieces over; the getters answer null for the other form.
+  // Ready-made drawing data in one of its two forms. The entity deletes what the setters give it. A getter
+  // answers null when the data has the other form.
   void internalSetOpenGLData(std::vector<QvTessellation>* pieces);
   void internalSetOpenSimplifyData2d(std::vector<QvSimpleTessellation>* pieces);
   std::vector<QvTessellation>* getInternalOpenGLData() const;
   std::vector<QvSimpleTessellation>* getInternalOpenGLSimplifyData2d() const;
   bool isOpenGLSimplify() const { return getInternalOpenGLSimplifyData2d() != nullptr; }
-  // Full data becomes simple; there is no way back.
+  // Turns full data into simple data. There is no way back, so `false` does nothing.
   void seOpenGLSimplify(bool simple) {
     if (simple) convertToSimplifyData2d();
   }
   void convertToSimplifyData2d();
   void clearODDrawingOpenGLData();
-  // False when the entity can be drawn from what else it is. Its data is out of date once its geometry
-  // changes.
+  // Whether the entity can't be drawn without its ready-made data. All others drop the data when their
+  // geometry changes, since it is out of date then.
   virtual bool isShownByDataAlone() const { return false; }
   void dropOutdatedData() {
     if (!isShownByDataAlone()) clearODDrawingOpenGLData();
   }
 
-  // What every entity files behind the fields of every object.
+  // The fields that all entities have. They stand behind those of `KyDbObject`.
   void fields(QvFields& f);
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return QvFields::read(*filer, *this); }
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const { return QvFields::write(*filer, *this); }
@@ -265,8 +274,8 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   KyCmColor color_;
 };
 
-// The last computed box of an entity, for kinds whose box costs something. They drop it when they are
-// modified.
+// Keeps the last computed box of an entity, for kinds whose box takes long to compute. They must call
+// `dropExtents` when they are modified.
 class KyDbEntityImpExtentsCache {
  public:
   using Compute = std::function<Kyad::ErrorStatus(KyDbExtents&, bool useCache)>;
@@ -281,7 +290,7 @@ class KyDbEntityImpExtentsCache {
 
 namespace Qv {
 
-// The same intersection seen from the other operand.
+// The arguments of `intersectWith` for the call in which the two entities have changed places.
 constexpr int32_t ReverseExtendDirection(int32_t bits) { return (bits & 3) << 2 | (bits >> 2 & 3); }
 constexpr KyDb::Intersect ReverseIntersectType(KyDb::Intersect type) {
   if (type == KyDb::kExtendThis) return KyDb::kExtendArg;

@@ -6,7 +6,7 @@ namespace {
 
 constexpr size_t kLongestPiece = 250;
 
-// The chain up to the next application name; `chain` goes on there.
+// Takes the data of one application off the chain. `chain` then begins at the next application's name.
 QvResbufChain takeGroup(resbuf*& chain) {
   QvResbufChain group(chain);
   resbuf* last = chain;
@@ -15,7 +15,7 @@ QvResbufChain takeGroup(resbuf*& chain) {
   return group;
 }
 
-// Where to cut a text that goes on after `start`: between two characters.
+// Where the piece of a long text that begins at `start` ends: never within a character.
 size_t endOfPiece(std::string_view bytes, size_t start) {
   size_t end = start;
   while (end < bytes.size()) {
@@ -87,7 +87,8 @@ resbuf* KyDbObject::xData(const char* application) const {
   if (!data) return nullptr;
   KrxDbgRbList all;
   for (const auto& [name, chain] : *data) {
-    // Texts in pieces have no name of their own and would count as the data of the application before.
+    // Long texts are stored without the application's name. In the common chain they need it, or they would
+    // count as data of the application before.
     if (chain->type != kApplicationCode) all.addTail(Qv::kyutBuildList(kApplicationCode, name.c_str(), 0));
     KrxDbgRbList copy(Qv::DuplicateResBuf(chain.get()));
     all.append(copy);

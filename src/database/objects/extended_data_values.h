@@ -7,14 +7,15 @@
 
 class KyDbObject;
 
-// Single values of an object's extended data: by application, by group code, and by their place among the
-// values of that code. Without an application the data of all counts as one list.
+// Reads and writes single values of an object's extended data. A value is found by its application, its group
+// code, and its index among the values of that code. A null application means the data of all applications,
+// as one list.
 class QvEntityxData {
  public:
   explicit QvEntityxData(KyDbObject* object) : object_(*object) {}
 
-  // Writes the value and answers its place. When it isn't there or is of another type, `value` stays and the
-  // answer is below `index`.
+  // Puts the value into `value` and answers `index`. When there is no such value or it is of another type,
+  // `value` stays as it is and the answer is less than `index`.
   template <class T>
   int GetxData(const char* application, T& value, int16_t code, int32_t index) const {
     const QvResbufChain data = dataOf(application);
@@ -26,15 +27,16 @@ class QvEntityxData {
     return last;
   }
 
-  // Values that are missing before the place are added as zeros. False, and nothing changed, when the code
-  // holds something else, the place is negative or far off, or there is neither a name nor any data.
+  // Replaces the value at that index, or adds it, with zeros for the values that are missing before. False,
+  // and nothing changed, when the code stands for another type of value, when the index is negative or very
+  // large, and when there is neither an application nor any data.
   bool SetxData(const char* application, const resbuf& value, int16_t code, int32_t index);
   template <class T>
   bool SetxData(const char* application, const T& value, int16_t code, int32_t index) {
     return SetxData(application, qvVariableNode(value), code, index);
   }
 
-  // The names as the data holds them; without a name all applications.
+  // Removes the data of an application, or of all when it is null. `removed` gets their names.
   bool DeleteXData(const char* application, std::vector<QvStringA>& removed);
   int GetAllAppName(std::vector<QvStringA>& names) const;
 
@@ -46,7 +48,7 @@ class QvEntityxData {
 
 namespace Qv {
 
-// Gives all extended data of one object to others, which are open for write.
+// Copies all extended data of an object to other objects, which must be open for write.
 void copEntityxData(const KyDbObject* source, KyArray<void*>& targets);
 
 }  // namespace Qv

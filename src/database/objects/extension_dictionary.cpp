@@ -6,7 +6,8 @@
 
 namespace {
 
-// Values, dictionaries and clipping boundaries are copied, everything else stays where it is.
+// Copies an entry of an extension dictionary, if it is an xrecord, a dictionary or a clipping boundary. All
+// others are left out.
 void copyEntry(const QvStringA& key, const KyDbObject& source, KyDbDictionary& target) {
   const KyRxClass* itsClass = source.isA();
   const bool isRecord = itsClass == KyDbXrecord::desc();
@@ -24,7 +25,7 @@ void copyEntry(const QvStringA& key, const KyDbObject& source, KyDbDictionary& t
     copy->erase(false);
   }
 
-  // A clone has neither values nor entries.
+  // `clone` copies neither the values of an xrecord nor the entries of a dictionary.
   if (isRecord) {
     const resbuf* values = static_cast<const KyDbXrecord&>(source).GetInnerData();
     static_cast<KyDbXrecord&>(*copy).SetInnerData(Qv::DuplicateResBuf(values));
@@ -96,7 +97,8 @@ bool Qv::copyExtensionDictionary(const KyDbObject* source, KyDbObject* target) {
 bool Qv::copyExtensionDictionaryFun(const KyDbDictionary* source, KyDbDictionary* target) {
   if (!source || !target) return false;
   for (KyDbDictionaryIterator entry(*source); !entry.done(); entry.next()) {
-    // The target is open for write, and so are the copies under way: none may be copied into itself.
+    // Only the target and copies that are being filled are open for write. Those must not be copied into
+    // themselves.
     const KyDbObject& object = *entry.objectId().peek();
     if (!object.isWriteEnabled()) copyEntry(entry.name(), object, *target);
   }

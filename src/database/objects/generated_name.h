@@ -4,16 +4,17 @@
 
 #include "foundation/drawing_text.h"
 
-// Names that the engine makes up: a prefix and a number that makes them free.
+// Generated names of records and keys: a prefix, and a number for which no other record has the name.
 inline constexpr const char* kGeneratedPrefix = "*UQV";
 inline constexpr uint32_t kEndOfGeneratedNumbers = 0x7FFFFFFE;
 
 QvStringA numberedName(const QvStringA& prefix, uint32_t number);
 
-// 0 without digits; numbers that don't fit count as the largest.
+// The number at the start of a text. 0 when there is none; one that doesn't fit counts as the largest.
 int32_t leadingNumber(const char* text);
 
-// The first number above the largest in use that makes a free name; from 1 on when nothing is left above.
+// The lowest number above `largest` that makes a free name. When there is no room above, the search begins at
+// 1.
 template <class IsTaken>
 uint32_t firstFreeNumber(const QvStringA& prefix, uint32_t largest, IsTaken isTaken) {
   uint32_t number = largest + 1 < kEndOfGeneratedNumbers ? largest + 1 : 1;
@@ -23,7 +24,7 @@ uint32_t firstFreeNumber(const QvStringA& prefix, uint32_t largest, IsTaken isTa
 
 namespace Qv {
 
-// "*D" or "*U", which stand for a name yet to be made.
+// Whether the name is "*D" or "*U". These ask for a generated name.
 inline bool IsFixAnonymityRecordName(const QvStringA& name) { return name == "*D" || name == "*U"; }
 
 }  // namespace Qv

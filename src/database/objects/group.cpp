@@ -73,7 +73,8 @@ void KyDbGroup::fields(QvFields& f) {
   f.Boolean(isSelectable_);
   f.String(name_);
   f.Boolean(isAnonymous_);
-  // That filer gives the members of a file their ids, one by one.
+  // `QvFileRelpaceIdFilter` gives the members that were read from a file their ids, one by one, so here they
+  // must not be sorted.
   if (!f.reading() && !dynamic_cast<QvFileRelpaceIdFilter*>(&f.filer())) members();
   auto count = static_cast<int32_t>(members_.size());
   f.Long(count);
@@ -91,7 +92,7 @@ void KyDbGroup::fields(QvFields& f) {
   }
 }
 
-// Only undo needs the object's own part.
+// The fields of `KyDbObject` are filed for undo only. All other filers get a group's own fields alone.
 
 Kyad::ErrorStatus KyDbGroup::dwgInFields(KyDbDwgFiler* filer) {
   assertWriteEnabled();

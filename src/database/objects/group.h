@@ -10,20 +10,20 @@
 class KyDbEntity;
 class KyDbGroupIterator;
 
-// Entities that are selected and handled together. Members stand in the order in which they were created,
-// each once. They need not exist: those that don't open are passed over.
+// Entities that are selected and handled together. Each member stands there once, in the order in which the
+// entities were created. A member may be erased or gone.
 class KyDbGroup : public KyDbObject {
  public:
   KY_RUNTIME_CLASS(KyDbGroup)
-  // Anonymous and selectable.
+  // An anonymous group.
   KyDbGroup() : isAnonymous_(true) {}
   explicit KyDbGroup(const QvStringA& name, bool selectable = true)
       : name_(name), isSelectable_(selectable) {}
 
   const char* name() const { return name_.c_str(); }
-  // A copy for `Qv::kyutDelString`.
+  // Gives a copy, which the caller releases with `Qv::kyutDelString`.
   Kyad::ErrorStatus getName(char*& name) const;
-  // The entry in the drawing's group dictionary keeps its key.
+  // Doesn't change the key under which the drawing's dictionary has the group.
   Kyad::ErrorStatus setName(const QvStringA& name) { return store(name_, name); }
   const char* description() const { return description_.c_str(); }
   Kyad::ErrorStatus setDescription(const QvStringA& text) { return store(description_, text); }
@@ -34,12 +34,12 @@ class KyDbGroup : public KyDbObject {
 
   Kyad::ErrorStatus append(KyDbObjectId id);
   Kyad::ErrorStatus append(const KyArray<KyDbObjectId>& ids);
-  Kyad::ErrorStatus clear() override;  // of all members
+  Kyad::ErrorStatus clear() override;  // removes all members
   bool has(KyDbObjectId id) const;
   bool has(const KyDbEntity* entity) const;
   bool isNotAccessible() const { return false; }
   uint32_t numEntities() const { return static_cast<uint32_t>(members().size()); }
-  // Adds the members that are live entities to what the container holds, and answers its size.
+  // Adds the live members to the container, and answers its size.
   uint32_t allEntityIds(KyArray<KyDbObjectId>& ids) const;
   uint32_t allEntityIds(std::set<KyDbObjectId>& ids) const;
   // The caller deletes it.
@@ -54,14 +54,14 @@ class KyDbGroup : public KyDbObject {
   void fields(QvFields& f);
 
   QvStringA description_, name_;
-  // Put in order, and freed of doubles, when someone asks. While a file is read all ids are null and get
-  // their values later, one by one, so none may be dropped before.
+  // New members are appended, and sorted in only when someone asks. While a file is read, all members are
+  // null ids that get their values later, so this must not drop them as doubles.
   mutable std::vector<KyDbObjectId> members_;
-  mutable size_t inOrder_ = 0;  // so many from the start
+  mutable size_t inOrder_ = 0;  // how many of them, from the first on, are sorted and without doubles
   bool isSelectable_ = true, isAnonymous_ = false;
 };
 
-// Walks the members that the group has when the walk begins.
+// Walks the members that the group had when the iterator was made.
 class KyDbGroupIterator {
  public:
   explicit KyDbGroupIterator(const KyDbGroup* group) : members_(group->members()) {}

@@ -42,7 +42,7 @@ void eachId(const resbuf* chain, Change change) {
   }
 }
 
-// Those of its extended data, and the values of an xrecord.
+// Calls `change` with each id in the object's extended data, and with each one that an xrecord holds.
 template <class Change>
 void eachIdInChains(const KyDbObject& object, Change change) {
   if (const QvExtendedData* data = object.GetInnerExData()) {
@@ -96,13 +96,13 @@ void KyDbCloneIdMapping::cloneReferences(const KyDbObject& object, KyDbDwgFilerI
     if (context.source != context.destination && !isForeign(source)) continue;
     KyDbObject* clone = nullptr;
     source->deepClone(clone, *this);
-    // One that stands in no drawing yet stays in its entry.
+    // Copied records wait in their entries, and for them this does nothing.
     if (clone) clone->close();
   }
 }
 
 KyDbObjectId KyDbCloneIdMapping::translated(KyDbObjectId id) const {
-  // Filers can't tell an id from any other 64-bit number.
+  // Filers can't tell an id from any other 64-bit number. Those that are no id stay as they are.
   if (!id.record()) return id;
   if (const KyDbCloneIdEntry* entry = find(id)) return entry->clone;
   return context.source != context.destination && isForeign(id.peek()) ? KyDbObjectId() : id;

@@ -1,5 +1,19 @@
 #pragma once
 
+// Copying objects together with all that they refer to, and making the copies refer to each other.
+//
+// `KyDbCloneIdMapping` accompanies one operation of the engine, see database/drawing/drawing_copy.h. It has
+// an entry for each object that was reached. `deepClone` copies an object and enters it, and the mapping then
+// does the same for all objects that the copied one refers to. An entry is in one of three states:
+//
+//   `object` is set  the copy exists but isn't in a drawing yet; the mapping owns it
+//   `clone` is set   the copy is in the destination, or the destination had an object that serves as well
+//   both are null    there is no copy, and references to the source become null
+//
+// When every copy has its place, `translate` replaces the ids in each of them.
+//
+// `KyDbIdMapping` is a plain map for outside programs that copy by themselves.
+
 #include <cstdint>
 #include <deque>
 #include <functional>
@@ -20,7 +34,7 @@ struct KyDbDatabaseInsertResult;
 
 namespace KyDb {
 
-// What a copy between drawings is for.
+// Which operation copies: `insert`, `wblock` or `Marge` of `KyDbDatabase`.
 enum DeepCloneType : int32_t { kNoClone = 0, kInsertClone = 6, kWblockClone = 7, kMergeClone = 12 };
 enum DuplicateRecordCloning : int32_t { kDrcNotApplicable = 0 };
 
@@ -34,25 +48,25 @@ struct KyDbCloneContext {
   KyDbDatabaseInsertResult* result = nullptr;
 };
 
+// One object that was reached, and what stands for it in the destination.
 struct KyDbCloneIdEntry {
   KyDbObjectId source;
-  KyDbObjectId clone;  // null until the copy stands in a drawing; then references to the source go here
-  KyDbObjectPointerBase<KyDbObject> object;  // the copy, while it stands in none
-  bool isCopy = false;                       // `clone` was made for the source, and wasn't there before
+  KyDbObjectId clone;                        // where references to the source lead in copies
+  KyDbObjectPointerBase<KyDbObject> object;  // the copy, until it gets a place in the destination
+  bool isCopy = false;                       // whether `clone` is a copy of the source
 
   void placeAt(KyDbObjectId copy) {
     clone = copy;
     isCopy = !copy.isNull();
   }
-  // The destination has an object that serves as well.
+  // Deletes the copy, because the destination has an object that serves as well.
   void replaceBy(KyDbObjectId present) {
     object.reset();
     clone = present;
   }
 };
 
-// What was copied to where, while objects copy themselves and all that they refer to. Copies that never got
-// into a drawing are deleted with it.
+// The entries of one copying operation. Copies that have got no place by its end are deleted with it.
 class KyDbCloneIdMapping {
  public:
   explicit KyDbCloneIdMapping(const KyDbCloneContext& context) : context(context) {}
@@ -60,38 +74,44 @@ class KyDbCloneIdMapping {
   const KyDbCloneContext context;
   bool contains(KyDbObjectId source) const { return index_.contains(source); }
   KyDbCloneIdEntry* find(KyDbObjectId source) const;
-  // In the order in which they came. They never move.
+  // All entries, in the order in which they came. Their addresses never change.
   std::deque<KyDbCloneIdEntry>& entries() { return entries_; }
-  // Leaves an entry alone that is there already.
+  // Does nothing when the source has an entry already.
   void add(KyDbCloneIdEntry entry);
-  // Room for so many more.
+  // Makes room for so many more entries.
   void reserve(size_t count);
-  // The source can be copied again. Its entry stays, but isn't found any more.
+  // Lets the source be copied again. Its entry stays among `entries`, but `find` doesn't find it any more.
   void forget(KyDbObjectId source) { index_.erase(source); }
-  // One more copy of any object, which waits in its entry; null for a class that makes none.
+  // Copies an object even if it was copied before, and answers the new entry. Null for a class that makes no
+  // objects.
   KyDbCloneIdEntry* cloneAnew(const KyDbObject& source);
 
-  // The last step of every `deepClone`: copies what the filed values and the extended data of an object refer
-  // to and isn't copied yet; no entity, since those come with their block, and nothing erased. Only the
-  // outermost call works, so that long chains of references need no deep recursion; the order is the same.
+  // The last step of every `deepClone`: copies what the object refers to, in the values that the filer holds
+  // and in its extended data. Left out are objects that have an entry, erased ones, and entities, which come
+  // with their block.
+  //
+  // A call from within another one only adds to a list, on which the outermost call works. So a long chain of
+  // references needs no deep recursion. The order is the same as with recursion.
   void cloneReferences(const KyDbObject& object, KyDbDwgFilerImplement& filer);
 
-  // What stands for an id in a copy: that of its copy, else null for one that leads out of the destination.
+  // The id that replaces `id` in a copy. Where it has an entry, that is `clone`. Otherwise an id of the
+  // destination stays, and one of another drawing becomes null.
   KyDbObjectId translated(KyDbObjectId id) const;
-  // Makes the references of a copy lead to other copies, those in its extended data and its extension
-  // dictionary too. False when none changed.
+  // Translates all ids in a copy, also those in its extended data and in its extension dictionary. False when
+  // none changed.
   bool translate(KyDbObjectId copy) const;
 
-  // Where copied entities go, open for write, and the block that they come from.
+  // The block to which copied entities go, which is open for write; its id; and the block from which they
+  // come.
   KyDbBlockTableRecord* destinationBlock = nullptr;
   KyDbObjectId destinationBlockId;
   KyDbObjectId sourceOwnerId;
-  // What the destination has already in place of a table's record, whose own references then don't count;
-  // null for none.
+  // Finds the record of the destination that is to be used instead of a copy of the given one; null when it
+  // has to be copied. What a record refers to that isn't copied doesn't count as reached.
   std::function<KyDbObjectId(const KyDbObject&)> namesakeOf = [](const KyDbObject&) {
     return KyDbObjectId();
   };
-  // Blocks that were copied without their entities.
+  // Blocks whose copies still lack their entities.
   std::set<KyDbObjectId> reachedBlocks;
 
  private:
@@ -99,10 +119,11 @@ class KyDbCloneIdMapping {
 
   std::deque<KyDbCloneIdEntry> entries_;
   std::unordered_map<KyDbObjectId, KyDbCloneIdEntry*> index_;
-  std::vector<KyDbObjectId> waiting_;  // references, the next one last
-  bool working_ = false;
+  std::vector<KyDbObjectId> waiting_;  // ids that `cloneReferences` still has to copy, the next one last
+  bool working_ = false;               // whether a call of `cloneReferences` is at work on them
 };
 
+// An object and its copy, as `KyDbIdMapping` keeps them. The engine doesn't go by the switches.
 class KyDbIdPair {
  public:
   KyDbIdPair() = default;
@@ -138,8 +159,8 @@ struct KyDbImpIdMappingIter {
   KyDbImpIdMapping::Pairs::const_iterator place = pairs.begin();
 };
 
-// A map from objects to their copies for programs that copy by themselves. When it ends, the references of
-// all copies are translated, provided that it was told the drawing they stand in.
+// A map from objects to their copies, for outside programs that copy by themselves. Its destructor translates
+// the references of all copies, if `setDestDb` has said in which drawing they are.
 class KyDbIdMapping : public KyRxObject {
  public:
   KY_RUNTIME_CLASS(KyDbIdMapping)
@@ -150,8 +171,8 @@ class KyDbIdMapping : public KyRxObject {
 
   // eInvalidInput, and nothing changed, when the key is mapped already.
   virtual Kyad::ErrorStatus assign(const KyDbIdPair& pair);
-  // Fills in the pair of the same key; false when there is none. So do `change`, which replaces it, and
-  // `del`.
+  // `compute` completes a pair that has only its key, `change` replaces the pair with the same key, and `del`
+  // removes one. False when there is none.
   virtual bool compute(KyDbIdPair& pair) const;
   virtual bool change(const KyDbIdPair& pair);
   virtual bool del(KyDbObjectId key);

@@ -10,7 +10,7 @@ namespace {
 constexpr const char* kPicture = "qv_image_base64";
 constexpr const char* kImageDictionary = "ACAD_IMAGE_DICT";
 
-// How often one that stands in a drawing was changed.
+// Rises with each change of a definition that is in a drawing.
 uint64_t changes = 0;
 
 QvStringA pictureOf(const KyDbRasterImageDef& definition) {
@@ -47,7 +47,7 @@ bool KyDbRasterImageDef::carriesPicture() const {
   return false;
 }
 
-// Whether its images have a box depends on the file.
+// Another file may change the boxes of the images that show this picture.
 void KyDbRasterImageDef::OnObjectCloseEvent() {
   if (database()) database()->GetInteriorData()->noteEdit();
 }
@@ -88,7 +88,8 @@ bool QvImageDefinitions::isSame(Known& known, const QvStringA& picture, size_t p
   return known.pictureHash == pictureHash && pictureOf(definition) == picture;
 }
 
-// A live one goes before an erased one, and bringing one back must not make two of a key.
+// Looks among the live definitions first. An erased one is brought back only if that doesn't make two live
+// entries with the same key.
 KyDbObjectId QvImageDefinitions::find(const KyDbRasterImageDef& wanted) {
   const auto* dictionary = peekAs<KyDbDictionary>(state_.dictionary.id());
   const auto ofFile = byFile_.find(wanted.sourceFileName());

@@ -11,7 +11,7 @@ struct KyDbRasterImageDefImp : KyDbObjectImp {
   QvStringA sourceFileName;
 };
 
-// One picture, for any number of images. It names a file, and may carry the picture itself.
+// A picture that any number of images can show. It names a file, and may also carry the picture itself.
 class KyDbRasterImageDef : public QvWithFields<KyDbObject> {
  public:
   KY_RUNTIME_CLASS(KyDbRasterImageDef)
@@ -35,21 +35,22 @@ class KyDbRasterImageDef : public QvWithFields<KyDbObject> {
   KyDbRasterImageDefImp& data() const { return *static_cast<KyDbRasterImageDefImp*>(imp()); }
 };
 
-// Where a drawing keeps its image definitions. Null when it has no such dictionary and none is to be made.
+// The dictionary in which a drawing keeps its image definitions. If it has none, one is made when `create` is
+// set, else the answer is null.
 KyDbObjectId qvImageDictionary(const KyDbDatabase& drawing, bool create);
 
-// The image definitions of a drawing. Keys are made from file names and identify nothing, so pictures are
-// told apart by what they are.
+// Finds the image definitions of a drawing by file name and picture. Their keys in the dictionary don't tell
+// which picture it is, since they are only made from file names.
 class QvImageDefinitions {
  public:
-  // Those of the drawing that was asked for last are kept until anybody else changes one, so that adding
-  // many, each by itself, doesn't read all of them every time. Good until the next call.
+  // The definitions of a drawing, valid until the next call. They aren't read again when the last call was
+  // for the same drawing and nobody else has changed them since, so that adding many one by one is fast.
   static QvImageDefinitions& of(const KyDbDatabase& drawing);
 
-  // One that names the same file and, if `wanted` carries a picture, carries the same. It is brought back if
-  // it was erased. Null when there is none.
+  // A definition that names the same file as `wanted` and, if that carries a picture, carries the same one.
+  // It is brought back if it was erased. Null when there is none.
   KyDbObjectId find(const KyDbRasterImageDef& wanted);
-  // Under a generated key when this one is empty or taken.
+  // Adds a definition to the drawing, under a generated key when `key` is empty or taken.
   KyDbObjectId add(const QvStringA& key, std::unique_ptr<KyDbRasterImageDef> definition);
   KyDbObjectId findOrAdd(const QvStringA& key, std::unique_ptr<KyDbRasterImageDef> definition);
 
@@ -59,7 +60,7 @@ class QvImageDefinitions {
     KyDbObjectId id;
     std::optional<size_t> pictureHash = {};
   };
-  // What grows when the definitions change without this class.
+  // Tells whether somebody else has changed the definitions: the numbers of changes that `byFile_` knows.
   struct State {
     QvKeptId dictionary;
     uint64_t entries = 0, definitions = 0;

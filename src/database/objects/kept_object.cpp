@@ -6,11 +6,11 @@
 
 namespace {
 
-// Those that may have got ids since a drawing last ended. Never destroyed: scripts let go of their objects
-// until the process ends.
+// The objects that were used since a drawing last ended, and so may hold other ids than were noted then.
+// Never destroyed: scripts let go of their objects until the process ends.
 auto& watched = *new std::vector<QvKeptObject*>;
 
-// Numbers are filed like ids, but name no record.
+// A null `QvKeptId` isn't gone: it comes from a number, since 64-bit numbers are filed like ids.
 bool isGone(QvKeptId id) { return id != QvKeptId() && id.id().isNull(); }
 
 }  // namespace
@@ -57,7 +57,7 @@ void QvKeptObject::unwatch() {
   place_ = kUnwatched;
 }
 
-// Of all filers that of undo is told the most.
+// Takes the filer of undo, since objects file the most into that.
 void QvKeptObject::noteIds() {
   KyDbUndoFiler filer;
   object_->dwgOut(&filer);

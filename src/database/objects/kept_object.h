@@ -5,8 +5,12 @@
 
 #include "database/objects/object.h"
 
-// Owns an object in no drawing for longer than a call. Such an object holds plain ids, and their records go
-// to others once their drawing has ended: here they become null instead, whichever class filed them.
+// Owns an object that isn't in a drawing, for longer than a call. Such an object may hold plain ids of layers
+// and the like, and when their drawing ends, other objects get the records behind these ids. Therefore
+// `QvKeptObject` sets such ids to null before anyone sees the object again.
+//
+// It finds the ids by filing the object. To do that for every object each time would be slow, so only objects
+// that were used since a drawing last ended are watched.
 class QvKeptObject {
  public:
   QvKeptObject() = default;
@@ -15,13 +19,12 @@ class QvKeptObject {
   QvKeptObject(const QvKeptObject&) = delete;
   QvKeptObject& operator=(const QvKeptObject&) = delete;
 
-  // For the length of a call, in which it may get other ids. Null when there is none.
+  // The object, for the length of a call, in which it may also be changed. Null when there is none.
   KyDbObject* get();
   std::unique_ptr<KyDbObject> release();
   void reset(std::unique_ptr<KyDbObject> object);
 
-  // Comes before the records of a drawing are set free. Files only the objects that were used since the last
-  // time.
+  // To be called when a drawing ends, before its records become free. Notes the ids of all watched objects.
   static void drawingEnds();
 
  private:
@@ -33,6 +36,6 @@ class QvKeptObject {
   static constexpr size_t kUnwatched = SIZE_MAX;
 
   std::unique_ptr<KyDbObject> object_;
-  std::vector<QvKeptId> ids_;  // as the object files them, since a drawing ended; empty while it is watched
-  size_t place_ = kUnwatched;  // among the watched ones
+  std::vector<QvKeptId> ids_;  // the object's ids, in the order of its fields; empty while it is watched
+  size_t place_ = kUnwatched;  // in the list of watched objects
 };

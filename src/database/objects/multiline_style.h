@@ -21,7 +21,8 @@ struct KyDbMlineStyleImp : KyDbObjectImp {
   std::vector<Element> elements;
 };
 
-// The parallel lines of multilines, with their fill and their caps. The engine only keeps them.
+// The parallel lines of multilines, with their fill and their caps. The engine stores these styles but
+// doesn't draw by them.
 class KyDbMlineStyle : public QvWithFields<KyDbObject> {
  public:
   KY_RUNTIME_CLASS(KyDbMlineStyle)
@@ -32,7 +33,7 @@ class KyDbMlineStyle : public QvWithFields<KyDbObject> {
   const char* description() const { return data().description.c_str(); }
   Kyad::ErrorStatus setDescription(const char* text) { return store(data().description, text); }
 
-  // In the order in which they were added. eInvalidInput for an index that names none.
+  // The lines, in the order in which they were added. eInvalidInput for an index out of range.
   int32_t numElements() const { return static_cast<int32_t>(data().elements.size()); }
   Kyad::ErrorStatus addElement(int32_t& index, double offset, const KyCmColor& color, KyDbObjectId linetypeId,
                                bool = true);

@@ -15,7 +15,8 @@ namespace {
 
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithLaterFields = 11;
 
-// Owners that lead in a circle have no drawing.
+// The drawing of an owner, found by walking from owner to owner. Null when there is none, and when the owners
+// lead in a circle.
 KyDbDatabase* findDatabase(KyDbObjectId owner) {
   uint64_t steps = QvIdRange::count;
   for (KyDbObject* object = owner.peek(); object && steps > 0; object = object->ownerId().peek(), --steps) {
@@ -37,13 +38,14 @@ Kyad::ErrorStatus copyFields(KyDbDwgFilerImplement& filer, const KyDbObject& sou
   throw std::logic_error(kMessage);
 }
 
-// Once for each mark of undo, and once for each open.
+// Keeps the object as it is for undo, unless that has been done since the last mark of undo or since the
+// object was opened.
 void keepSnapshot(KyDbObjectImp& imp, QvIdRecord& record) {
   if (!imp.database()) return;
   const ChangeRecorder& recorder = imp.database()->GetInteriorData()->recorder();
   if (!recorder.IsRecordUndo() || record.snapshot || imp.undoNumber() == recorder.mark()) return;
   imp.setUndoNumber(recorder.mark());
-  // Undo takes a new object away as a whole.
+  // A new object needs no snapshot: to undo its making, undo erases it.
   if (record.has(QvIdRecord::kNew)) return;
   auto snapshot = std::make_unique<KyDbUndoFiler>();
   imp.object()->dwgOut(snapshot.get());
@@ -64,7 +66,7 @@ void reportAddOrErase(const KyDbObject& object, bool added, const ArxData& switc
   object.database()->GetInteriorData()->AddFireobjectAddOrErase(object.objectId(), state);
 }
 
-// A notification doesn't come again while it runs.
+// Marks that a notification of the object runs, so that it isn't called again from within.
 class Notifying {
  public:
   Notifying(KyDbObjectImp& imp, KyDbObjectImp::Flag guard) : imp_(imp), guard_(guard) {
@@ -201,7 +203,8 @@ Kyad::ErrorStatus KyDbObject::writeOwnFields(KyDbDwgFiler* filer) const {
   if (filer->filerType() == KyDb::kSkipFiler) return Kyad::eOk;
   Kyad::ErrorStatus status = Kyad::eOk;
   if (filer->filerType() != KyDb::kFileFiler) {
-    // An object in no drawing counts as erased, but what is copied from it must not vanish.
+    // `isErased` is also true for an object that isn't in a drawing. Filed like that, its copies would be
+    // erased.
     status = filer->writeInt8(!isNewObject() && isErased());
     static const QvExtendedData none;
     const QvExtendedData* data = imp_->extendedData();

@@ -1,5 +1,18 @@
 #pragma once
 
+// What all objects of a drawing have in common: tables and their records, dictionaries, entities.
+//
+// An object is made with `new` and belongs to whoever holds it, until it is added to a drawing. From then on
+// it has an id, and the drawing owns it. To look at it, `peekAs<Class>(id)` is enough. To change it, open it
+// for write in a `KyDbObjectPointer`.
+//
+// Every setter first calls `assertWriteEnabled`. That refuses an object that isn't open for write, keeps a
+// snapshot for undo, and takes what is displayed of the object out of the display. When the object is closed,
+// undo, collaborators, the window and the reactors hear of the change.
+//
+// Many classes come in two parts. `KyDbObject` and what derives from it is what callers see; it checks and
+// notifies. `KyDbObjectImp` and what derives from that holds data and checks nothing.
+
 #include <cstdint>
 #include <memory>
 #include <type_traits>
@@ -23,7 +36,7 @@ class KyGiWorldDraw;
 
 namespace KyDb {
 
-// What a change needs, as write checks hand it on.
+// What a coming change of an object needs. Setters say it to `assertWriteEnabledEx`.
 enum ChangeFlag : uint32_t {
   kChangesAttribute = 0x01,  // what is displayed stays until the object is closed
   kChangesDisplay = 0x02,    // what is displayed goes at once
@@ -35,10 +48,11 @@ enum ChangeFlag : uint32_t {
 
 }  // namespace KyDb
 
-// Later versions append groups of bytes to the fields of an object. Those we don't know are passed over.
+// Reads past the groups of bytes that later versions of the engine may have appended to the fields of an
+// object.
 void skipLaterFields(KyDbDwgFiler& filer);
 
-// Everything that lives in a drawing. An object without an id belongs to whoever holds it.
+// Everything that can be in a drawing.
 class KyDbObject : public KyRxObject {
  public:
   KY_ABSTRACT_CLASS(KyDbObject)
@@ -52,19 +66,29 @@ class KyDbObject : public KyRxObject {
   KyDbDatabase* database() const;
   void getAcDbHandle(KyDbHandle& handle) const;
   int32_t getIndexId() const;
-  // Without a database it is found by walking the owners.
+  // The object belongs to `owner` from now on, and to its drawing. Where `database` is null, the drawing is
+  // found by the owner and its owners.
   Kyad::ErrorStatus setOwnerId(KyDbObjectId owner, KyDbDatabase* database = nullptr);
 
-  bool isNewObject() const;  // in no drawing yet
-  bool isErased() const;     // true also for an object in no drawing
+  bool isNewObject() const;  // it isn't in a drawing
+  bool isErased() const;     // true also for an object that isn't in a drawing
   bool isWriteEnabled() const;
   bool isReadEnabled() const;
   bool isClose() const;
+  // Whether the object is open for write and was changed, unless its drawing is exempt.
   bool isModifyState(bool (*isExempt)(KyDbDatabase*)) const;
 
-  // What every setter calls first. Throws std::logic_error when the object isn't open for write. The switches
-  // say what the coming change needs: an undo snapshot, a new display, the modified mark, dropping what is
-  // displayed now, the `modified` notification, dropping ready-made drawing data. `flags` are ChangeFlags.
+  // What every setter calls first. Throws std::logic_error when the object is in a drawing and isn't open for
+  // write. The arguments say what the coming change needs, and all are usually wanted:
+  //
+  //   undo      a snapshot, so that it can be undone
+  //   display   the object is drawn anew
+  //   modified  the object counts as modified
+  //   redraw    what is displayed of it goes at once, and not only when the object is closed
+  //   notify    `modified` is called
+  //   geometry  ready-made drawing data is dropped
+  //
+  // `flags` are `ChangeFlag`s, which say the same.
   void assertWriteEnabled(bool undo = true, bool display = true, bool modified = true, bool redraw = true,
                           bool notify = true, bool geometry = true);
   void assertWriteEnabledEx(uint32_t flags, bool notify);
@@ -72,33 +96,34 @@ class KyDbObject : public KyRxObject {
 
   Kyad::ErrorStatus upgradeOpen();
   Kyad::ErrorStatus close();
-  // For destructors. Where memory for the announcements is missing, the object is closed without them.
+  // As `close`, for destructors. When memory runs out, the object is closed without telling anybody.
   void closeSurely() noexcept;
 
-  // The whole object, with the filer told which one it is.
+  // Read and write all fields of the object. The filer knows meanwhile which object it is.
   Kyad::ErrorStatus dwgIn(KyDbDwgFiler* filer);
   Kyad::ErrorStatus dwgOut(KyDbDwgFiler* filer) const;
 
   KyDbObject* clone() const override;
-  // Erased objects stay in the drawing and can be brought back.
+  // Marks the object as erased, or with `false` as alive again. It stays in the drawing.
   virtual Kyad::ErrorStatus erase(bool erasing = true);
   virtual Kyad::ErrorStatus clear();
   virtual Kyad::ErrorStatus copyFrom(const KyRxObject* source);
   virtual Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
   virtual Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const;
-  // The copy is in no drawing; `mapping` owns it until it is added to one.
+  // Makes a copy for another place or drawing, and copies of what it refers to; see id_mapping.h. `mapping`
+  // owns a copy until it is added to a drawing.
   virtual Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const;
   virtual Kyad::ErrorStatus applyPartialUndo(KyDbDwgFiler* filer, const KyRxClass* itsClass);
-  // False when the object drew nothing of its own.
+  // Draws the object. False when it drew nothing of its own.
   virtual bool worldDraw(KyGiWorldDraw* draw);
-  // Whole documents that an object carries; files keep them apart from its fields.
+  // Whole documents that an object carries. Drawing files store them apart from its fields.
   virtual std::vector<kds_binary> GetInnerAryBinData() const { return {}; }
   virtual void SetInnerAryBinData(std::vector<kds_binary>) {}
 
-  // What the object holds beyond its own few hundred bytes, where that can be much. Roughly, in bytes.
+  // About how many bytes the object holds beyond its own few hundred, where that can be many.
   virtual size_t heldMemory() const { return 0; }
 
-  // What the object is told of itself.
+  // Called when something happens to the object itself.
   virtual void OnCoordinateEvent(void*) {}
   virtual void OnObjectCloseEvent() {}
   virtual void OnObjectAttributeModiftEvent(uint32_t) {}
@@ -109,18 +134,19 @@ class KyDbObject : public KyRxObject {
 
   // Extended data, by application name in any letter case.
   virtual Kyad::ErrorStatus setXData(const resbuf* chain);
-  // A copy that the caller releases; all applications' data without a name.
+  // A copy of the application's data, which the caller releases. Without a name that of all applications.
   virtual resbuf* xData(const char* application = nullptr) const;
   const resbuf* getConstXData(const char* application) const;
   bool isHaveExData(const char* application) const;
   Kyad::ErrorStatus delXData(const QvStringA& application);
   const QvExtendedData* GetInnerExData() const;
   void SetInnerExData(QvExtendedData data);
-  // Texts of any length, stored in pieces. The caller has checked that it may write.
+  // A text of any length as an application's whole data, stored in pieces. Whoever writes one has called
+  // `assertWriteEnabled` before.
   bool SegmentedWritingStringxData(const QvStringA& application, const QvStringA& text);
   bool SegmentedReadStringxData(const QvStringA& application, QvStringA& text) const;
   bool isAnnotativeByXdata() const;
-  // Single values, see QvEntityxData.
+  // Single values of extended data, see `QvEntityxData`.
   template <class T>
   int GetxData(const char* application, T& value, int16_t code, int32_t index) const {
     return singleValues().GetxData(application, value, code, index);
@@ -143,14 +169,15 @@ class KyDbObject : public KyRxObject {
  protected:
   explicit KyDbObject(std::unique_ptr<KyDbObjectImp> imp);
 
-  // What a whole family of classes, such as the entities, files behind the fields of every object.
+  // Files what a whole family of classes, such as the entities, has in common. It stands behind the fields of
+  // `KyDbObject`.
   virtual void familyFields(QvFields&) {}
 
-  // A new object of the same class with what the filer carries, and the filer with all values; null when the
-  // class makes no objects.
+  // A new object of the same class, to which the filer has carried the fields. The filer still holds them
+  // afterwards. Null when the class makes no objects.
   std::unique_ptr<KyDbObject> copyThrough(KyDbDwgFilerImplement& filer) const;
 
-  // All that most setters do.
+  // The whole of a simple setter: checks that the object may be written, and stores the value.
   template <class T>
   Kyad::ErrorStatus store(T& place, std::type_identity_t<T> value) {
     assertWriteEnabled();
@@ -166,10 +193,10 @@ class KyDbObject : public KyRxObject {
   std::unique_ptr<KyDbObjectImp> imp_;
 };
 
-// An object's identity and state.
+// An object's identity and state, without any check.
 class KyDbObjectImp : public platform::InObjectMemory {
  public:
-  // Every bit of the flag word, for all rooms.
+  // The bits of the flag word. Some belong to classes of later rooms.
   enum Flag : uint16_t {
     kInClose = 0x0001,
     kInGoodbye = 0x0008,
@@ -208,11 +235,12 @@ class KyDbObjectImp : public platform::InObjectMemory {
     flags_ = on ? static_cast<uint16_t>(flags_ | mask) : static_cast<uint16_t>(flags_ & ~mask);
   }
 
-  // The running number of undo at the last snapshot: one snapshot for each.
+  // The `ChangeRecorder::mark` at which undo took its last snapshot of the object. It takes one for each
+  // mark.
   uint32_t undoNumber() const { return undoNumber_; }
   void setUndoNumber(uint32_t number) { undoNumber_ = number; }
 
-  // See KyDbObject; with `shared` the change goes to collaborators.
+  // As `KyDbObject::assertWriteEnabled`. With `shared` collaborators learn of the change.
   void assertWriteEnabled(bool undo, bool display, bool modified, bool redraw, bool notify, bool geometry,
                           bool shared) {
     uint32_t flags = 0;
@@ -224,35 +252,37 @@ class KyDbObjectImp : public platform::InObjectMemory {
     assertWriteEnabledEx(flags, notify);
   }
   void assertWriteEnabledEx(uint32_t flags, bool notify);
-  // False only without an id.
+  // False for an object that isn't in a drawing.
   bool getOpenStatus(KyDb::OpenMode& mode) const;
-  // `eraseAllFrom` is the list of objects that are being deleted in bulk.
+  // Where `eraseAllFrom` gives the list that owns the object, one that was erased and cleared is deleted.
   Kyad::ErrorStatus close(QvIdList* eraseAllFrom = nullptr);
+  // What a close reports, for a change that a collaborator made.
   Kyad::ErrorStatus coordinateWriteClose(bool added);
   Kyad::ErrorStatus erase(bool erasing);
 
-  // Each does nothing and answers false while it runs already.
+  // Call the object's functions `erased`, `goodbye` and so on. While such a call runs, another one of the
+  // same kind does nothing and answers false.
   bool Notifyerased(bool erasing);
   bool Notifygoodbye();
   bool Notifymodified();
   bool NotifyobjectClose();
 
-  // Extended data and extension dictionary. Most objects have neither and pay for one pointer.
+  // Extended data and extension dictionary. Most objects have neither, and pay only for one pointer.
   const QvExtendedData* extendedData() const;
   void setMapExData(QvExtendedData data);
   void FreeXdata() { setMapExData({}); }
-  // Under a name in capitals. Without a chain the application's data goes.
+  // The application's name is in capitals. A null chain removes its data.
   void setExtendedData(const QvStringA& application, QvResbufChain chain);
   KyDbObjectId extensionDictionary() const;
   void setExtensionDictionary(KyDbObjectId dictionary);
-  // One that was erased comes back. `handle`, if given, is the one that a new dictionary is to have, and
-  // afterwards the one that it got.
+  // Gives the object an extension dictionary, if it has none, and brings back an erased one. `handle`, if
+  // given, says which handle a new dictionary is to have, and afterwards which one it got.
   Kyad::ErrorStatus createExtensionDictionary(KyDbHandle* handle = nullptr);
   bool clearDictionary();
   bool copyDictionary(const KyDbObjectImp& source);
 
  protected:
-  // All that most setters do.
+  // The whole of a simple setter.
   template <class Place, class Value>
   static Kyad::ErrorStatus keep(Place& place, const Value& value) {
     place = value;
@@ -266,7 +296,7 @@ class KyDbObjectImp : public platform::InObjectMemory {
   };
   Extras& extras();
 
-  // What a change of the object touches stands together.
+  // The members that every change of the object uses come first, so that they lie together in memory.
   KyDbObject* object_;
   QvIdRecord* record_ = nullptr;
   KyDbDatabase* database_ = nullptr;

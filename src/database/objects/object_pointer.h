@@ -4,8 +4,8 @@
 
 #include "database/objects/object.h"
 
-// Opens an object that has to be a T. eWrongClass, and closed again, when it is none. Failures leave the
-// output alone.
+// Opens an object that has to be a T. When it is none it is closed again, and the answer is eWrongClass.
+// After any failure `object` is unchanged.
 template <class T>
 Kyad::ErrorStatus openAs(T*& object, KyDbObjectId id, KyDb::OpenMode mode, bool openErased = false) {
   KyDbObject* opened = nullptr;
@@ -19,13 +19,13 @@ Kyad::ErrorStatus openAs(T*& object, KyDbObjectId id, KyDb::OpenMode mode, bool 
   return Kyad::eWrongClass;
 }
 
-// Holds an open object and lets go of it rightly: one with an id is closed, one without belongs to the holder
-// and is deleted.
+// Holds an open object, and at its end closes it. An object that isn't in a drawing belongs to this pointer,
+// which deletes it instead.
 template <class T>
 class KyDbObjectPointerBase {
  public:
   KyDbObjectPointerBase() = default;
-  // Takes over an object that is open already, or in no drawing.
+  // Takes over an object that is open already, or isn't in a drawing.
   explicit KyDbObjectPointerBase(T* held) : object_(held), status_(held ? Kyad::eOk : Kyad::eNothingOpened) {}
   KyDbObjectPointerBase(KyDbObjectPointerBase&& other) noexcept
       : object_(std::exchange(other.object_, nullptr)),
@@ -61,7 +61,7 @@ class KyDbObjectPointerBase {
       }
     }
   }
-  // The object's own `clear`, by which an entity deletes itself. Holds nothing afterwards.
+  // Calls the object's own `clear`, by which an entity deletes itself. The pointer is empty afterwards.
   Kyad::ErrorStatus clear() {
     if (!object_) return Kyad::eNothingOpened;
     const KyDbObjectId id = object_->objectId();
@@ -70,7 +70,7 @@ class KyDbObjectPointerBase {
     reset();
     return status;
   }
-  // The caller closes or deletes the object.
+  // Hands the object to the caller, who must close or delete it.
   T* release() { return std::exchange(object_, nullptr); }
 
  protected:
@@ -78,7 +78,8 @@ class KyDbObjectPointerBase {
   Kyad::ErrorStatus status_ = Kyad::eNothingOpened;
 };
 
-// Opens an object for as long as it lives.
+// Opens an object by its id, and closes it at its end. The pointer is empty when the object can't be opened
+// or is no T; `openStatus` tells why.
 template <class T>
 class KyDbObjectPointer : public KyDbObjectPointerBase<T> {
  public:
@@ -88,7 +89,7 @@ class KyDbObjectPointer : public KyDbObjectPointerBase<T> {
   }
 };
 
-// The object of an id, for a look without an open; null when it is gone or no T.
+// The object of an id, for looking only, without an open. Erased ones too; null when it is gone or no T.
 template <class T>
 T* peekAs(KyDbObjectId id) {
   return T::cast(id.peek());
@@ -96,12 +97,13 @@ T* peekAs(KyDbObjectId id) {
 
 namespace Qv {
 
-// False for an id without an object. The first asks for exactly that class.
+// Whether the object is of exactly this class. False when there is none.
 inline bool isIdType(KyDbObjectId id, const KyRxClass* itsClass) {
   const KyDbObject* object = id.peek();
   return object && object->isA() == itsClass;
 }
 
+// Whether the object is of this class or of one derived from it. False when there is none.
 inline bool isIdType_KindOf(KyDbObjectId id, const KyRxClass* itsClass) {
   const KyDbObject* object = id.peek();
   return object && object->isKindOf(itsClass);

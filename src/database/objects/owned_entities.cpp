@@ -12,7 +12,8 @@
 
 namespace {
 
-// Null for an entity that is erased, or can't be copied.
+// Copies an owned entity, with all that it owns, into a drawing. Null for an erased entity, and for one that
+// can't be copied.
 KyDbObjectId copyOwned(KyDbObjectId id, KyDbDatabase& drawing, KyDbCloneIdMapping* mapping) {
   const auto* source = peekLive<KyDbEntity>(id);
   if (!source) return {};
@@ -113,7 +114,8 @@ KgeBox2d QvOwnedEntities::wholeBox(const KyGeMatrix2d& toPlane) const {
 void QvOwnedEntities::fields(QvFields& f) {
   if (f.filer().filerType() != KyDb::kUndoFiler || !owner_.record()) return;
   if (ids().empty()) clear();
-  // What came since the snapshot stays: undo erases its own, and a peer may bring that back.
+  // When undo reads a snapshot, entities that came after it stay. For those that undo erases anyway that does
+  // no harm, and those of collaborators must not be lost.
   std::set<KyDbObjectId> later;
   if (f.reading()) later.insert(ids_.begin(), ids_.end());
   fileList(f, ids_, KyDbDwgFiler::Value::kObjectId, [&](KyDbObjectId& id) {
@@ -124,7 +126,8 @@ void QvOwnedEntities::fields(QvFields& f) {
   if (f.reading()) noteDrawing();
 }
 
-// The records of a drawing go to no other one while it lasts, so one kept id vouches for all.
+// Remembers in which drawing the entities are. As long as that exists, no other drawing gets their records,
+// so that one `QvKeptId` is enough for all.
 void QvOwnedEntities::noteDrawing() {
   const KyDbObject* newest = ids_.empty() ? nullptr : ids_.back().peek();
   const KyDbDatabase* drawing = owner_.database() || !newest ? owner_.database() : newest->database();

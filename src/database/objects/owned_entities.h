@@ -8,32 +8,35 @@
 #include "database/objects/entity.h"
 #include "database/objects/writable.h"
 
-// Entities that belong to another one, in their order: attributes, or what shows an object without a shape of
-// its own. They stand in a drawing but in no block. While their owner is in no drawing they have no owner id,
-// and they are erased when it is deleted there.
+// The entities that belong to another entity, such as the attributes of a block reference. They are in a
+// drawing, but not in a block.
+//
+// The owner itself may not be in a drawing yet. Then its entities have no owner id, and are erased when it is
+// deleted.
 class QvOwnedEntities {
  public:
-  static constexpr size_t kMost = 65535;  // that files hold
+  static constexpr size_t kMost = 65535;  // files have 16 bits for the number
 
   explicit QvOwnedEntities(const KyDbObjectImp& owner) : owner_(owner) {}
   ~QvOwnedEntities();
   QvOwnedEntities(const QvOwnedEntities&) = delete;
   QvOwnedEntities& operator=(const QvOwnedEntities&) = delete;
 
-  // Erased ones too. None once their drawing is gone.
+  // All of them, also erased ones. Empty when their drawing has ended.
   const std::vector<KyDbObjectId>& ids() const;
 
-  // Keeps those of the class that stand in the owner's drawing, and makes them the owner's.
+  // Replaces the list. Ids that aren't of the class or not in the owner's drawing are left out.
   void assign(std::vector<KyDbObjectId> ids, const KyRxClass* itsClass = KyDbEntity::desc());
-  // An entity in no drawing joins the owner's and stays open; eNoDatabase when the owner has none.
-  // eInvalidInput for null, for an entity of another drawing or owner, and when the list is full.
+  // Appends an entity. A new one is added to the owner's drawing and stays open; eNoDatabase when the owner
+  // isn't in a drawing. eInvalidInput for null, for an entity of another drawing or owner, and when the list
+  // is full.
   Kyad::ErrorStatus add(KyDbEntity* entity);
   void clear() { ids_.clear(); }
-  // The owner has an id now.
+  // Tells all entities the owner's id. To be called when the owner has got one.
   void claim() const;
 
-  // Calls `use` with each live entity, without an open. False, and nothing done, inside another visit of the
-  // same owner and when that lies too deep.
+  // Calls `use` with each live entity, without an open. False, and nothing done, when an `each` of the same
+  // owner is already running, or too many of other owners.
   template <class Use>
   bool each(Use use) const {
     if (ids().empty()) return true;
@@ -43,16 +46,16 @@ class QvOwnedEntities {
     }
     return static_cast<bool>(descent);
   }
-  // The same with each one open for write. Those of an owner in no drawing are no part of one: nobody hears
-  // of their changes.
+  // Calls `use` with each live entity, open for write. While the owner isn't in a drawing, nobody hears of
+  // these changes, and undo doesn't record them.
   void change(const std::function<void(KyDbEntity&)>& use) const;
 
-  // Around all that have a box; eUnsupported when none has.
+  // The box around all live entities that have one; eUnsupported when none has.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents) const;
-  // Around all that they draw; see `KyDbEntity`.
+  // The box around all that the entities draw; see `KyDbEntity::wholeBox`.
   KgeBox2d wholeBox(const KyGeMatrix2d& toPlane) const;
 
-  // Only undo files the list, and so only in a drawing.
+  // Files the list, but only for undo and only while the owner is in a drawing.
   void fields(QvFields& f);
 
  private:
@@ -63,14 +66,16 @@ class QvOwnedEntities {
   QvKeptId drawing_;
 };
 
-// Gives `copy` copies of all that `source` owns, however deep, and of what else its fields don't hold. They
-// stand in `drawing`. With a mapping they are entered there, and what they refer to is copied too.
+// Gives `copy` what the fields of `source` don't hold, above all copies of the entities that `source` owns,
+// and of what these own in turn. The copies are added to `drawing`. With a mapping they are entered there,
+// and what they refer to is copied too.
 void qvCopyOwned(const KyDbEntity& source, KyDbEntity& copy, KyDbDatabase& drawing,
                  KyDbCloneIdMapping* mapping = nullptr);
 
-// A copy in no drawing, with all that the entity owns. Null for a class that makes none.
+// A copy that isn't in a drawing, with copies of all that the entity owns. Null for a class that makes no
+// objects.
 std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity);
 
-// The one way to place a copy by a matrix: it is drawn where a block reference with that matrix shows the
-// source.
+// Moves a copy to where a block reference with that matrix would show the source. All code that places copies
+// by a matrix calls this.
 Kyad::ErrorStatus qvPlaceCopy(KyDbEntity& copy, const KyGeMatrix3d& transform);

@@ -10,7 +10,8 @@ namespace {
 
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithAttributes = 5, kFirstVersionWithSimplePieces = 6;
 
-// Files the number of items, of which files have 16 bits, and answers those that are filed.
+// Files the number of items and answers those that are to be filed, since files have only 16 bits for the
+// number.
 template <class Item>
 std::span<Item> filedPart(QvFields& f, std::vector<Item>& items) {
   constexpr size_t kMost = std::numeric_limits<uint16_t>::max();
@@ -143,7 +144,7 @@ Kyad::ErrorStatus QvTessellatedData::write(KyDbDwgFiler& filer, QvTessellatedDat
   SimplePieces noSimplePieces;
   Pieces* full = data ? std::get_if<Pieces>(&data->pieces) : nullptr;
   SimplePieces* simple = data ? std::get_if<SimplePieces>(&data->pieces) : nullptr;
-  // An empty list stays different from none: one piece without points stands for it.
+  // Simple data without pieces is different from no data, so it is written as one piece without points.
   if (simple && simple->empty()) {
     noSimplePieces.resize(1);
     simple = nullptr;

@@ -9,11 +9,11 @@
 #include "database/objects/entity.h"
 #include "geometry/basics/values.h"
 
-// Ready-made drawing data: what an entity looks like, as the program that made the drawing computed it. Such
-// an entity is drawn and exploded by this data, not by its own geometry.
+// Ready-made drawing data: what an entity looks like, as the program that made the drawing has computed it.
+// An entity with such data is drawn and exploded by it, and not by its own geometry.
 
-// Triangles over common corners, three indices each, and line segments, two points each. What the attributes
-// say is the display's business.
+// One piece of the data: triangles, given by three indices of corners each, and line segments, given by two
+// points each. The display knows what the attributes mean.
 struct QvTessellation {
   std::vector<KyGePoint3d> corners;
   std::vector<uint16_t> triangles;
@@ -21,7 +21,8 @@ struct QvTessellation {
   uint32_t attributes = 0, moreAttributes = 0;
 };
 
-// The same in the plane and in less memory: points are distances from the origin.
+// A piece in its simple form, which is flat and takes less memory. Corners and points are given by their
+// distances from `origin`.
 struct QvSimpleTessellation {
   using Point = std::array<float, 2>;
 
@@ -32,12 +33,13 @@ struct QvSimpleTessellation {
   uint32_t attributes = 0;
 };
 
-// What the modules that bring such data call the two.
+// The names by which outside modules know the two forms.
 namespace ODDRAWING {
 using stuODDrawingEntityGLExchangeData = QvTessellation;
 using stuODDrawingEntityGLExchangeSimplifyData2d = QvSimpleTessellation;
 }  // namespace ODDRAWING
 
+// All pieces of one entity, either in the full form or in the simple one.
 struct QvTessellatedData {
   using Pieces = std::vector<QvTessellation>;
   using SimplePieces = std::vector<QvSimpleTessellation>;
@@ -45,20 +47,21 @@ struct QvTessellatedData {
   std::variant<Pieces, SimplePieces> pieces;
 
   bool isEmpty() const;
-  // Leaves out pieces without any point.
+  // Turns the full form into the simple one. Pieces without any point are left out.
   void simplify();
   void transformBy(const KyGeMatrix3d& transform);
 
-  // Null when the filer has none, and for no data. Files hold 65,535 pieces and as many points of each kind;
-  // what is beyond is left out and logged.
+  // `read` answers null when the filer has no data, and `write` takes null for none. Files hold up to 65,535
+  // pieces, and in each as many corners, triangles and line points. What goes beyond that is left out, and
+  // the log says so.
   static std::unique_ptr<QvTessellatedData> read(KyDbDwgFiler& filer);
   static Kyad::ErrorStatus write(KyDbDwgFiler& filer, QvTessellatedData* data);
 
-  // Of all points, in the plane that the matrix leads to.
+  // The box around all corners and points, in the plane that the matrix leads to.
   KgeBox2d box(const KyGeMatrix2d& toPlane) const;
 };
 
-// The data of entities that can carry such drawing data.
+// The `Imp` of entities that can carry ready-made drawing data.
 class KyDbEntityImpODDrawing : public KyDbEntityImp {
  public:
   using KyDbEntityImp::KyDbEntityImp;

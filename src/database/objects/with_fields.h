@@ -2,7 +2,8 @@
 
 #include "database/objects/object.h"
 
-// The base of a class that files its own `fields` behind all that `Base` files.
+// The base of a class that has fields of its own. The class lists them once, in `fields`, for reading and
+// writing; they stand behind the fields of `Base`.
 template <class Base>
 class QvWithFields : public Base {
  public:
@@ -24,7 +25,7 @@ class QvWithFields : public Base {
   virtual void fields(QvFields& f) = 0;
 };
 
-// Getter and setter of the member of `data()` that is named like the getter.
+// Defines a getter and a setter for a member of `data()` that has the same name as the getter.
 #define KY_PLAIN_FIELD(Type, getter, setter)    \
   Type getter() const { return data().getter; } \
   Kyad::ErrorStatus setter(const Type& value) { return store(data().getter, value); }

@@ -2,8 +2,8 @@
 
 #include "database/objects/object_pointer.h"
 
-// An object that has to change, erased or not. It is open for write as long as this lives; one that the
-// caller holds open already stays so. False when the id names no T.
+// Opens an object for write, erased or not, and closes it at its end. If somebody has it open for write
+// already, it can be changed too, and stays open. False when the id leads to no T.
 template <class T>
 class QvWritable {
  public:
@@ -20,13 +20,13 @@ class QvWritable {
   KyDbObjectPointer<T> opened_;
 };
 
-// As `peekAs`, and null for an erased object too.
+// The object of an id, for looking only, without an open. Null when it is erased, gone or no T.
 template <class T>
 T* peekLive(KyDbObjectId id) {
   return id.isObjectEraseSataus() ? nullptr : peekAs<T>(id);
 }
 
-// Brings an erased object back. Answers the id.
+// Brings the object back if it was erased. Answers the id.
 inline KyDbObjectId qvRevive(KyDbObjectId id) {
   if (id.isValid() && id.isObjectEraseSataus()) QvWritable<KyDbObject>(id)->erase(false);
   return id;

@@ -17,7 +17,7 @@ void KyDbXrecord::SetInnerData(resbuf* chain) {
   if (chain != GetInnerData()) getKyDbXrecordImp()->data.reset(chain);
 }
 
-// For undo the chain takes the form of one application's extended data.
+// For undo the chain is filed as if it were extended data of an application without a name.
 
 Kyad::ErrorStatus KyDbXrecord::dwgInFields(KyDbDwgFiler* filer) {
   const Kyad::ErrorStatus status = KyDbObject::dwgInFields(filer);

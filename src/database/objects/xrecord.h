@@ -12,16 +12,17 @@ class KyDbXrecord : public KyDbObject {
   KY_RUNTIME_CLASS(KyDbXrecord)
   KyDbXrecord();
 
-  // A copy that the caller releases; null when the record holds nothing.
+  // `chain` becomes a copy, which the caller releases; null when the record holds nothing.
   Kyad::ErrorStatus rbChain(resbuf** chain, KyDbDatabase* = nullptr) const;
-  // Takes a copy.
+  // The record keeps a copy of the chain.
   Kyad::ErrorStatus setFromRbChain(const resbuf& chain, KyDbDatabase* = nullptr);
   // The chain itself, which stays the record's.
   const resbuf* GetInnerData() const { return getKyDbXrecordImp()->data.get(); }
-  // Takes the chain over.
+  // The record owns the chain from then on.
   void SetInnerData(resbuf* chain);
 
-  // The data is known to undo alone: copies are empty, and files keep the chain apart.
+  // File the chain for undo only. A copy of an xrecord is empty, and drawing files store the chain apart from
+  // the fields.
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
 

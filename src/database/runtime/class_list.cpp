@@ -8,8 +8,8 @@ namespace {
 
 enum Kind : uint8_t {
   kPlain,
-  kQuiet,      // its changes don't mark the drawing modified
-  kUpgrade,    // see `isUpgrade`
+  kQuiet,      // changes of its objects don't mark the drawing as modified
+  kUpgrade,    // later versions may append fields to its objects in files
   kExtension,  // registered like the classes of extensions
 };
 
@@ -22,7 +22,8 @@ struct Row {
   Kind kind = kPlain;
 };
 
-// Files store numbers, selection filters match DXF names, and parents stand before their children.
+// The engine's own classes: number, name, parent, DXF name, display name. Files store the numbers, so these
+// never change. Selection filters match the DXF names. Parents stand before their children.
 constexpr Row kRows[] = {
     {19, "KyDbDwgFiler", "KyRxObject"},
     {20, "KyDbDwgFilerImplement", "KyDbDwgFiler"},
@@ -113,7 +114,7 @@ constexpr Row kRows[] = {
     {-2, "KyDbQvRegion", "KyDbEntity", "QVREGION", "面域", kExtension},
 };
 
-// With a number that two classes have, files couldn't be opened again.
+// If two classes had the same number, saved drawings couldn't be opened again.
 constexpr bool isEachNumberFree() {
   for (const Row* row = std::begin(kRows); row != std::end(kRows); ++row) {
     for (const Row* other = std::begin(kRows); other != row; ++other) {
@@ -153,7 +154,8 @@ void KyRxClassEntry::registerUnder(const char* parent, const char* dxfName, int1
 }
 
 void registerRxClasses() {
-  // Static objects and modules loaded later may bring classes after the first call.
+  // There may be more to do in a later call: static objects and modules that are loaded later bring new
+  // classes.
   static const KyRxClassEntry* newestKnown = nullptr;
   if (newestKnown == newestEntry) return;
   newestKnown = newestEntry;

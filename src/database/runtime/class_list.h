@@ -5,26 +5,29 @@
 #include "database/runtime/runtime_class.h"
 #include "foundation/drawing_text.h"
 
-// Registers every class of the engine that is linked in, in the order that files and parents rely on. Whoever
-// looks for a class calls it; classes that are registered already stay as they are.
+// Registers the engine's own classes, parents first. Every search for a class calls this first, and only the
+// first call has much to do.
 void registerRxClasses();
 
 void setRxClassUpgrade(KyRxClass* record);
 
-// The registry of classes, for outside modules too.
+// Finding classes, and registering those of outside modules.
 namespace Qv {
 
-// Null for a class that nobody registered. Only numbers above 0 are found.
+// Finds a class by its name, or by the number under which files store it. Null when there is none. Classes of
+// extensions have no number.
 KyRxClass* ClassDictionaryAt(const QvStringA& name);
 const KyRxClass* ClassDictionaryAt(int16_t number);
 bool ClassDictionaryIsKindOf(const KyRxClass* base, const KyRxClass* tested);
 
-// These answer the class that has the name already, and null when there is no such parent. Texts are drawing
-// text and may be null.
+// All three answer the new class; the old one if there is a class of that name already; and null when there
+// is no such parent. Texts are drawing text and may be null.
+
+// Registers a class of the engine itself.
 KyRxClass* innerNewKyRxClass(const QvStringA& name, const QvStringA& parent, KyRxClass::Creator create,
                              const char* dxfName, bool marksModified, int16_t number, const char* displayName,
                              bool dynamicRegen, int16_t entityVersion);
-// Classes of extensions: they have no number, so files name them.
+// Register a class of an extension. It gets no number, so files store its name.
 KyRxClass* newKyRxClass(const QvStringA& name, const QvStringA& parent, int32_t fileVar, int32_t var,
                         int32_t proxyFlags, KyRxClass::Creator create, const char* dxfName,
                         const char* displayName, bool dynamicRegen, int16_t entityVersion);

@@ -6,7 +6,7 @@
 
 #include "foundation/drawing_text.h"
 
-// Drawings whose script objects are to be released, by their index.
+// Collects the indices of drawings whose script objects are to be released.
 class QvFreeJsObjectManager {
  public:
   void addFreeDatabaseidIndex(int32_t index) { indices_.insert(index); }
@@ -19,7 +19,7 @@ class QvFreeJsObjectManager {
 // What a host sets and asks for the whole process. A switch changes only what happens afterwards.
 namespace Qv {
 
-// For drawings made inside CSetEnableRecordUndo.
+// Whether a `CSetEnableRecordUndo` makes undo record the changes of new drawings.
 bool IsEnableUndo();
 void SetIsEnableUndo(bool on);
 
@@ -27,19 +27,20 @@ void SetIsEnableUndo(bool on);
 int32_t GetArxDataFlag();
 int32_t SetArxDataFlag(int32_t bits, bool on);
 
-// Kept for the host. The setter answers the old value.
+// A value that is only kept for the host. The setter answers the old one.
 uint16_t GetOsmodExParam();
 uint16_t SetOsmodExParam(uint16_t value);
 
 // Which outside module reads a DWG or DXF file: 1 prefers the DXF module, 2 the second DWG module, and bit 4
 // sets the main DWG module aside.
 void SetPriorityDwgDxfLib(int32_t preference);
-// Off: every text is drawn with its shape font.
+// When it is off, every text is drawn with its shape font.
 void SetSupportTrueTypeFont(bool on);
-// 0 off, 1 for additions and erasures, 2 for every change; only the low byte counts.
+// Which closed objects are reported to the reactors of the process: 0 for none, 1 for those that were added
+// or erased, 2 for all that were changed too. Only the low byte counts.
 void SetEnableEntityAddOrEraseEvent(int32_t mode);
 
-// Whether an outside module is there.
+// Whether the outside module of that name is registered.
 bool IsValidDwgModule();
 bool IsValidDxfModule();
 bool IsValidKdDwgModule();
@@ -47,14 +48,14 @@ bool IsValidKdDwgModule();
 QvFreeJsObjectManager* GetFreeJsObjectManager();
 
 std::string GetVersionDateString();
-// Stands in the head of every drawing file.
+// The version that stands in the head of every drawing file.
 std::string GetVersionStringForWriteQvWebFile();
 
-// Where the outside converter is or should be; 0 when it is there, else 1.
+// `path` becomes the place where the outside converter is, or should be. 0 when it is there, else 1.
 int GetDwg2TgbExe(QvStringA& path);
 
-// Mode 0 compresses, any other uncompresses. The caller frees `out`. False, with the outputs untouched, for
-// no data, for bad data and without the file room.
+// Mode 0 compresses bytes, any other uncompresses them. The caller frees `out`. False, with the outputs
+// untouched, for no data, for bad data, and before the engine's first start.
 bool decode_encode_bin_data(const char* data, uint32_t size, char*& out, uint32_t& outSize, int mode);
 
 }  // namespace Qv

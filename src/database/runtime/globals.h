@@ -11,27 +11,28 @@ class IQvFile;
 class IQvTgbFile;
 class QvStringA;
 
-// Switches of the whole process. Guards set a switch for the length of a block; nobody sets one by hand.
+// Switches of the whole process. Those that hold only for a while are set by the guards of
+// database/drawing/guards.h.
 struct ArxData {
   bool assertWrite = true;
   bool assertRead = true;
-  bool readingFile = false;         // new dimensions aren't marked for recomputation
+  bool readingFile = false;         // a drawing file is being read, whose texts and dimensions are laid out
   bool alignTexts = true;           // texts align themselves when closed
   bool defaultsOnAdd = true;        // new entities get the current layer, linetype ...
   bool closeOption = true;          // closing sends its events
   bool forbidModifiedMark = false;  // closing leaves the drawing's modified flag alone
-  bool forbidModifyEvents = false;
+  bool forbidModifyEvents = false;  // closing doesn't report objects as added, erased or changed
   bool customEntityRelation = false;
   bool dimensionTransform = false;
   bool interiorOperation = false;
   bool fastIntersection = false;
   bool trueTypeText = true;
   bool isFirstRead = true;
-  bool enableUndo = false;  // for drawings made inside CSetEnableRecordUndo
-  bool recordUndoInNewDatabases = false;
-  uint8_t addOrEraseEvents = 0;  // 0 off, 1 additions and erasures, 2 every written object
+  bool enableUndo = false;                // a host allows undo, see CSetEnableRecordUndo
+  bool recordUndoInNewDatabases = false;  // undo records the changes of drawings that are made now
+  uint8_t addOrEraseEvents = 0;           // 0 off, 1 additions and erasures, 2 every written object
   uint16_t osmodeExtra = 0;
-  int32_t osmode = 16383;  // of new drawings
+  int32_t osmode = 16383;  // the first value of OSMODE in new drawings
   int32_t preferredModule = 0;
   uint32_t flags = 0;
   int32_t hatchLimit = 8000;
@@ -48,28 +49,29 @@ struct ArxData {
   IQvDxf* dxf = nullptr;
   IKdDwg* kdDwg = nullptr;
 
-  // `init` gives every switch its first value and registers the classes; the interfaces stay.
+  // At each start of the engine: gives every switch its first value and registers the classes. The interfaces
+  // stay.
   void init();
   void uninit();
-  // Before a file of another format is read.
+  // To be called before a file of another format is read.
   void clearFirstReadMarker() { isFirstRead = false; }
 
   // The lowest index of a colour 0x00BBGGRR; 7 for black, -1 when it has none.
   static int32_t findColorIndex(uint32_t rgb);
-  // "Red" for 1, "Bylayer" for 256; empty for an index without a name.
+  // The name of a colour: "Red" for 1, "Bylayer" for 256. Empty for an index without a name.
   static QvStringA getColorName(int32_t index);
-  // Names that count as anonymous without a "*".
+  // Whether a record's name counts as generated although it doesn't begin with "*".
   static bool isReservedRecordName(const QvStringA& name);
 };
 
-// There before anything else and until the process ends: static objects ask too. No inline variable, of which
-// an outside module could have one of its own.
+// Exists before all other static objects, which may ask for it, and until the process ends. It is defined in
+// a .cpp, since an outside module could have its own copy of an inline variable.
 extern ArxData theArxData;
 inline ArxData& getArxData() { return theArxData; }
 
 namespace Qv {
 
-// The core's part in the engine's start and stop; both may come again.
+// The part of this room in the engine's start and stop. The engine can be started again after a stop.
 void InitArx();
 void UnInitArx();
 

@@ -96,7 +96,8 @@ KyRxObject* KyRxObject::clone() const { return new KyRxObject; }
 
 bool KyRxObject::isKindOf(const char* className) const { return isKindOf(Qv::ClassDictionaryAt(className)); }
 
-// Asked for every entity that is added, so names are looked up only when there may be something new.
+// Called for every entity that is added, so the name is looked up only when classes have been registered
+// since.
 const KyRxClass* QvLaterClass::find() {
   const ArxClassHierarchy& classes = registeredClasses();
   if (std::exchange(classesThen_, classes.count()) != classes.count()) record_ = classes.findByName(name_);

@@ -27,13 +27,14 @@ class KyRxObject : public platform::InObjectMemory {
   inline bool isKindOf(const KyRxClass* base) const;
   bool isKindOf(const char* className) const;
 
-  // Of the nearest class above `Asker`: every class has one of these, and the best match wins.
+  // The name of the nearest class above `Asker`. Every class declares such a function, and the compiler
+  // chooses the one that fits best.
   template <class Asker>
   friend const char* rxParentName(const KyRxObject*, const Asker*) {
     return "KyRxObject";
   }
 
-  // Any object is one of these, so nothing is tested.
+  // Every object is a `KyRxObject`, so nothing is tested.
   static KyRxObject* cast(KyRxObject* object) { return object; }
   static const KyRxObject* cast(const KyRxObject* object) { return object; }
 };
@@ -54,6 +55,7 @@ class KyRxClass {
   int16_t getEntityVersion() const { return entityVersion_; }
   bool IsSystemEntity() const { return system_; }
   bool IsSetModifyFlag() const { return marksModified_; }
+  // Whether later versions of the engine may append fields to the objects in files.
   bool isUpgrade() const { return upgrade_; }
   bool isBackgroundEntity() const { return background_; }
   bool isDynamicRegen() const { return dynamicRegen_; }
@@ -69,8 +71,9 @@ class KyRxClass {
     return base && base->first_ <= first_ && first_ <= base->last_;
   }
 
-  // Objects that extend a class. `addX` keeps an extension that is there and answers it; `delX` hands the
-  // object back; `queryX` also asks the parents.
+  // Objects that extend a class, by the class of the extension. `addX` answers the extension that counts: an
+  // older one under the same key stays. `delX` hands the object back to the caller. `queryX` also looks in
+  // the parent classes.
   KyRxObject* addX(const KyRxClass* key, KyRxObject* extension);
   KyRxObject* delX(const KyRxClass* key);
   KyRxObject* queryX(const KyRxClass* key) const;
@@ -88,7 +91,8 @@ class KyRxClass {
   int32_t fileVar_ = 500, var_ = 201, proxyFlags_ = 3071, dynamicRegenType_ = 0;
   int16_t number_ = -2, entityVersion_ = 1;
   bool system_ = false, marksModified_ = true, upgrade_ = false, background_ = false, dynamicRegen_ = false;
-  // Depth-first numbers: a class's descendants lie between its two. Renewed after a registration.
+  // The classes are numbered depth first, so a class's descendants are those from `first_` to `last_`. Each
+  // registration numbers them anew.
   int32_t first_ = 0, last_ = 0;
   std::map<const KyRxClass*, KyRxObject*> extensions_;
 };
@@ -98,8 +102,9 @@ bool KyRxObject::isKindOf(const KyRxClass* base) const {
   return own && own->isDerivedFrom(base);
 }
 
-// How a class makes itself known: one static entry for each, chained while the program loads. The list of
-// class_list.cpp decides number, names and order; a class that isn't linked in is simply not registered.
+// How a class makes itself known: each has a static entry, and the entries are chained while the program
+// loads. The list in class_list.cpp gives the engine's own classes their numbers, names and order. A class of
+// that list that isn't linked in is not registered.
 struct KyRxClassEntry {
   KyRxClassEntry(const char* className, KyRxClass::Creator creator);
 
@@ -108,14 +113,16 @@ struct KyRxClassEntry {
   KyRxClassEntry* next;
   KyRxClass* record = nullptr;
 
-  // Registers all classes first, if that hasn't happened yet.
+  // The record of the class; null while it isn't registered. Registers the engine's own classes first, if
+  // that hasn't happened yet.
   KyRxClass* find();
   // Does nothing for a class that is registered.
   void registerUnder(const char* parent, const char* dxfName, int16_t number, const char* displayName,
                      bool dynamicRegen, int16_t entityVersion);
 };
 
-// A class that this room only needs to recognise. Before it is registered, nothing is of that class.
+// A class of a later room, whose objects can be recognised by its name without its header. Before the class
+// is registered, no object counts as one.
 class QvLaterClass {
  public:
   constexpr explicit QvLaterClass(const char* name) : name_(name) {}
@@ -134,10 +141,13 @@ KyRxObject* createRxObject() {
   return new T;
 }
 
-// The members of every registered class. The first form is for classes that can be created by name.
-// The engine registers its own classes. Those of another module have a null `desc()` until it registers
-// them, parents first. `Qv::newKyRxClass` is for classes whose objects are saved: an engine without the
-// module keeps those. `rxInit` makes a system class, whose objects such an engine drops.
+// The members that every class with a record has. `KY_RUNTIME_CLASS` is for classes that can be created by
+// name, `KY_ABSTRACT_CLASS` for all others.
+//
+// The engine registers its own classes. Those of an outside module have a null `desc()` until the module
+// registers them, parents first, in one of two ways. With `Qv::newKyRxClass` the objects are saved so that an
+// engine without the module keeps them. With `rxInit` the class counts as the engine's own, and an engine
+// without the module drops the objects.
 #define KY_RUNTIME_CLASS(Class) KY_RUNTIME_CLASS_MEMBERS(Class, &createRxObject<Class>)
 #define KY_ABSTRACT_CLASS(Class) KY_RUNTIME_CLASS_MEMBERS(Class, nullptr)
 

@@ -19,8 +19,8 @@ enum ErrorStatus : int32_t {
   eKeyNotFound = 15,    // no entry of that name or key
   eInvalidIndex = 17,   // also for updating a shared text in place
   eAlreadyInDatabase = 19,
-  eNotOpened = 32,       // an object that this one refers to
-  eBlockNotOpened = 33,  // for the entities that a file has
+  eNotOpened = 32,       // an object that this one refers to can't be opened
+  eBlockNotOpened = 33,  // the block for the entities of a file can't be opened
   eWrongClass = 34,
   eErased = 47,
   eOpenForWrite = 50,
@@ -44,12 +44,12 @@ enum ErrorStatus : int32_t {
   ePackedDataDamaged = 3202,
   eCoderOutOfMemory = 3203,
   ePackedHeadDamaged = 3205,
-  eSnappyFileNotWritten = 3206,  // neither made nor written
+  eSnappyFileNotWritten = 3206,  // the file can't be created, or not be written to its end
   ePackedHeadShort = 3207,
   eLzmaFileNotWritten = 3210,
   eLzmaFileNotMade = 3232,
-  eNoTemporaryFile = 3250,     // neither made nor written
-  eNoApplicationTable = 3251,  // these are the drawing's own, which can't be opened
+  eNoTemporaryFile = 3250,     // it can't be created, or not be written to its end
+  eNoApplicationTable = 3251,  // this and the next: the drawing has no such table, or it can't be opened
   eNoTextStyleTable = 3252,
   eNoLinetypeTable = 3253,
   eNoLayerTable = 3254,
@@ -57,25 +57,25 @@ enum ErrorStatus : int32_t {
   eNoDimStyleTable = 3256,
   eNoViewportTable = 3257,
   eNoNamedObjects = 3258,
-  eTargetNotWritten = 3259,  // neither made nor written
+  eTargetNotWritten = 3259,  // the file can't be created, or not be written to its end
   eFileNotOpened = 3262,
-  eOtherFormat = 3264,  // of a later program, or of none
+  eOtherFormat = 3264,  // a later version of the format, or none that exists
   eOtherSubFormat = 3265,
   eNoMaxHandle = 3266,
   eProxyOfUnknownClass = 3269,
   ePartOfExtension = 3270,  // an extension's object has parts that aren't of the engine's own classes
-  eOtherTableClass = 3273,  // another table or dictionary than the one that is due
+  eOtherTableClass = 3273,  // the file has another table or dictionary here than the one that is due
   eOtherRecordClass = 3274,
-  eOtherEntryClass = 3276,  // than that of the object which the drawing has under the same key
+  eOtherEntryClass = 3276,  // the drawing has an object of another class under the same key
   eNoSuchBlock = 3278,      // entities of a block that isn't in the table
   eNoSystemVariables = 3279,
   eNoSuchClass = 3280,        // nothing in a drawing can be made from the record
-  eOtherClassName = 3281,     // than that of the object which the record is read into
-  eOtherClassNumber = 3282,   // the same, and an object where an entity is due
-  eOtherRecordLength = 3283,  // than the object has read
-  eRecordTooShort = 3284,     // the object has read more
+  eOtherClassName = 3281,     // the record names another class than that of the object it is read into
+  eOtherClassNumber = 3282,   // the record has the number of another class than the one that is due
+  eOtherRecordLength = 3283,  // the object has read more or less than the record has
+  eRecordTooShort = 3284,     // the object has read more than the record has
   eNoExtensionDictionary = 3285,
-  eOtherCoding = 3287,  // an unknown object's bytes fit only a file like the one that they came from
+  eOtherCoding = 3287,  // an unknown object came from a file that stores numbers in another way
   eHeadShort = 3291,
   eNoDrawingFile = 3292,  // some other kind of file
 };
@@ -113,7 +113,7 @@ enum OsnapMode : int32_t {
 enum TextHorzMode : int32_t { kTextLeft, kTextCenter, kTextRight, kTextAlign, kTextMid, kTextFit };
 enum TextVertMode : int32_t { kTextBase, kTextBottom, kTextVertMid, kTextTop };
 
-// What a filer is for; objects file less or more by it.
+// What a filer is for. By this an object decides which of its fields it files; see database/values/filer.h.
 enum FilerType : int32_t {
   kFileFiler = 0,
   kCopyFiler = 1,
@@ -124,7 +124,7 @@ enum FilerType : int32_t {
   kShareFiler = 13,
 };
 
-// The layout of entity records: fields were added as it grew.
+// The version of the fields that objects file. Later versions only have more fields.
 using KyDbQvEntityFileVersion = int32_t;
 inline constexpr KyDbQvEntityFileVersion kCurrentEntityFileVersion = 15;
 

@@ -34,7 +34,8 @@ class KyRxDictionary : public KyRxObject {
 
 namespace Qv {
 
-// The one of the whole process. Its objects go when the engine stops.
+// The one registry of the process, where modules find each other's objects. It is emptied when the engine
+// stops.
 KyRxDictionary* kyrxSysRegistry();
 
 }  // namespace Qv

@@ -30,7 +30,7 @@ bool isShown(const KyDbEntity& entity, const KyDbDatabase& drawing) {
   return !record || !(record->isFrozen() || record->isOff());
 }
 
-// Rays and broken coordinates have no box that counts.
+// False for the boxes of rays and of entities with absurd coordinates. These would hide where the rest is.
 bool isMeasurable(const KyDbExtents& box) {
   constexpr double kFarthest = 1e19;
   const KyGePoint3d min = box.minPoint(), max = box.maxPoint();
@@ -71,7 +71,7 @@ Kyad::ErrorStatus KyDbBlockTableRecord::setOrigin(const KyGePoint3d& origin) {
   return Kyad::eOk;
 }
 
-// The boxes around its references depend on it, and dimensions may have it for an arrowhead.
+// Erasing a block changes the boxes of its references, and dimensions that have it for an arrowhead.
 void KyDbBlockTableRecord::erased(const KyDbObject*, bool) { noteStyleEdit(); }
 
 Kyad::ErrorStatus KyDbBlockTableRecord::setPathName(const char* path) {
@@ -85,7 +85,7 @@ Kyad::ErrorStatus KyDbBlockTableRecord::deepClone(KyDbObject*& clone, KyDbCloneI
   KyDbObject* copy = nullptr;
   const Kyad::ErrorStatus status = KyDbSymbolTableRecord::deepClone(copy, mapping);
   if (!copy) return status;
-  // The picture of a dimension that is gone isn't worth saving in the other drawing either.
+  // So that the other drawing doesn't save the picture of a dimension that is gone.
   cast(copy)->blockImp()->dimensionUse.wasNamed = blockImp()->dimensionUse.wasNamed;
   clone = copy;
   return status;
@@ -154,7 +154,7 @@ int32_t KyDbBlockTableRecordImp::Count() const {
   return count;
 }
 
-// From the records alone, which lie closer together than the entities.
+// Reads only the records. They lie close together in memory, while the entities don't.
 std::vector<KyDbObjectId> KyDbBlockTableRecordImp::entityIds() const {
   std::vector<KyDbObjectId> ids;
   for (const QvIdRecord* record = firstEntity(); record; record = record->next) {
@@ -197,7 +197,7 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, 
 }
 
 KgeBox2d KyDbBlockTableRecordImp::wholeBox() const {
-  // What it shows stands in another drawing.
+  // What an external reference shows is in another drawing, whose size isn't known here.
   if (isFromExternalReference()) return KgeBox2d::everywhere();
   const KgeBox2d* box = bringUpToDate(wholeBox_, true, [this] { return measureWhole(); });
   return box ? *box : KgeBox2d();
@@ -252,7 +252,8 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::getOrderDrawEntity(
   return Kyad::eOk;
 }
 
-// Numbers are single-precision, so many entities get fractions between the same few whole numbers.
+// Draw order numbers are kept in single precision. So if there are many entities, the numbers don't grow
+// beyond some thousands, but are fractions that lie closer together.
 Kyad::ErrorStatus KyDbBlockTableRecordImp::reconstructionOrderDraw(int32_t count) {
   if (drawOrders_ <= kMostDrawOrder + 1) return Kyad::eOk;
   std::vector<KyDbObjectId> ids = count > 0 ? entityIds() : getOrderDrawEntity();
@@ -321,7 +322,7 @@ void KyDbBlockTableRecordIteratorImp::start(bool atBeginning, bool skipErased) {
   step(atBeginning, skipErased);
 }
 
-// From nowhere a step leads to the first entity, or to the last one.
+// When the iterator stands on no entity, a step leads to the newest one, or backwards to the oldest.
 void KyDbBlockTableRecordIteratorImp::step(bool forward, bool skipErased) {
   const auto next = [forward](const QvIdRecord* record) {
     return forward ? record->next : record->previous();

@@ -15,20 +15,22 @@ class KyDbBlockTableRecordIterator;
 class KyDbEntity;
 class KyDbEntityImp;
 
-// What a block has had to do with dimensions since it was made or read. None of it is filed.
+// What a block has had to do with dimensions since it was made or read. The picture of a dimension is a
+// block, which is made anew when the dimension changes and isn't saved when nobody uses it any more. None of
+// this is filed.
 struct QvDimensionUse {
   bool holdsDimensions = false;
-  bool wasNamed = false;       // as the picture of a dimension
-  bool isShared = false;       // by more than one, or by hand
-  bool wasReferenced = false;  // by a block reference
-  bool isUnused = false;       // while the drawing is saved: nobody shows it any more
-  // While a dimension makes its picture anew: whether someone has seen it half done.
+  bool wasNamed = false;       // a dimension has named it as its picture
+  bool isShared = false;       // more than one dimension shows it, or somebody else may rely on it
+  bool wasReferenced = false;  // a block reference has shown it
+  bool isUnused = false;       // set while the drawing is saved, if the block is to be left out
+  // While a dimension fills the block anew: whether somebody has looked at it before it was finished.
   enum : uint8_t { kFinished, kUnseen, kSeen } filling = kFinished;
 };
 
 class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
  public:
-  // See the operations of the same names below.
+  // As the operations of `KyDbBlockTableRecord` that have the same names.
   Kyad::ErrorStatus appendAcDbEntity(KyDbEntity* entity);
   Kyad::ErrorStatus appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity);
   Kyad::ErrorStatus newIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
@@ -45,7 +47,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   Kyad::ErrorStatus pathName(char*& path) const { return Qv::kyutNewString(pathName_.c_str(), path); }
   Kyad::ErrorStatus setPathName(const char* path);
 
-  // Valid until they change.
+  // The text is valid until it changes.
   Kyad::ErrorStatus comments(const char*& text) const;
   Kyad::ErrorStatus setComments(const char* text);
   bool isFromExternalReference() const { return is(kExternal); }
@@ -56,33 +58,34 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   Kyad::ErrorStatus setExplodable(bool value) { return put(kExplodable, value); }
   bool isUnloaded() const { return is(kUnloaded); }
   Kyad::ErrorStatus setIsUnloaded(bool value) { return put(kUnloaded, value); }
-  // References share one drawing of the block instead of drawing its entities each by itself.
+  // Whether the block is drawn only once, and that drawing is shown for all its references. Otherwise each
+  // reference draws the entities by itself.
   bool isInstanceworldDraw() const { return is(kInstance); }
   void setIsInstanceworldDraw(bool value) { put(kInstance, value); }
 
-  // The newest entity, and from there by `next` to the oldest; null for an empty block. Erased ones are among
-  // them: see `QvLiveEntities`.
+  // The newest entity, from which `next` leads to older ones; null for an empty block. Erased entities are
+  // there too. To loop over the live ones take `QvLiveEntities`.
   const QvIdRecord* firstEntity() const { return entities_ ? entities_->first() : nullptr; }
   const QvIdRecord* lastEntity() const;
   QvIdList* entities() const { return entities_.get(); }
-  // Both without the erased ones; the newest comes first.
+  // The number of live entities, and their ids, the newest first.
   int32_t Count() const;
   std::vector<KyDbObjectId> entityIds() const;
 
-  // The box as a drawing file has it; null when it is out of date.
+  // Keeps a box that a drawing file has for this block. With null all kept boxes are forgotten.
   void setExtents(const KyDbExtents* extents) const;
 
-  // The entities from back to front, without the erased ones.
+  // The live entities in the order in which they are drawn, the ones behind first.
   std::vector<KyDbObjectId> getOrderDrawEntity() const;
-  // The same under the whole parts of their numbers, added to what the map holds.
+  // Adds the live entities to the map, under the whole parts of their draw order numbers.
   Kyad::ErrorStatus getOrderDrawEntity(std::multimap<int32_t, KyDbObjectId>& order) const;
-  // Gives all entities new numbers from 1 on once the numbers have passed 10,241. With a positive
-  // count, which tells how many there are, they are numbered by age.
+  // Gives all live entities new draw order numbers from 1 on, if the numbers have passed 10,241. Their order
+  // stays. With a positive `count`, which must be the number of entities, older ones come first instead.
   Kyad::ErrorStatus reconstructionOrderDraw(int32_t count = 0);
-  // The largest number so far.
+  // The largest draw order number so far.
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
 
-  // While an iterator lives, no entity leaves the block for good.
+  // How many iterators walk the block. As long as there is one, entities refuse to be deleted by `clear`.
   int32_t GetIteratorCount() const { return iterators_; }
   void IncrementIteratorCount() const { ++iterators_; }
   void DecrementIteratorCount() const { --iterators_; }
@@ -106,11 +109,14 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   }
   void numberDrawOrder(KyDbEntityImp& entity);
 
+  // A box that was measured once, and what tells whether it is still right.
   template <class Box>
   struct Kept {
     Box box;
-    std::optional<uint32_t> keptAt;  // see `editsSeenBy`; none for a box cut short
-    uint64_t measurement = 0;        // the one that found it
+    // `KyDbDatabaseImp::editsSeenBy` when the box was measured. None if something was left out of it, which
+    // makes it good only for the measurement that found it, see `QvBoxMeasurement`.
+    std::optional<uint32_t> keptAt;
+    uint64_t measurement = 0;
     bool isBeingMeasured = false;
 
     void forget() {
@@ -118,20 +124,21 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
       measurement = 0;
     }
   };
-  // Null while it is being measured already.
+  // The kept box, measured anew if it isn't right any more. Null when the block is being measured already, or
+  // too many others are.
   template <class Box, class Measure>
   const Box* bringUpToDate(Kept<Box>& kept, bool useCache, const Measure& measure) const;
   std::optional<KyDbExtents> measure(bool useCache) const;
   KgeBox2d measureWhole() const;
   uint32_t blockEdits() const;
 
-  std::unique_ptr<QvIdList> entities_;  // from the first entity on
+  std::unique_ptr<QvIdList> entities_;  // null until the first entity comes
   KyGePoint3d origin_;
   QvStringA comments_, pathName_;
-  mutable Kept<std::optional<KyDbExtents>> box_;  // none when nothing is shown
+  mutable Kept<std::optional<KyDbExtents>> box_;  // no extents when the block shows nothing
   mutable Kept<KgeBox2d> wholeBox_;
   uint8_t properties_ = kExplodable;
-  uint32_t drawOrders_ = 0;  // the largest one so far
+  uint32_t drawOrders_ = 0;  // the largest draw order number so far
   mutable int32_t iterators_ = 0;
 };
 
@@ -142,8 +149,8 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
   using Table = KyDbBlockTable;
   KyDbBlockTableRecord();
 
-  // The drawing owns the entity from then on and leaves it open for write. eNoDatabase for a block in no
-  // drawing. After a failure the entity is still the caller's.
+  // Adds an entity to the block and its drawing, which owns it from then on and leaves it open for write.
+  // eNoDatabase when the block isn't in a drawing. After a failure the entity is still the caller's.
   Kyad::ErrorStatus appendAcDbEntity(KyDbEntity* entity);
   Kyad::ErrorStatus appendAcDbEntity(KyDbObjectId& id, KyDbEntity* entity);
   // The caller deletes the iterator. It starts at the newest entity and goes forward to the oldest.
@@ -151,35 +158,36 @@ class KyDbBlockTableRecord : public KyDbSymbolTableRecord {
                                 bool skipErased = true) const {
     return blockImp()->newIterator(iterator, atBeginning, skipErased);
   }
-  // The same over a block of the drawing that this one stands for, model space when `blockName` is null.
-  // eUnsupported, and no iterator, when that drawing can't be had. The document of `database`, by default of
-  // the block's own, reads it.
+  // For a block that stands for another drawing: an iterator over a block of that drawing, or over its model
+  // space when `blockName` is null. The document of `database` reads the drawing, by default that of this
+  // block. eUnsupported, and no iterator, when it can't be read.
   Kyad::ErrorStatus NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
                                                  bool skipErased, const char* blockName = nullptr,
                                                  KyDbDatabase* database = nullptr) const {
     return blockImp()->NewExternalReferenceIterator(iterator, atBeginning, skipErased, blockName, database);
   }
 
-  // Of all that is shown: neither invisible entities nor those on layers that are frozen or off count, nor
-  // attribute definitions. eUnsupported when there is nothing. A box from the cache lies at height 0.
+  // The box around all that the block shows. Invisible entities, those on layers that are frozen or off, and
+  // attribute definitions don't count. eUnsupported when nothing is shown. A box from the cache lies at
+  // height 0.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const;
-  // Around all that its entities may draw, whatever their layers; see `KyDbEntity`.
+  // The box around all that the entities may draw, whatever their layers; see `KyDbEntity::wholeBox`.
   KgeBox2d wholeBox() const { return blockImp()->wholeBox(); }
-  // Of the entities and of 0.
+  // The range of all draw order numbers, and 0.
   Kyad::ErrorStatus getMinMaxDrawOrder(double& min, double& max) const;
 
   KyGePoint3d origin() const { return blockImp()->origin(); }
   Kyad::ErrorStatus setOrigin(const KyGePoint3d& origin);
-  // The drawing that the block stands for, if any.
+  // The file of the drawing that the block stands for; empty for an ordinary block.
   Kyad::ErrorStatus pathName(const char*& path) const { return blockImp()->pathName(path); }
-  // A copy for `Qv::kyutDelString`.
+  // Gives a copy, which the caller releases with `Qv::kyutDelString`.
   Kyad::ErrorStatus pathName(char*& path) const { return blockImp()->pathName(path); }
   Kyad::ErrorStatus setPathName(const char* path);
   bool isFromExternalReference() const { return blockImp()->isFromExternalReference(); }
   bool isFromOverlayReference() const { return blockImp()->isFromOverlayReference(); }
   bool isInstanceworldDraw() const { return blockImp()->isInstanceworldDraw(); }
   void setIsInstanceworldDraw(bool value) { blockImp()->setIsInstanceworldDraw(value); }
-  // Blocks have no such mark; see `isAnonymity`.
+  // Always false. Whether the name is generated tells `isAnonymity`.
   bool isAnonymous() const { return false; }
 
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
@@ -194,7 +202,7 @@ class KyDbBlockTable : public KyDbSymbolTable {
 };
 using KyDbBlockTableIterator = KyDbSymbolTableIterator;
 
-// Stands on one entity of a block. When the block or the entity is gone, it is done.
+// Stands on one entity of a block. When the block or that entity is gone, the iterator is done.
 class KyDbBlockTableRecordIteratorImp {
  public:
   explicit KyDbBlockTableRecordIteratorImp(const KyDbBlockTableRecord& block);
@@ -220,19 +228,19 @@ class KyDbBlockTableRecordIterator {
   explicit KyDbBlockTableRecordIterator(const KyDbBlockTableRecord& block) : imp_(block) {}
 
   void start(bool atBeginning = true, bool skipErased = true) { imp_.start(atBeginning, skipErased); }
-  // Forward is towards older entities.
+  // Goes to the next older entity, or with `forward` off to the next newer one.
   void step(bool forward = true, bool skipErased = true) { imp_.step(forward, skipErased); }
   bool done() const { return imp_.done(); }
-  // Both answer eAtEnd when the iterator is done.
+  // The id of the entity, and the entity itself, which is opened. eAtEnd when the iterator is done.
   Kyad::ErrorStatus getEntityId(KyDbObjectId& id) const { return imp_.getEntityId(id); }
   Kyad::ErrorStatus getEntity(KyDbEntity*& entity, KyDb::OpenMode mode = KyDb::kForRead,
                               bool openErased = false) const {
     return imp_.getEntity(entity, mode, openErased);
   }
-  // Erased entities are found too. Done when the block doesn't hold the entity.
+  // Goes to an entity, erased or not. When the block doesn't have it, the iterator is done.
   Kyad::ErrorStatus seek(KyDbObjectId id) { return imp_.seek(id); }
   Kyad::ErrorStatus seek(const KyDbEntity* entity) { return imp_.seek(entity); }
-  // Null when it is gone.
+  // The block; null when it is gone.
   const KyDbBlockTableRecord* blockTableRecord() const { return imp_.block(); }
 
  private:

@@ -2,9 +2,14 @@
 
 #include <cstdint>
 
-// References ask for the box of their block, which may hold references again. All that one question leads to
-// is one measurement: what it found counts until it ends, however many references lead there. Whoever keeps a
-// box holds one of these while it is being found.
+// Keeps the boxes of nested blocks right and quick to find.
+//
+// The box of a block depends on the references in it, and so on the boxes of other blocks. All that follows
+// from one question for a box is one measurement. Each block is measured only once in it, however many
+// references lead there. Blocks that contain each other are left out where the circle closes: then the box is
+// cut short. It is good for this measurement, but not for later ones.
+//
+// Whoever keeps a box makes a `QvBoxMeasurement` while the box is being found.
 class QvBoxMeasurement {
  public:
   QvBoxMeasurement();
@@ -12,13 +17,13 @@ class QvBoxMeasurement {
   QvBoxMeasurement(const QvBoxMeasurement&) = delete;
   QvBoxMeasurement& operator=(const QvBoxMeasurement&) = delete;
 
-  // The same for all that belong to one question.
+  // The number of the measurement, which all nested objects of this class share.
   uint64_t number() const;
   bool isTooDeep() const;
 
-  // Something is left out, because it is being measured already or lies too deep.
+  // Notes that something was left out, because it is being measured already or lies too deep.
   static void cutShort();
-  // Whether that has happened since this one began. Such a box is good for this measurement alone.
+  // Whether something was left out since this object was made.
   bool isCutShort() const;
 
  private:

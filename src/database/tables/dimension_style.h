@@ -19,8 +19,11 @@ class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
   KyDbDimStyleTableRecord();
   void modified(const KyDbObject*) override { noteStyleEdit(); }
 
-  // double dimasz() const, Kyad::ErrorStatus setDimasz(double), and so on. An arrowhead block has an id and
-  // also a name, for when there is no block yet: getDimblk() and setDimblk("name") leave the id alone.
+  // double dimasz() const, Kyad::ErrorStatus setDimasz(double), and so on.
+  //
+  // For the block of an arrowhead there are an id, dimblk() and setDimblk(id), and beside it a name,
+  // getDimblk() and setDimblk("name"), for a block that doesn't exist yet. Setting one of them doesn't change
+  // the other.
 #define KY_VARIABLE(name, code, Type, initial, fromDrawing)        \
   auto dim##name() const { return qvLent(variables().dim##name); } \
   Kyad::ErrorStatus setDim##name(Type value) { return store(variables().dim##name, std::move(value)); }
@@ -31,7 +34,7 @@ class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
 #undef KY_VARIABLE
 #undef KY_BLOCK_NAME
 
-  // By group code, see QvDimensionVariables.
+  // Variables by their group codes, see `QvDimensionVariables`.
   double GetDimVarDouble(int code) const { return variables().GetDimVarDouble(code); }
   int32_t GetDimVarInt(int code) const { return variables().GetDimVarInt(code); }
   KyDbObjectId GetDimVarObjectId(int code) const { return variables().GetDimVarObjectId(code); }
@@ -40,7 +43,7 @@ class KyDbDimStyleTableRecord : public KyDbSymbolTableRecord {
   void SetDimVarInt(int code, int32_t value);
   void SetDimVarObjectId(int code, KyDbObjectId value);
   void SetDimVarString(int code, const QvStringA& value);
-  // Takes over the drawing's own values, without a write check.
+  // Takes the drawing's values of the same variables, without a write check.
   void ReadSysVar(const KyDbDatabase* database);
 
   KyDbDimStyleTableRecordImp* getDimStyleTableRecordImp() const {
@@ -53,7 +56,7 @@ class KyDbDimStyleTable : public KyDbSymbolTable {
   KY_RUNTIME_CLASS(KyDbDimStyleTable)
 
  private:
-  // The drawing's text style for a style without one.
+  // A style without a text style gets the drawing's current one.
   void fillDefaults(KyDbSymbolTableRecord& record) const override;
 };
 using KyDbDimStyleTableIterator = KyDbSymbolTableIterator;

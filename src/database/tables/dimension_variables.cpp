@@ -8,7 +8,7 @@ namespace {
 
 constexpr int kDimalt = 170, kDimfxlon = 290;
 
-// What is kept as a whole number wherever the kind of a value isn't known: flags, lineweights, the separator.
+// Whether the type can be handled as a whole number: integers, flags, lineweights and the decimal separator.
 template <class T>
 constexpr bool isWhole = std::is_integral_v<T> || std::is_enum_v<T>;
 
@@ -27,8 +27,9 @@ void setWholeNumber(T& value, int32_t number) {
   if constexpr (isWhole<T>) value = static_cast<T>(number);
 }
 
-// Calls `use` with each value in turn, its group code, or 0, and the name under which the drawing has a value
-// of its own that styles take over, or null.
+// Calls `use` for each variable, in the order of the table, with its value, its group code, and the name of
+// the drawing's variable from which `ReadSysVar` takes it. The code is 0 for names of blocks. The name is
+// null for what stays as it is.
 template <class Variables, class Use>
 void eachVariable(Variables& variables, Use use) {
 #define KY_VARIABLE(name, code, Type, initial, fromDrawing) \
@@ -114,7 +115,7 @@ void QvDimensionVariables::ReadSysVar(const QvDabebaseSystemVariable& variables)
   eachVariable(*this, [&variables](auto& value, int, const char* name) {
     if (name) readVariable(variables, foldDrawingText(name), value);
   });
-  // The drawing knows only what came after these two.
+  // DIMFIT and DIMUNIT are older forms of other variables, and the drawing has no variables of these names.
   const QvDimensionVariables fresh;
   dimfit = fresh.dimfit;
   dimunit = fresh.dimunit;

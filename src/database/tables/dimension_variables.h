@@ -10,16 +10,16 @@
 
 class QvDabebaseSystemVariable;
 
-// The variables that govern how dimensions look, in the order in which drawing files hold them. A style holds
-// all of them, the drawing keeps its own values in system variables of the same names, and a dimension may
-// override any.
+// The variables that say how dimensions look. A dimension style holds all of them. The drawing has values of
+// its own, in system variables of the same names, and a dimension may override any.
 //
-// VARIABLE(name, group code, type, value in a new style, whether a style takes it over from the drawing):
+// VARIABLE(name, group code, type, value in a new style, whether `ReadSysVar` takes it from the drawing):
 // "asz" stands for DIMASZ, `dimasz` and `setDimasz`.
+//
 // BLOCK_NAME(name): the name of an arrowhead block, for a style that was given a name instead of an id.
 //
-// Numbers with an "f" are what single precision made of them. DIMFIT and DIMUNIT are the older forms of
-// DIMATFIT and DIMLUNIT.
+// The order is that in drawing files. Numbers with an "f" are meant as they are in single precision. DIMFIT
+// and DIMUNIT are the older forms of DIMATFIT and DIMLUNIT.
 #define KY_DIMENSION_VARIABLES(VARIABLE, BLOCK_NAME) \
   VARIABLE(adec, 179, int32_t, 0, true)              \
   VARIABLE(alt, 170, bool, false, true)              \
@@ -98,19 +98,19 @@ class QvDabebaseSystemVariable;
   BLOCK_NAME(ldrblk)                                 \
   VARIABLE(arcsym, 90, int32_t, 0, true)
 
-// For whoever wants only the rows of the other sort.
+// Empty rows, for those who want only one sort of rows from the table above.
 #define KY_NO_VARIABLE(name, code, Type, initial, fromDrawing)
 #define KY_NO_BLOCK_NAME(name)
 
-// A value as getters hand it out: texts by address, valid until they change.
+// A value as getters answer it. A text is answered by its address, which is valid until the text changes.
 template <class T>
 T qvLent(const T& value) {
   return value;
 }
 inline const char* qvLent(const QvStringA& text) { return text.c_str(); }
 
-// One value for each variable: `dimasz`, and `dimblkName` for the block names. A new one is what a new style
-// holds. Nothing here checks whether the style may be written.
+// The values of all dimension variables: `dimasz` and so on, and `dimblkName` and so on for the names of
+// blocks. They begin with the values of a new style. Nothing here checks whether the style may be written.
 struct QvDimensionVariables {
 #define KY_VARIABLE(name, code, Type, initial, fromDrawing) Type dim##name = initial;
 #define KY_BLOCK_NAME(name) QvStringA dim##name##Name;
@@ -118,21 +118,22 @@ struct QvDimensionVariables {
 #undef KY_VARIABLE
 #undef KY_BLOCK_NAME
 
-  // By group code. Whole numbers, flags, colours (as indexes), lineweights and the separator all count as
-  // ints. A code of another family gives 0, a null id or an empty text, and is ignored when set.
+  // Variables by their group codes. Whole numbers, flags, colours (as indexes), lineweights and the decimal
+  // separator all count as ints. For the code of a variable of another type the getters answer 0, a null id
+  // or an empty text, and the setters do nothing.
   double GetDimVarDouble(int code) const;
   int32_t GetDimVarInt(int code) const;
   KyDbObjectId GetDimVarObjectId(int code) const;
   QvStringA GetDimVarString(int code) const;
   void SetDimVarDouble(int code, double value);
-  // A flag is set by 1 alone.
+  // Only 1 turns a flag on; any other value turns it off.
   void SetDimVarInt(int code, int32_t value);
   void SetDimVarObjectId(int code, KyDbObjectId value);
   void SetDimVarString(int code, const QvStringA& value);
 
-  // Takes over the drawing's own values. Texts and arrowheads stay.
+  // Takes the drawing's values of the same variables. Texts and arrowheads stay as they are.
   void ReadSysVar(const QvDabebaseSystemVariable& variables);
 
-  // All of them, in the order of the table.
+  // Files all variables in the order of the table.
   void fields(QvFields& fields);
 };

@@ -40,7 +40,7 @@ void KyDbLayerTableRecordImp::fields(QvFields& f) {
   f.Long(flags);
   f.ColorWithAlpha(color);
   f.As<&QvFields::Long>(lineWeight);
-  // Drawing files keep the linetypes of layers in a place of their own.
+  // Drawing files store the linetype behind the layer's record, see files/records/table_section.cpp.
   if (f.filer().filerType() != KyDb::kFileFiler) f.HardPointerId(linetype_);
   f.Int(isPlottable);
   f.String(description_);
@@ -91,7 +91,7 @@ void KyDbLayerTableRecord::setLinetypeObjectId(KyDbObjectId linetype) {
 
 void KyDbLayerTableRecord::OnObjectCloseEvent() {
   noteChange(*this);
-  // Whether it is shown counts in the boxes of blocks.
+  // The box of a block holds only what is shown, so it may change with a layer.
   if (database()) database()->GetInteriorData()->noteEdit();
 }
 void KyDbLayerTable::OnObjectCloseEvent() { noteChange(*this); }

@@ -2,10 +2,11 @@
 
 #include "database/tables/symbol_table.h"
 
-// What the display reads of a layer each time it draws, so that a change shows without touching the entities.
+// What the display reads of a layer each time it draws. So a change of the layer is seen at once, although
+// its entities aren't drawn anew.
 struct QvLayerDisplay {
   uint8_t blue = 255, green = 255, red = 255, alpha = 255;
-  int32_t lineWeight = 0;  // 0 for the named values
+  int32_t lineWeight = 0;  // 0 for the three named values of `KyDb::LineWeight`
   int32_t isOn = 1;        // frozen layers can be on
 };
 
@@ -26,7 +27,7 @@ class KyDbLayerTableRecordImp : public KyDbSymbolTableRecordImp {
   KyDbObjectId linetypeObjectId() const { return linetype_; }
   void setLinetypeObjectId(KyDbObjectId linetype) { linetype_ = linetype; }
 
-  // These stay at their addresses as long as the record lives.
+  // Graph units keep these addresses. They are valid as long as the record exists.
   const QvLayerDisplay* displayColorData() const { return &display_; }
   const int32_t* displayLineWeightData() const { return &display_.lineWeight; }
   const int32_t* displayOnFlag() const { return &display_.isOn; }
@@ -59,7 +60,7 @@ class KyDbLayerTableRecord : public KyDbSymbolTableRecord {
   bool isPlottable() const { return getLayerTableRecordImp()->isPlottable(); }
   Kyad::ErrorStatus setIsPlottable(bool isPlottable);
   const KyCmColor& color() const { return getLayerTableRecordImp()->color(); }
-  // By layer and by block become white, index 7.
+  // A colour by layer or by block becomes white, index 7.
   void setColor(const KyCmColor& color);
   KyDb::LineWeight lineWeight() const { return getLayerTableRecordImp()->lineWeight(); }
   Kyad::ErrorStatus setLineWeight(KyDb::LineWeight weight);
@@ -86,10 +87,10 @@ using KyDbLayerTableIterator = KyDbSymbolTableIterator;
 
 namespace Qv {
 
-// "Red" for 1, "Bylayer" for 256; empty for an index without a name.
+// The name of a colour by its index: "Red" for 1, "Bylayer" for 256. Empty for an index without a name.
 QvStringA CadColorIndex2Info(int32_t index);
-// What to show for a colour: its name, index or components, and its value as 0x00BBGGRR. That of ByLayer is
-// the layer's.
+// What to show people for a colour: `name` becomes its name, its index or its components, and `rgb` its value
+// as 0x00BBGGRR. For a colour by layer that is the value of `layer`.
 bool GetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb, KyDbObjectId layer);
 inline bool kyedGetColorInformation(const KyCmColor& color, QvStringA& name, uint32_t& rgb) {
   return GetColorInformation(color, name, rgb, {});

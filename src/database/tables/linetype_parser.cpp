@@ -15,7 +15,8 @@ namespace {
 constexpr size_t kLongestDefinition = 2048;
 constexpr double kRadiansPerDegree = 0.017453292519943295;
 
-// The item stands in a text that goes on with a comma or ends there.
+// The number at a position of an item. It may be read without a copy of the item, because behind that there
+// is a comma or the end of the text.
 double numberAt(std::string_view item, size_t position) {
   if (item.size() <= position) return 0;
   const double number = platform::parseDouble(item.data() + position);
@@ -28,14 +29,15 @@ std::string_view trim(std::string_view item) {
   return item.substr(first, item.find_last_not_of(' ') - first + 1);
 }
 
-// Whether a "]" ends the item: not the second byte of a character that looks like one.
+// Whether the item ends with "]". The second byte of a Chinese character may look like one too.
 bool endsGroup(std::string_view item) {
   size_t last = 0;
   for (size_t next = 0; next < item.size(); next += drawingCharacterLength(item, next)) last = next;
   return item.substr(last) == "]";
 }
 
-// The style that names the file, made when there is none yet. Null when the file can't be loaded.
+// The text style that names a file of shapes. It is made when there is none yet. Null when the file can't be
+// loaded.
 KyDbObjectId findOrCreateShapeFileStyle(const QvStringA& file, KyDbDatabase* database) {
   if (file.empty() || !database) return {};
   const KyDbObjectId tableId = database->textStyleTableId();
@@ -54,7 +56,7 @@ KyDbObjectId findOrCreateShapeFileStyle(const QvStringA& file, KyDbDatabase* dat
   return style->objectId();
 }
 
-// 0 when the file has no shape of that name.
+// The number of a shape by its name; 0 when the file has none of that name.
 int16_t shapeNumberIn(const QvStringA& file, const QvStringA& shape) {
   uint16_t code = 0;
   const QvShxFontId font = Qv::ShxFilesManager().LoadShxFile(file.c_str(), false, false);
@@ -62,8 +64,8 @@ int16_t shapeNumberIn(const QvStringA& file, const QvStringA& shape) {
   return static_cast<int16_t>(code);
 }
 
-// Takes the items between the commas one by one: the length of a dash, or a part of a group in brackets that
-// puts a text or a shape on the dash before it.
+// Makes dashes of the items between the commas, which it takes one by one. An item is the length of a dash or
+// a part of a group in brackets. A group puts a text or a shape on the dash before it.
 class DefinitionParser {
  public:
   explicit DefinitionParser(KyDbDatabase* database) : database_(database) {}
@@ -92,7 +94,7 @@ class DefinitionParser {
  private:
   bool isInGroup() const { return group_.isDecorated(); }
 
-  // ["text" or [shape
+  // Takes the first item of a group: `["text"` or `[shape`.
   void openGroup(std::string_view item) {
     hasName_ = false;
     group_.kind = item.starts_with('"') ? group_.kText : group_.kShape;
@@ -101,7 +103,7 @@ class DefinitionParser {
     group_.text = QvStringA::fromBytes(item);
   }
 
-  // The style of a text, the file of a shape.
+  // Takes the second item of a group: the style of the text, or the file of the shape.
   void takeName(const QvStringA& name) {
     hasName_ = true;
     if (group_.kind == group_.kShape) {
@@ -114,7 +116,7 @@ class DefinitionParser {
     }
   }
 
-  // A letter, "=" and a number.
+  // Takes any further item of a group: a letter, "=" and a number.
   bool takeParameter(std::string_view item) {
     const double value = numberAt(item, 2);
     switch (item.empty() ? '\0' : item.front()) {
@@ -149,7 +151,7 @@ class DefinitionParser {
 
   KyDbDatabase* database_;
   std::vector<QvLinetypeDash> dashes_;
-  QvLinetypeDash group_;  // the open one; plain outside of groups
+  QvLinetypeDash group_;  // what the open group says; a plain dash outside of groups
   bool hasName_ = false;
 };
 

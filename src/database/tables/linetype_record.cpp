@@ -55,7 +55,7 @@ void KyDbLinetypeTableRecordImp::readDashes(QvFields& f) {
   pattern.dashes.clear();
   while (pattern.dashes.size() < kMostDashes) {
     QvLinetypeDash dash;
-    dash.kind = dash.kNone;  // when there is nothing to read
+    dash.kind = dash.kNone;  // stays so when the file has no further dash
     dash.fields(f);
     if (dash.kind == QvLinetypeDash::kNone || f.status() != Kyad::eOk) return;
     pattern.dashes.push_back(std::move(dash));

@@ -8,12 +8,12 @@
 struct QvLinetypeDash {
   enum Kind : int8_t { kNone = 0, kPlain = 1, kText = 2, kShape = 3 };
 
-  Kind kind = kPlain;  // none ends the dashes of a file
+  Kind kind = kPlain;  // in files a dash of the kind `kNone` stands behind the last one
   double length = 0;   // negative for a gap
   QvStringA text;
-  KyDbObjectId style;  // of the text, or the one that names the shape's file
+  KyDbObjectId style;  // the text's style; for a shape the style that names the file of shapes
   double scale = 1;
-  bool isRelative = true;  // the rotation counts from the line's direction
+  bool isRelative = true;  // `rotation` counts from the direction of the line, and not from the X axis
   double rotation = 0;
   KyGeVector2d offset;
   int16_t shapeNumber = 0;
@@ -22,7 +22,7 @@ struct QvLinetypeDash {
   void fields(QvFields& f);
 };
 
-// What the display draws by.
+// The dashes of a linetype, as the display uses them.
 struct QvLinetypePattern {
   std::vector<QvLinetypeDash> dashes;
   double length = 1;
@@ -52,15 +52,15 @@ class KyDbLinetypeTableRecordImp : public KyDbSymbolTableRecordImp {
   void readDashes(QvFields& f);
 };
 
-// How a line is broken into dashes, gaps and dots, and what texts and shapes are placed along it. Element
-// getters give the value of a new dash for an index out of range, where setters do nothing.
+// How a line is broken into dashes, gaps and dots, and what texts and shapes are placed along it. For an
+// index out of range the getters answer the value of a new dash, and the setters do nothing.
 class KyDbLinetypeTableRecord : public KyDbSymbolTableRecord {
  public:
   KY_RUNTIME_CLASS(KyDbLinetypeTableRecord)
   using Table = KyDbLinetypeTable;
   KyDbLinetypeTableRecord();
 
-  // Valid until they change.
+  // The text is valid until it changes.
   Kyad::ErrorStatus comments(const char*& text) const;
   // eInvalidInput for an empty text.
   Kyad::ErrorStatus setComments(const QvStringA& text);
@@ -74,11 +74,13 @@ class KyDbLinetypeTableRecord : public KyDbSymbolTableRecord {
   }
 
   int numDashes() const { return static_cast<int>(getLinetypeTableRecordImp()->pattern.dashes.size()); }
-  // Another number than before makes plain dashes of 1 and gaps of 1 in turn; none make the linetype
-  // continuous. More than 10,000 change nothing.
+  // Sets how many dashes and gaps there are together. If the number changes, all are made anew: plain dashes
+  // and gaps in turn, of the length 1. With 0 the linetype becomes continuous. Numbers above 10,000 are
+  // ignored.
   Kyad::ErrorStatus setNumDashes(int count);
   double dashLengthAt(int index) const { return dashAt(index).length; }
-  // Makes the dash a plain one. A dot is kept as a tiny dash.
+  // Negative for a gap. The dash becomes a plain one, without text or shape. A dot, of the length 0, is kept
+  // as a tiny dash.
   Kyad::ErrorStatus setDashLengthAt(int index, double length);
 
   // Null and eUnsupported for a dash without a text.
@@ -87,10 +89,11 @@ class KyDbLinetypeTableRecord : public KyDbSymbolTableRecord {
   Kyad::ErrorStatus setTextAt(int index, const QvStringA& text);
   // 0 for a dash without a shape.
   int shapeNumberAt(int index) const;
-  // Only numbers above 0 make a shape; 16 bits are kept.
+  // Does nothing for numbers below 1. Only 16 bits are kept.
   void setShapeNumberAt(int index, int number);
 
-  // These hold for texts and shapes alike. A plain dash has no style.
+  // Style, scale, rotation and offset of the text or shape that stands on the dash. A plain dash has no
+  // style.
   KyDbObjectId shapeStyleAt(int index) const;
   void setShapeStyleAt(int index, KyDbObjectId style) { storeAt(index, &QvLinetypeDash::style, style); }
   double shapeScaleAt(int index) const { return dashAt(index).scale; }
@@ -101,7 +104,7 @@ class KyDbLinetypeTableRecord : public KyDbSymbolTableRecord {
   void setShapeOffsetAt(int index, const KyGeVector2d& offset) {
     storeAt(index, &QvLinetypeDash::offset, offset);
   }
-  // The rotation doesn't follow the line.
+  // Whether the rotation counts from the X axis, and not from the direction of the line.
   bool shapeIsUcsOrientedAt(int index) const { return !dashAt(index).isRelative; }
   void setShapeIsUcsOrientedAt(int index, bool isUcsOriented) {
     storeAt(index, &QvLinetypeDash::isRelative, !isUcsOriented);
@@ -131,8 +134,9 @@ using KyDbLinetypeTableIterator = KyDbSymbolTableIterator;
 
 namespace Qv {
 
-// A record in no drawing, which the caller owns; null when the text is no linetype. Text styles are looked up
-// in the drawing.
+// Makes a linetype from a text such as `1,[tick,signs.shx],-1`: lengths, which are negative for gaps, and
+// groups in brackets that put a text or a shape on the dash before them. The record isn't in a drawing, and
+// the caller owns it. Null when the text is no linetype. Text styles are looked up in `database`.
 KyDbLinetypeTableRecord* CreateLinetypeRecord(const char* definition, KyDbDatabase* database);
 
 }  // namespace Qv

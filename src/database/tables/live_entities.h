@@ -3,15 +3,15 @@
 #include "database/objects/entity.h"
 #include "database/tables/block_record.h"
 
-// While it lives, no entity leaves the block for good: whoever looks at one without an open, and calls code
-// of others meanwhile, holds one of these.
+// While it lives, no entity of the block is deleted. Whoever looks at an entity without an open, and
+// meanwhile calls code that might delete it, holds one of these.
 class QvBlockWalk {
  public:
-  // Null is allowed.
+  // Does nothing when `block` is null.
   explicit QvBlockWalk(const KyDbBlockTableRecordImp* block) : block_(block) {
     if (block_) block_->IncrementIteratorCount();
   }
-  // Of the block that the entity stands in, if any.
+  // For the block in which the entity is, if any.
   explicit QvBlockWalk(const KyDbEntity& entity) : QvBlockWalk(blockOf(entity)) {}
   ~QvBlockWalk() {
     if (block_) block_->DecrementIteratorCount();
@@ -28,7 +28,8 @@ class QvBlockWalk {
   const KyDbBlockTableRecordImp* const block_;
 };
 
-// The entities of a block that aren't erased, for a loop that looks at them without an open.
+// The live entities of a block, for a loop that looks at them without an open: `for (KyDbEntity& entity :
+// QvLiveEntities(block))`.
 class QvLiveEntities {
  public:
   enum Order { kNewestFirst, kOldestFirst };
@@ -54,7 +55,7 @@ class QvLiveEntities {
     Order order_;
   };
 
-  // None without a block.
+  // Empty when `block` is null.
   explicit QvLiveEntities(const KyDbBlockTableRecord* block, Order order = kNewestFirst)
       : QvLiveEntities(block ? block->blockImp() : nullptr, order) {}
   explicit QvLiveEntities(const KyDbBlockTableRecordImp* block, Order order = kNewestFirst)

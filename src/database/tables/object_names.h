@@ -9,11 +9,11 @@
 class KyDbDatabase;
 class KyDbObject;
 
-// The names by which objects are known outside a drawing, and back: index numbers for scripts, entity names
-// in result buffers, and handles as files hold them. Nothing is opened.
+// Objects by the names that they have outside a drawing: index numbers in scripts, entity names in result
+// buffers, and handles in files. No object is opened for this.
 namespace KrxDbgUtils {
 
-// Null, and 0, for objects that are gone.
+// For an object that is gone these answer the null id, 0, or null.
 KyDbObjectId IdIndexToObjId(int32_t index);
 int32_t objIdToIdIndex(KyDbObjectId id);
 KyDbDatabase* getObjectDatabase(KyDbObjectId id);
@@ -23,7 +23,7 @@ Kyad::ErrorStatus enameToObjId(const int32_t (&name)[2], KyDbObjectId& id);
 Kyad::ErrorStatus objIdToEname(KyDbObjectId id, int32_t (&name)[2]);
 
 KyDbHandle objIdToHandle(KyDbObjectId id);
-// In capital hexadecimal digits. False when the object is gone.
+// Give the handle as capital hexadecimal digits. False when the object is gone.
 bool objIdToHandleStr(KyDbObjectId id, QvStringA& text);
 bool objToHandleStr(const KyDbObject* object, QvStringA& text);
 // eNotInList, and the null id, when no object has the handle.
@@ -31,7 +31,8 @@ Kyad::ErrorStatus handleToObjId(const KyDbDatabase* database, KyDbHandle handle,
 Kyad::ErrorStatus handleStrToObjId(const KyDbDatabase* database, const QvStringA& handle, KyDbObjectId& id);
 int32_t handleToIdIndex(const KyDbDatabase* database, KyDbHandle handle);
 
-// Of a layer, a block ...; empty for other objects, and for names that begin with "*" unless they are wanted.
+// The name of a layer, a block or another record of a table. Empty for other objects, and for a name that
+// begins with "*" unless `allowAnonymous` is set.
 QvStringA getSymbolTableRecordName(KyDbObjectId record, bool allowAnonymous);
 // The live record of that name in a table; null when there is none.
 KyDbObjectId getSymbolTableRecordId(KyDbObjectId table, const QvStringA& name);

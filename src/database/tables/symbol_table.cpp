@@ -42,7 +42,8 @@ void KyDbSymbolTableRecord::familyFields(QvFields& f) {
     if (type == KyDb::kUndoFiler) {
       recordImp()->restoreName(filed.c_str());
     } else if (type == KyDb::kShareFiler) {
-      // Two records may exchange their names, and an erased one may have got another.
+      // Taken over without any conditions: a collaborator may have exchanged the names of two records, or
+      // renamed an erased one.
       if (!filed.empty() && filed != name()) recordImp()->restoreName(filed.c_str());
     } else {
       recordImp()->setName(filed.c_str());
@@ -358,7 +359,8 @@ void KyDbSymbolTableIteratorImp::tableGoes() {
   record_.setNull();
 }
 
-// Back from the first entry leads to the end, and from there to the last one.
+// Goes to the next entry, or to the one before. The way backwards leads from the first entry to the end, and
+// from the end to the last entry.
 void KyDbSymbolTableIteratorImp::advance(bool forward) {
   const KyDbSymbolTableImp::Entries& entries = table_->entries_;
   const bool isThere = std::exchange(isBehindRecord_, false);

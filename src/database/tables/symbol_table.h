@@ -29,23 +29,24 @@ class KyDbSymbolTableRecord : public KyDbObject {
   // Valid until the name changes.
   Kyad::ErrorStatus getName(const char*& name) const;
   Kyad::ErrorStatus getName(QvStringA& name) const;
-  // eInvalidInput when the record stands in a table where another live record has the name or, unless
-  // only letter case changes, an iterator lives. An empty name becomes a generated one in a table and is
-  // refused outside.
+  // For a record in a table an empty name becomes a generated one. eInvalidInput when another live record of
+  // the table has the name, and while the table has an iterator, unless only letter case changes. For a
+  // record outside of tables only an empty name is refused.
   Kyad::ErrorStatus setName(const QvStringA& name);
-  // The name begins with "*" or is reserved.
+  // Whether the name counts as generated: it begins with "*" or is a reserved one.
   bool isAnonymity() const;
 
-  // Within one drawing copies go on using the same record, so none is made.
+  // Makes no copy when the entities that are copied stay in the same drawing, or when the destination has a
+  // record of the same name.
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
 
   KyDbSymbolTableRecordImp* recordImp() const;
 
  protected:
   explicit KyDbSymbolTableRecord(std::unique_ptr<KyDbSymbolTableRecordImp> imp);
-  // The name, and what the implementation adds.
+  // Files the name, and behind it what the `Imp` lists in `fields`.
   void familyFields(QvFields& f) override;
-  // For styles, when they change.
+  // For text and dimension styles: tells dimensions that the style has changed.
   void noteStyleEdit() const {
     if (database()) database()->GetInteriorData()->noteStyleEdit();
   }
@@ -56,10 +57,11 @@ class KyDbSymbolTableRecordImp : public KyDbObjectImp {
   const QvStringA& name() const { return name_; }
   Kyad::ErrorStatus getName(const char*& name) const { return keep(name, name_.c_str()); }
   Kyad::ErrorStatus setName(QvStringA name);
-  // Undo brings names back one by one, so another record may still have this one.
+  // Gives the record a name even if another one has it. Undo brings names back one by one, so that may happen
+  // for a moment.
   void restoreName(const QvStringA& name);
   bool isAnonymity() const;
-  // What a kind of record files after its name.
+  // Lists the fields of this kind of record, which stand behind the name.
   virtual void fields(QvFields&) {}
   void SetSymbolTable(KyDbSymbolTableImp* table) { table_ = table; }
 
@@ -68,20 +70,21 @@ class KyDbSymbolTableRecordImp : public KyDbObjectImp {
   KyDbSymbolTableImp* table_ = nullptr;  // null until the record is added to one
 };
 
-// Stands on one record of a table, in the order of names: by bytes, and records of one name in the order they
-// were added. A table has one iterator at a time; whoever asked for it deletes it.
+// Walks the records of a table in the order of their names, compared byte by byte. Records of the same name
+// come in the order in which they were added. A table has one iterator at a time, which belongs to whoever
+// asked for it.
 class KyDbSymbolTableIterator {
  public:
-  // Takes the implementation over.
+  // Owns `imp` from then on.
   explicit KyDbSymbolTableIterator(KyDbSymbolTableIteratorImp*& imp);
   ~KyDbSymbolTableIterator();
 
   void start(bool atBeginning = true, bool skipErased = true);
   void step(bool forward = true, bool skipErased = true);
   bool done() const;
-  // Both answer eAtEnd when the iterator is done.
+  // The id of the record. eAtEnd when the iterator is done.
   Kyad::ErrorStatus getRecordId(KyDbObjectId& id) const;
-  // eWrongClass when the record is of another kind. Null after every failure.
+  // Opens the record. Null after a failure, with eWrongClass when it is no `Record`.
   template <class Record>
   Kyad::ErrorStatus getRecord(Record*& record, KyDb::OpenMode mode = KyDb::kForRead,
                               bool openErased = false) const {
@@ -90,7 +93,7 @@ class KyDbSymbolTableIterator {
     const Kyad::ErrorStatus status = getRecordId(id);
     return status == Kyad::eOk ? openAs(record, id, mode, openErased) : status;
   }
-  // Erased records are found too. Done when the table doesn't hold the record.
+  // Goes to a record, erased or not. When the table doesn't have it, the iterator is done.
   Kyad::ErrorStatus seek(KyDbObjectId id);
   Kyad::ErrorStatus seek(const KyDbSymbolTableRecord* record);
 
@@ -98,19 +101,22 @@ class KyDbSymbolTableIterator {
   std::unique_ptr<KyDbSymbolTableIteratorImp> imp_;
 };
 
-// Finds the records of one kind by name. Letter case counts. An erased record keeps its place.
+// A table of a drawing: finds the records of one kind, such as all layers, by their names. Letter case
+// counts. Erased records stay in the table.
 class KyDbSymbolTable : public KyDbObject {
  public:
   KY_ABSTRACT_CLASS(KyDbSymbolTable)
   KyDbSymbolTable();
 
-  // The drawing owns the record from then on and leaves it open for write. A name that is taken already is no
-  // obstacle: the older live record is found first. Records without a name, or named "*U" or "*PAPER", get a
-  // generated one. eNoDatabase, and nothing changed, for a table that stands in no drawing.
+  // Adds a record to the table and its drawing, which owns it from then on and leaves it open for write. The
+  // name may be taken already: then the older live record is found first. A record without a name, or with
+  // the name "*U" or "*PAPER", gets a generated one. eNoDatabase, and nothing changed, when the table isn't
+  // in a drawing.
   Kyad::ErrorStatus add(KyDbSymbolTableRecord* record);
   Kyad::ErrorStatus add(KyDbObjectId& id, KyDbSymbolTableRecord* record);
 
-  // eKeyNotFound, and the output untouched, when there is no such record.
+  // The first record of that name: a live one, or with `openErased` also an erased one. eKeyNotFound, and
+  // `id` untouched, when there is none.
   Kyad::ErrorStatus getAt(const QvStringA& name, KyDbObjectId& id, bool openErased = false) const;
   // eWrongClass when the record is of another kind.
   template <class Record>
@@ -120,44 +126,45 @@ class KyDbSymbolTable : public KyDbObject {
     const Kyad::ErrorStatus status = getAt(name, id, openErased);
     return status == Kyad::eOk ? openAs(record, id, mode, openErased) : status;
   }
-  // eKeyNotFound for every failure.
+  // Opens the record. Every failure gives eKeyNotFound.
   Kyad::ErrorStatus getAt(const QvStringA& name, KyDbSymbolTableRecord*& record,
                           KyDb::OpenMode mode = KyDb::kForRead, bool openErased = false) const;
 
   bool has(const QvStringA& name, bool openErased = true) const;
-  // Whether the table has a record of the same name. The record is closed afterwards; false while it is open
-  // for write.
+  // Whether the table has a record with the same name as the given one. That is opened for this and closed
+  // afterwards; if it is open for write, the answer is false.
   bool has(KyDbObjectId id, bool openErased = true) const;
 
-  // eIteratorAlive, and no iterator, while there is another one.
+  // The caller deletes the iterator. eIteratorAlive, and no iterator, while the table has another one.
   Kyad::ErrorStatus newIterator(KyDbSymbolTableIterator*& iterator, bool atBeginning = true,
                                 bool skipErased = true) const;
 
-  // The record stays in the drawing, but its name leads nowhere any more. By id it is the first live record
-  // of the same name that goes; false when the id is no record or open for write.
+  // Takes the first live record of that name out of the table. The record stays in the drawing. By id the
+  // name of the given record decides, so another one of the same name may be taken out; false when the id is
+  // no record, or the record is open for write.
   bool remove(const QvStringA& name);
   bool remove(KyDbObjectId id);
 
-  // See KyDbSymbolTableImp.
+  // As `KyDbSymbolTableImp::createAnonymityName`.
   QvStringA createAnonymityName(const char* prefix = nullptr, int32_t* counter = nullptr,
                                 const char* name = nullptr);
   KyDbSymbolTableImp* getbSymbolTableImp() const;
 
  private:
   friend class KyDbSymbolTableImp;
-  // What a new record lacks, from the table's drawing.
+  // Gives a new record what it lacks, such as the linetype of a layer.
   virtual void fillDefaults(KyDbSymbolTableRecord&) const {}
 };
 
 class KyDbSymbolTableImp : public KyDbObjectImp {
  public:
-  // By the bytes of the names; the multimap keeps equal ones in the order they came.
+  // Sorted by the bytes of the names. Records of the same name stand in the order in which they came.
   using Entries = std::multimap<QvStringA, KyDbObjectId>;
 
   KyDbSymbolTableImp() = default;
   ~KyDbSymbolTableImp() override;
 
-  // See KyDbSymbolTable.
+  // As the operations of `KyDbSymbolTable` that have the same names.
   Kyad::ErrorStatus add(KyDbSymbolTableRecord* record);
   Kyad::ErrorStatus add(KyDbObjectId& id, KyDbSymbolTableRecord* record);
   Kyad::ErrorStatus getAt(const QvStringA& name, KyDbObjectId& id, bool openErased) const;
@@ -170,25 +177,25 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
   Kyad::ErrorStatus newIterator(KyDbSymbolTableIteratorImp*& iterator, bool atBeginning, bool skipErased);
 
   const Entries& entries() const { return entries_; }
-  // The oldest record of the name, or the oldest live one.
+  // The entry of the oldest record of that name, or with `skipErased` of the oldest live one.
   Entries::const_iterator findEntry(const QvStringA& name, bool skipErased) const;
   // The entry of exactly this record.
   Entries::const_iterator findEntry(const KyDbSymbolTableRecordImp& record) const;
 
-  // Takes in a record that stands in the drawing already.
+  // Makes an entry for a record that is in the drawing already.
   void enter(KyDbSymbolTableRecordImp& record);
-  // Before the record takes its new name; an empty one is replaced by a generated one. False when the record
-  // has to keep its old name.
+  // To be called before a record takes a new name: moves its entry, and replaces an empty name by a generated
+  // one. False when the record must keep its old name.
   bool renameEntry(const KyDbSymbolTableRecordImp& record, QvStringA& newName);
-  // The same without any conditions. False when the table doesn't hold the record. Among
-  // namesakes it comes last, or `byAge` in the order of their ids.
+  // Moves the entry of a record to a new name, even if that is taken. Among records of the same name it comes
+  // last, or with `byAge` where its age puts it. False when the table doesn't have the record.
   bool moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName, bool byAge = false);
 
-  // `name` itself when it is given, free and not a bare prefix such as "*U". Otherwise the prefix, "*UQV"
-  // when null, with a number that makes it free: the next one of the caller's counter, or of the table's.
-  // Names of erased records are not free.
+  // A name that is free. That is `name` if it is given and free, and more than a bare prefix such as "*U".
+  // Otherwise it is the prefix ("*UQV" by default) and a number, the next free one of the caller's counter or
+  // of the table's. Names of erased records aren't free.
   QvStringA createAnonymityName(const char* prefix, int32_t* counter, const char* name);
-  // One more than the largest number that follows the prefix in any name.
+  // The next number above all those that follow the prefix in names.
   int32_t nextAnonymityNumber(const char* prefix = nullptr) const;
   static bool isAnonymityName(const QvStringA& name) { return name.bytes().starts_with('*'); }
 
@@ -196,18 +203,20 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
   friend class KyDbSymbolTableIteratorImp;
   template <class Test>
   Entries::const_iterator findNamed(const QvStringA& name, Test isWanted) const;
-  // Calls `use` with what follows the prefix in each name that is longer than it.
+  // Calls `use` with the rest of each name that begins with the prefix and is longer.
   template <class Use>
   void eachEnding(const QvStringA& prefix, Use use) const;
-  // From 1 on when nothing is free above the largest.
+  // The first number above `largest` for which the name is free. When there is no room above, the search
+  // begins at 1.
   uint32_t freeNumberAfter(uint32_t largest, const QvStringA& prefix) const;
 
-  // The last answer about the numbers behind a prefix, kept up to date.
+  // The largest number behind a prefix, as `nextAnonymityNumber` last found it. Names that come and go keep
+  // it right.
   struct Largest {
     QvStringA prefix;
     int32_t number;
   };
-  // Of the name, when it is the prefix of that answer and a number; else 0.
+  // The number in a name that consists of `largest_->prefix` and a number; 0 for any other.
   int32_t numberIn(const QvStringA& name) const;
   void nameComes(const QvStringA& name);
   void nameGoes(const QvStringA& name);
@@ -235,7 +244,7 @@ class KyDbSymbolTableIteratorImp {
     return seek(record ? record->objectId() : KyDbObjectId());
   }
 
-  // What the table tells it.
+  // Called by the table when it is about to lose an entry, and when it is deleted.
   void entryLeaves(KyDbSymbolTableImp::Entries::const_iterator entry);
   void tableGoes();
 
@@ -243,13 +252,13 @@ class KyDbSymbolTableIteratorImp {
   void advance(bool forward);
   void settle(bool forward, bool skipErased);
 
-  KyDbSymbolTableImp* table_;  // null when it is gone: the iterator is done for ever
+  KyDbSymbolTableImp* table_;  // null when the table was deleted, and the iterator is done for ever
   KyDbSymbolTableImp::Entries::const_iterator place_;
   KyDbObjectId record_;          // null at the end
-  bool isBehindRecord_ = false;  // the record's entry was taken out, and `place_` is the one after it
+  bool isBehindRecord_ = false;  // the record's entry is gone, and `place_` is the entry after it
 };
 
-// A drawing's table, open for as long as it lives.
+// Opens a table of a drawing, and closes it at its end.
 template <class Table>
 class KyDbSymbolTablePointer : public KyDbObjectPointerBase<Table> {
  public:
@@ -258,7 +267,7 @@ class KyDbSymbolTablePointer : public KyDbObjectPointerBase<Table> {
   }
 };
 
-// A record found by name in its drawing, open for as long as it lives.
+// Opens the record of that name in a drawing, and closes it at its end.
 template <class Record>
 class KyDbSymbolTableRecordPointer : public KyDbObjectPointerBase<Record> {
  public:

@@ -34,7 +34,7 @@ void KyDbTextStyleTableRecordImp::fields(QvFields& f) {
   f.String(typeface);
   f.Int16(charset);
   f.Int16(pitchAndFamily);
-  // Others only make records.
+  // Only these two filers change a record that texts may use already.
   const KyDb::FilerType type = f.filer().filerType();
   if (f.reading() && (type == KyDb::kUndoFiler || type == KyDb::kShareFiler)) ++revision;
 }

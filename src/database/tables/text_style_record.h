@@ -5,20 +5,21 @@
 struct KyDbTextStyleTableRecordImp : KyDbSymbolTableRecordImp {
   QvStringA fileName, bigFontFileName, typeface;
   double textSize = 0, xScale = 1, obliquingAngle = 0;
-  double secondSize = 0;  // drawings carry it, nobody uses it
+  double secondSize = 0;  // drawings have it, but nothing uses it
   int16_t charset = 0, pitchAndFamily = 0;
   uint8_t flagBits = 0;
   bool isShapeFile = false, isVertical = false, isBold = false, isItalic = false;
-  // How often the looks of its letters have changed since the record was made or read from a file. A layout
-  // remembers it.
+  // Rises whenever the letters of the style come to look different. A text that was laid out keeps this
+  // number, and so knows when it has to be laid out again.
   uint32_t revision = 0;
 
   bool givesSameLettersAs(const KyDbTextStyleTableRecordImp& other) const;
   void fields(QvFields& f) override;
 };
 
-// The font of texts with their usual size, width and slant: a shape font, perhaps with a second one for large
-// character sets, or a typeface. Some styles only name a file with shapes for linetypes.
+// A text style: the font of texts, and their usual size, width and slant. The font is a shape font, perhaps
+// with a second one for large character sets, or a typeface. Some styles only name a file with shapes for
+// linetypes.
 class KyDbTextStyleTableRecord : public KyDbSymbolTableRecord {
  public:
   KY_RUNTIME_CLASS(KyDbTextStyleTableRecord)
@@ -26,8 +27,8 @@ class KyDbTextStyleTableRecord : public KyDbSymbolTableRecord {
   KyDbTextStyleTableRecord();
   void modified(const KyDbObject*) override { noteStyleEdit(); }
 
-  // Texts given out as `const char*` are valid until they change; the others are copies for
-  // `Qv::kyutDelString`.
+  // A text that is given as `const char*` is valid until it changes. One that is given as `char*` is a copy,
+  // which the caller releases with `Qv::kyutDelString`.
   Kyad::ErrorStatus fileName(const char*& name) const;
   Kyad::ErrorStatus fileName(char*& name) const;
   // eInvalidInput for an empty name.
@@ -39,7 +40,7 @@ class KyDbTextStyleTableRecord : public KyDbSymbolTableRecord {
                          int32_t& pitchAndFamily) const;
   Kyad::ErrorStatus font(char*& typeface, bool& bold, bool& italic, int32_t& charset,
                          int32_t& pitchAndFamily) const;
-  // Character set and pitch keep 16 bits.
+  // Of `charset` and `pitchAndFamily` only 16 bits are kept.
   Kyad::ErrorStatus setFont(const QvStringA& typeface, bool bold, bool italic, int32_t charset,
                             int32_t pitchAndFamily);
 

@@ -12,7 +12,8 @@ using Palette = std::array<uint32_t, 256>;
 
 constexpr uint32_t rgbWord(int red, int green, int blue) { return red | green << 8 | blue << 16; }
 
-// From 10 on 24 hues a step of 15 degrees apart, each in five brightnesses, full and pale in turn.
+// The standard colours. From index 10 on there are 24 hues, 15 degrees apart. Each has five brightnesses, and
+// of each brightness the full colour and a pale one.
 constexpr Palette makeStandardColors() {
   Palette colors{rgbWord(0, 0, 0),       rgbWord(255, 0, 0),    rgbWord(255, 255, 0), rgbWord(0, 255, 0),
                  rgbWord(0, 255, 255),   rgbWord(0, 0, 255),    rgbWord(255, 0, 255), rgbWord(255, 255, 255),
@@ -37,7 +38,8 @@ constinit Palette shownColors = kStandardColors;
 
 uint32_t colorAt(const Palette& colors, int index) { return colors[index >= 0 && index <= 255 ? index : 0]; }
 
-// The lowest of the nearest, by the sum of the differences; never 0.
+// The index from 1 on whose colour is nearest, by the sum of the differences in red, green and blue. Of
+// several it is the lowest.
 int nearestIndex(const Palette& colors, int red, int green, int blue) {
   const auto distance = [=](uint32_t color) {
     return std::abs(int(color & 0xFF) - red) + std::abs(int(color >> 8 & 0xFF) - green) +

@@ -11,16 +11,17 @@ class KyCmColor;
 // Colours as 0x00BBGGRR and by their index in the 256 standard colours of drawings.
 namespace Qv {
 
-// Black for an index out of range.
+// The colour in which an index is shown; black for an index out of range.
 uint32_t kyedGetRGB(int index);
-// White for by layer, by block and not set.
+// White for a colour by layer, by block, or not set.
 uint32_t kyedGetRGB(const KyCmColor& color);
 
-// The index of exactly this colour, the lowest where several have it; 7 for black as for white. Otherwise the
-// nearest from 1 on, or -1 when only an exact match will do.
+// The lowest index that has exactly this colour; 7 for black and for white. When there is none, the answer is
+// the nearest index from 1 on, or -1 if `nearest` is off.
 int kyedRGB2Index(uint32_t rgb, bool nearest);
 
-// What index 7 is shown as. Exact matches still go by the standard colours.
+// Sets the colour in which index 7 is shown. `kyedRGB2Index` still takes exact matches from the standard
+// colours.
 void kyedSetWhiteColor(uint32_t rgb);
 
 }  // namespace Qv
@@ -49,7 +50,7 @@ class KyCmColor {
   constexpr uint8_t green() const { return green_; }
   constexpr uint8_t blue() const { return blue_; }
   constexpr ColorMethod colorMethod() const { return method_; }
-  // 255 is opaque.
+  // The alpha; 255 is opaque.
   constexpr uint8_t getN() const { return alpha_; }
   // Blue in the lowest byte, then green, red and method.
   constexpr uint32_t color() const { return blue_ | green_ << 8 | red_ << 16 | uint32_t{method_} << 24; }
@@ -75,13 +76,14 @@ class KyCmColor {
   constexpr bool isByPen() const { return method_ == kByPen; }
   constexpr bool isForeground() const { return method_ == kForeground; }
 
-  // 0 is by block and 256 by layer; any other index is kept as the colour it stands for. Alpha stays.
+  // 0 means by block and 256 by layer. For any other index the colour for which it stands is kept, and not
+  // the index. The alpha stays as it is.
   Kyad::ErrorStatus setColorIndex(uint16_t index);
-  // The nearest index for a colour that has none.
+  // The index of the colour, or of the nearest one that has an index.
   uint16_t colorIndex() const;
 
   KwColor getKwColor() const;
-  // With the alpha, which a filer's own `readColor` and `writeColor` leave out.
+  // File the colour with its alpha, which `readColor` and `writeColor` of a filer leave out.
   Kyad::ErrorStatus dwgIn(KyDbDwgFiler* filer);
   Kyad::ErrorStatus dwgOut(KyDbDwgFiler* filer) const;
 
@@ -112,9 +114,9 @@ class KwColor {
   constexpr int GetIntB() const { return static_cast<int>(blue * 255); }
   constexpr int GetIntA() const { return static_cast<int>(alpha * 255); }
 
-  // By the standard colours, opaque; black for an index out of range.
+  // Becomes the standard colour of that index, opaque. Black for an index out of range.
   void SetFromColorIndex(int index);
-  // The nearest index from 1 on; black counts as white.
+  // The index from 1 on whose colour is nearest. Black counts as white.
   int ToColorIndex() const;
 };
 inline constexpr KwColor KwColor::ZERO{0, 0, 0, 1};

@@ -19,7 +19,8 @@ void KyDbExtents::addExt(const KyDbExtents& other) {
   addPoint(other.max_);
 }
 
-// Each coordinate is a sum, so it is least where each of its terms is.
+// A transformed coordinate is a sum of three terms, one for each old coordinate. So its least value is the
+// sum of their least values, and no corner has to be transformed.
 bool KyDbExtents::transformBy(const KyGeMatrix3d& transform) {
   KyGePoint3d min, max;
   for (int row = 0; row < 3; ++row) {

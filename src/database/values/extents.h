@@ -15,7 +15,8 @@ class KyDbExtents {
   Kyad::ErrorStatus set(const KyGePoint3d& a, const KyGePoint3d& b);
   void addPoint(const KyGePoint3d& point);
   void addExt(const KyDbExtents& other);
-  // Becomes the box around its eight corners. False, and nothing changed, when that isn't finite.
+  // Becomes the box around its eight transformed corners. False, and nothing changed, when that box isn't
+  // finite.
   bool transformBy(const KyGeMatrix3d& transform);
   KyDbExtents atHeightZero() const { return {{min_.x, min_.y, 0}, {max_.x, max_.y, 0}}; }
   KgeBox2d inPlane() const {
@@ -31,7 +32,7 @@ class KyDbExtents {
   KyGePoint3d min_, max_;
 };
 
-// Grows a box that may be none so far.
+// Makes `all` large enough to hold `box` too. It may be empty before.
 inline void qvJoin(std::optional<KyDbExtents>& all, const KyDbExtents& box) {
   if (all) {
     all->addExt(box);

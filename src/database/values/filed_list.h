@@ -9,8 +9,9 @@
 #include "database/values/filer.h"
 #include "geometry/basics/array.h"
 
-// The items of a list, a `std::vector` or a `KyArray`, whose count has been filed. `first` is the kind of
-// value that each item begins with. A count that was read takes no memory: the list ends where its values do.
+// Files the items of a list (a `std::vector` or a `KyArray`) whose number has been filed before. `first` is
+// the kind of value with which each item begins. Reading ends where no such value comes next, so a wrong
+// number in a file takes no memory.
 template <class List, class FileItem>
 void fileItems(QvFields& f, int32_t count, List& list, KyDbDwgFiler::Value first, FileItem fileItem) {
   if (!f.reading()) {
@@ -30,7 +31,7 @@ void fileItems(QvFields& f, int32_t count, List& list, KyDbDwgFiler::Value first
   }
 }
 
-// The same behind a count of four bytes.
+// Files a list: the number of its items in four bytes, and the items.
 template <class List, class FileItem>
 void fileList(QvFields& f, List& list, KyDbDwgFiler::Value first, FileItem fileItem) {
   auto count = static_cast<int32_t>(f.reading() ? 0 : list.end() - list.begin());

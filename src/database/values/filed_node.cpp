@@ -6,7 +6,7 @@
 using enum QvValueKind;
 
 QvValueKind dxfCodeToValueKind(int32_t code) {
-  constexpr int32_t kOrientation = 5008;  // holds a point only where it is filed
+  constexpr int32_t kOrientation = 5008;  // a point in files, though in memory it has no value
   switch (qvNodeValue(code)) {
     case QvNodeValue::kShort:
       return kShort;

@@ -5,7 +5,8 @@
 
 #include "database/values/filer.h"
 
-// Nodes of result buffers as drawing files and change blobs hold them: group code, kind of value, value.
+// Nodes of result buffers in drawing files and change blobs. Each is stored as its group code, its kind of
+// value, and the value.
 
 enum class QvValueKind : uint8_t {
   kNothing = 0,
@@ -23,7 +24,7 @@ QvValueKind dxfCodeToValueKind(int32_t code);
 
 void qvWriteNode(KyDbDwgFiler& filer, const resbuf& node);
 
-// Reads the value of an entity name or an id, whose coding differs from format to format.
+// Reads the value of an entity name or an id into the node. Each format stores these in its own way.
 using QvReadReference = std::function<void(resbuf& node, QvValueKind kind)>;
-// A new node; null when the code in front of the value means another kind.
+// Reads a node, which the caller releases. Null when its group code doesn't go with its kind of value.
 resbuf* qvReadNode(KyDbDwgFiler& filer, const QvReadReference& readReference);

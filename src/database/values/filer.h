@@ -1,5 +1,19 @@
 #pragma once
 
+// How objects are stored, copied and restored.
+//
+// Every object can write its fields to a filer, and read them back, by `dwgOutFields` and `dwgInFields`. What
+// becomes of the values is the filer's business: there are filers for drawing files (files/records/filer.h),
+// for memory (memory_filer.h) and for the blobs of collaborators (services/sharing/change_filer.h). So a
+// field that is filed once is saved, copied, undone and shared.
+//
+// Values have no names: they must be read in the order in which they were written. A class lists its fields
+// once, in a function `fields(QvFields&)` that serves both directions.
+//
+// Some values aren't meant for every filer. A snapshot for undo also has the entries of dictionaries, which
+// copies lack; drawing files store ids of layers and the like apart from the fields. Objects ask `filerType`
+// for that.
+
 #include <cstdint>
 #include <forward_list>
 #include <vector>
@@ -14,8 +28,9 @@
 // A run of bytes with its length.
 using kds_binary = std::vector<uint8_t>;
 
-// Every kind of value that objects file, with its type. A kind is more than its type: filers in memory keep
-// all of a Long but 16 bits of an Int, and files hold a Real in four bytes or eight.
+// Every kind of value that objects file: X(kind, type). Kinds of the same type can be stored in different
+// ways. Filers in memory keep all of a Long but only 16 bits of an Int. Files may hold a Real in four bytes,
+// but never a Double.
 #define KY_FILER_VALUES(X)                \
   X(Int, int32_t)                         \
   X(ObjectId, KyDbObjectId)               \
@@ -49,8 +64,7 @@ using kds_binary = std::vector<uint8_t>;
   X(Boolean, bool)                        \
   X(BChunk, kds_binary)
 
-// Where objects read and write their fields: a drawing file, a copy in memory, an undo snapshot. The order of
-// calls in an object's `dwgOutFields` is the contract with its `dwgInFields`.
+// Where objects read and write their fields.
 class KyDbDwgFiler : public KyRxObject {
  public:
   KY_ABSTRACT_CLASS(KyDbDwgFiler)
@@ -70,12 +84,12 @@ class KyDbDwgFiler : public KyRxObject {
   KyDb::KyDbQvEntityFileVersion getEntityFileVersion() const { return fileVersion_; }
   int16_t getEntityVersion() const { return entityVersion_; }
 
-  // The object being filed, while it is.
+  // The object whose fields are being filed; null at other times.
   const KyDbObject* getCurrentObject() const { return currentObject_; }
   void setCurrentObject(const KyDbObject* object) { currentObject_ = object; }
 
-  // readInt(int32_t*), writeInt(int32_t), and so on for every kind. A read that fails leaves the variable
-  // alone or gives it the filer's own default.
+  // readInt(int32_t*), writeInt(int32_t), and so on for every kind. When the value isn't there, the variable
+  // stays as it is or gets a default, which depends on the filer.
 #define KY_FILER_PAIR(Name, Type)                                                   \
   Kyad::ErrorStatus read##Name(Type* value) { return read(Value::k##Name, value); } \
   Kyad::ErrorStatus write##Name(const Type& value) { return write(Value::k##Name, &value); }
@@ -83,17 +97,17 @@ class KyDbDwgFiler : public KyRxObject {
 #undef KY_FILER_PAIR
 
   Kyad::ErrorStatus readString(QvStringA& text) { return readString(&text); }
-  // The text stays valid as long as the filer. Untouched when no text comes next.
+  // The text is valid as long as the filer exists. When no text comes next, `text` stays as it is.
   Kyad::ErrorStatus readString(const char*& text);
-  // A copy for `Qv::kyutDelString`.
+  // Gives a copy, which the caller releases with `Qv::kyutDelString`.
   Kyad::ErrorStatus readString(char** text);
   Kyad::ErrorStatus readColor(KyCmColor& color) { return readColor(&color); }
 
-  // Whole sections. What can't be copied is left out.
+  // All extended data of an object. Values that can't be copied, such as pointers, are left out.
   virtual Kyad::ErrorStatus readXdata(QvExtendedData& data) = 0;
   virtual Kyad::ErrorStatus writeXdata(const QvExtendedData& data) = 0;
 
-  // Whether a value of that kind comes next. Filers that can't look ahead say yes.
+  // Whether a value of that kind comes next. Filers that can't look ahead always answer true.
   virtual bool nextIs(Value) { return true; }
 
   // Single-precision values that files hold as reals.
@@ -116,17 +130,18 @@ class KyDbDwgFiler : public KyRxObject {
   std::forward_list<QvStringA> lent_;  // texts given out by address
 };
 
-// One list of fields for both directions: a class writes `void fields(QvFields& f) { f.Real(x_); ... }` once
-// and calls it from `dwgInFields` and `dwgOutFields`. The first failure stops everything after it. A value
-// that is missing leaves the variable as it is.
+// Files a list of fields in either direction. A class writes `void fields(QvFields& f) { f.Real(x_); ... }`
+// once and calls it from `dwgInFields` and `dwgOutFields`. After the first failure nothing more is filed.
+// When a value is missing, the variable stays as it is.
 class QvFields {
  public:
   enum Direction { kRead, kWrite };
-  // `before` is what the fields of the base class came to.
+  // `before` is the status with which the fields of the base class were filed. After a failure there nothing
+  // is filed here.
   QvFields(KyDbDwgFiler& filer, Direction direction, Kyad::ErrorStatus before = Kyad::eOk)
       : filer_(filer), reading_(direction == kRead), status_(before) {}
 
-  // All the `fields` of one holder.
+  // File all fields that `holder.fields` lists.
   template <class Holder>
   static Kyad::ErrorStatus read(KyDbDwgFiler& filer, Holder& holder) {
     QvFields f(filer, kRead);
@@ -184,7 +199,7 @@ class QvFields {
     color.setN(alpha);
   }
 
-  // A plain id filed as one of the four references.
+  // File a plain id as one of the four kinds of references.
 #define KY_REFERENCE_FIELD(Name)                                                        \
   void Name(KyDbObjectId& id) {                                                         \
     if (!isNext(KyDbDwgFiler::Value::k##Name)) return;                                  \
@@ -198,13 +213,14 @@ class QvFields {
   KY_REFERENCE_FIELD(SoftPointerId)
 #undef KY_REFERENCE_FIELD
 
-  // An enumeration or a number of another type, filed as this kind of number:
+  // Files an enumeration, or a number of another type, as the given kind of number:
   // `f.As<&QvFields::Int16>(mode_)`.
   template <auto Field, class E>
   void As(E& value) {
     fileAs(Field, value);
   }
-  // Also for a switch: filed as this kind of number, and 0 when the file has no value.
+  // Files an enumeration, a number or a switch as the given kind. When the value is missing, the variable
+  // becomes 0.
   template <auto Field, class E>
   void OrZero(E& value) {
     if (reading_ && status_ == Kyad::eOk) value = {};
@@ -214,7 +230,7 @@ class QvFields {
   bool reading() const { return reading_; }
   KyDbDwgFiler& filer() { return filer_; }
   Kyad::ErrorStatus status() const { return status_; }
-  // What came of something that was filed by other means.
+  // Reports how something went that was filed without this class.
   void fail(Kyad::ErrorStatus status) {
     if (status_ == Kyad::eOk) status_ = status;
   }

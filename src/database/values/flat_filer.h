@@ -9,11 +9,10 @@
 #include "database/values/color.h"
 #include "geometry/basics/values.h"
 
-// Values packed into a flat block of bytes, one behind the other in little-endian order. Nothing says what a
-// value is: it is read in the order in which it was written, and in the same process, since ids are
-// addresses.
+// Values packed into a flat block of bytes, without their types. They must be read in the order in which they
+// were written, and in the same process, since ids are addresses.
 
-// Holds as much as it was made for: a value that doesn't fit any more is refused with eDataShort.
+// Writes a block of a fixed size. A value that doesn't fit any more is refused with eDataShort.
 class KyDbDwgMemoryWriteFiler {
  public:
   explicit KyDbDwgMemoryWriteFiler(uint32_t capacity)
@@ -25,14 +24,14 @@ class KyDbDwgMemoryWriteFiler {
   Kyad::ErrorStatus writeInt32(int32_t value) { return write(value); }
   Kyad::ErrorStatus writeInt64(int64_t value) { return write(value); }
   Kyad::ErrorStatus writeReal(double value) { return write(value); }
-  // Without the alpha.
+  // Leaves out the alpha.
   Kyad::ErrorStatus writeColor(const KyCmColor& value) { return write(value.color()); }
   Kyad::ErrorStatus writeHardPointerId(const KyDbHardPointerId& value) { return write(value.asOldId()); }
   Kyad::ErrorStatus writeVector3d(const KyGeVector3d& value) { return write(value); }
 
-  // Stays the filer's.
+  // The bytes written so far, which stay the filer's.
   const uint8_t* Data(uint32_t* length) const;
-  // Frees `bytes` and puts a copy in its place that the caller frees.
+  // Frees `bytes`, and sets it to a copy of what was written, which the caller frees.
   void GetData(void*& bytes, uint32_t& length) const;
 
  private:
@@ -47,7 +46,8 @@ class KyDbDwgMemoryWriteFiler {
   uint32_t length_ = 0;
 };
 
-// Reads bytes that stay the caller's. Past the end a read answers eDataShort and takes nothing.
+// Reads a block of bytes, which stays the caller's. When fewer bytes are left than a value needs, nothing is
+// read, and the answer is eDataShort.
 class KyDbDwgMemoryReadFiler {
  public:
   KyDbDwgMemoryReadFiler(const void* bytes, uint32_t size)
@@ -59,11 +59,11 @@ class KyDbDwgMemoryReadFiler {
   Kyad::ErrorStatus readInt32(int32_t* value) { return Read(value, sizeof(*value)); }
   Kyad::ErrorStatus readInt64(int64_t* value) { return Read(value, sizeof(*value)); }
   Kyad::ErrorStatus readReal(double* value) { return Read(value, sizeof(*value)); }
-  // Always eOk; a missing colour is 0 in every part but its alpha.
+  // Always answers eOk. A missing colour is 0 in every part but its alpha.
   Kyad::ErrorStatus readColor(KyCmColor& value);
-  // Null when it is missing.
+  // The id is null when it is missing.
   Kyad::ErrorStatus readHardPointerId(KyDbHardPointerId& value);
-  // Takes the coordinates that are there.
+  // When the block ends within the vector, the coordinates that are there are read.
   Kyad::ErrorStatus readVector3d(KyGeVector3d* value);
 
  private:

@@ -11,8 +11,8 @@
 
 namespace {
 
-// How the values of a C++ type are filed: under which group code, and as what bare value. A number may be
-// read back as a number of another C++ type.
+// `Filed<T>` tells how values of the C++ type T are filed: with which type in front, and in which form
+// (`Bare`). A number may be read back as a number of another C++ type that has the same form.
 template <int16_t Type, class BareType>
 struct FiledNumber {
   static constexpr int16_t type = Type;
@@ -111,7 +111,7 @@ struct Filed<kds_binary> {
   static void assign(kds_binary& bytes, Bare bare) { bytes.assign(bare.begin(), bare.end()); }
 };
 
-// Of an Int only the low half is filed.
+// How a value of a given kind is filed. Of an Int only the low 16 bits are.
 template <KyDbDwgFiler::Value kind, class T>
 using FiledAs = Filed<std::conditional_t<kind == KyDbDwgFiler::Value::kInt, int16_t, T>>;
 
@@ -121,7 +121,8 @@ constexpr int16_t kFiledTypes[] = {
 #undef KY_FILED_TYPE
 };
 
-// Bare values have no alignment in the block. Texts and chunks begin with their length.
+// Reading and writing the bytes of a bare value, which may stand at any address. Texts and chunks begin with
+// their length.
 template <class Bare>
 constexpr size_t sizeOf(const Bare&) {
   return sizeof(Bare);
@@ -269,7 +270,8 @@ Kyad::ErrorStatus KyDbDwgFilerImplement::writeTempObject(KyRxObject* object) {
   return Kyad::eOk;
 }
 
-// A marker, for each application its name and its nodes, and a marker.
+// Extended data stands between two markers. For each application there is its name, and behind that its
+// values.
 Kyad::ErrorStatus KyDbDwgFilerImplement::writeXdata(const QvExtendedData& data) {
   insert(RTXDATABEGIN, 0);
   for (const auto& [application, chain] : data) {
@@ -314,7 +316,7 @@ void KyDbDwgFilerImplement::setValues(QvFiledValues values) {
   next_ = scan_ = 0;
 }
 
-// As nodes.
+// Values as nodes.
 
 resbuf KyDbDwgFilerImplement::nodeAt(size_t place) const {
   resbuf node{};
@@ -345,7 +347,7 @@ void KyDbDwgFilerImplement::putNode(const resbuf& node) {
           std::string_view(reinterpret_cast<char*>(node.value.chunk.bytes), node.value.chunk.length));
       break;
     case QvNodeValue::kObject:
-      writeTempObject(nullptr);  // it goes with its chain
+      writeTempObject(nullptr);  // the object is deleted with its chain
       break;
     default:
       std::memcpy(insert(node.type, sizeInNode(value)), &node.value, sizeInNode(value));
@@ -388,7 +390,7 @@ void KyDbDwgFilerImplement::writeResbuf(resbuf* node) {
   if (const QvResbufChain given{node}) putNode(*given);
 }
 
-// Places by number.
+// Positions, which count values.
 
 int32_t KyDbDwgFilerImplement::countTo(size_t target) const {
   int32_t count = 0;
@@ -408,7 +410,7 @@ Kyad::ErrorStatus KyDbDwgFilerImplement::seek(int32_t offset, int32_t whence) {
   return Kyad::eOk;
 }
 
-// References.
+// Ids, and replacing them.
 
 uint8_t* KyDbDwgFilerImplement::nextId(size_t& place, int16_t firstType, int16_t lastType) {
   while (place != end_) {

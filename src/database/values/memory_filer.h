@@ -14,8 +14,8 @@ class KyDbCloneIdMapping;
 class KyDbDatabase;
 class KyDbIdMapping;
 
-// The values that a filer in memory holds, one behind the other in a single block: each its 16-bit type, then
-// the bare value. A snapshot of a simple entity takes some 120 bytes. Only filers look inside.
+// The values that a filer in memory holds, packed into a single block of bytes. Each has its type in 16 bits
+// in front. Undo keeps many of these, and the snapshot of a simple entity takes only about 120 bytes.
 class QvFiledValues {
  public:
   bool isEmpty() const { return bytes_.empty(); }
@@ -25,8 +25,9 @@ class QvFiledValues {
   std::vector<uint8_t, platform::ObjectAllocator<uint8_t>> bytes_;
 };
 
-// Files into memory. Nothing fails here: a read that finds another type of value next consumes nothing and
-// gives zero, a null id or an empty text. Whole numbers written with `writeInt` keep 16 bits.
+// Files into memory. A read never fails: when another type of value comes next, it gives zero, a null id or
+// an empty text, and the next read finds the same value again. Of a number written with `writeInt` only 16
+// bits are kept.
 class KyDbDwgFilerImplement : public KyDbDwgFiler {
  public:
   KY_ABSTRACT_CLASS(KyDbDwgFilerImplement)
@@ -40,33 +41,36 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
   bool IsHaveData() const { return end_ > 0; }
   // Hands the values over and leaves the filer empty.
   QvFiledValues releaseValues();
-  // Reading starts at the first of them.
+  // Takes other values. Reading starts at the first one.
   void setValues(QvFiledValues values);
 
-  // The same as chains of nodes, for those who want to look at single values.
+  // Hand over and take all values as a chain of nodes.
   resbuf* ReleaseData();
   void SetData(resbuf*& chain);
-  // These two stay the filer's, and are copies: what is changed in them changes no value.
+  // All values, and the next value, as nodes for looking only. They are copies that the filer owns.
   const resbuf* GetData();
   const resbuf* readResbuf();  // the next value, null at the end
 
-  // Positions count values; `whence` is 0 for the start, 1 for here, 2 for the end.
+  // Goes to another value. `offset` counts values, from the start (`whence` 0), from here (1) or from the end
+  // (2).
   Kyad::ErrorStatus seek(int32_t offset, int32_t whence);
-  // The position of the end.
+  // The number of all values, wherever the filer stands.
   int32_t tell() const;
 
-  // Replace every id in turn, 64-bit numbers included. True when there are as many as `ids` holds.
+  // Replaces all ids by those of the array, in their order. 64-bit numbers count as ids too. True when the
+  // array holds as many as there are.
   bool replaceId(const KyArray<KyDbObjectId>& ids);
-  // Turn ids of copied objects into those of their copies. An id of the source drawing that has no copy
-  // becomes null when the copies stand in another drawing. False when nothing changed.
+  // Replace ids of copied objects by those of their copies. An id of the source drawing that has no copy
+  // becomes null when the copies are in another drawing. False when nothing changed.
   bool replaceId(const KyDbCloneIdMapping& mapping);
   bool replaceId(const KyDbIdMapping& mapping);
 
-  // The next id, 64-bit numbers included, whatever has been read; then only ids of owned objects.
+  // Walk the ids, wherever reading stands: all of them, where 64-bit numbers count too, or only those of
+  // owned objects. False after the last one. Both go on from the same place.
   bool getNextDeepCloneObject(KyDbObjectId& id);
   bool getNextOwnedObject(KyDbObjectId& id);
 
-  // A pointer that is only passed on; null when none comes next.
+  // A pointer to an object that somebody else owns. Null when none comes next.
   Kyad::ErrorStatus readTempObject(KyRxObject*& object);
   Kyad::ErrorStatus writeTempObject(KyRxObject* object);
 
@@ -77,67 +81,70 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
  protected:
   Kyad::ErrorStatus read(Value kind, void* value) override;
   Kyad::ErrorStatus write(Value kind, const void* value) override;
-  // The next value if it is of that type; else null, and nothing is consumed.
+  // The next value if it is of that type. Otherwise null, and the filer stays where it is.
   const resbuf* readResbuf(int type);
-  // Takes the node over.
+  // Writes the value of a node, and releases the node.
   void writeResbuf(resbuf* node);
 
  private:
-  // Places are offsets of values in the block.
+  // A place is the offset of a value in the block of bytes.
   size_t after(size_t place) const;
   bool isType(size_t place, int16_t type) const;
   std::string_view valueAt(size_t place) const;
   int32_t countTo(size_t place) const;
 
-  // Makes room for a value where the filer stands, and answers where its bytes go.
+  // Makes room for a value where the filer stands, writes its type, and answers where its bytes go.
   uint8_t* insert(int16_t type, size_t length);
   template <class Bare>
   void put(int16_t type, const Bare& bare);
   template <class Bare>
   bool take(int16_t type, Bare& bare);
 
-  // A node that looks at the value in place.
+  // A node whose texts and bytes are those in the block itself.
   resbuf nodeAt(size_t place) const;
   void putNode(const resbuf& node);
   resbuf* copyData() const;
 
-  // The next id of a type in the range, with `place` moved behind it; null at the end.
+  // The bytes of the next id whose type is in the range, and `place` moves behind it. Null after the last
+  // one. The types of ids count downwards.
   uint8_t* nextId(size_t& place, int16_t firstType = RTOBJECTID, int16_t lastType = RTSOFTPOINTER);
   template <class Translate>
   bool translateIds(Translate translate);
 
   QvFiledValues values_;
-  size_t end_ = 0;   // behind it the block has room
-  size_t next_ = 0;  // what a read takes; a write comes before it
-  size_t scan_ = 0;
-  std::forward_list<QvResbufChain> shown_;
+  size_t end_ = 0;   // the end of the last value; the block may be larger
+  size_t next_ = 0;  // the value that a read takes, and in front of which a write puts its own
+  size_t scan_ = 0;  // where `getNextDeepCloneObject` goes on
+  std::forward_list<QvResbufChain> shown_;  // the copies that were given out for looking only
 };
 
-// Carries an object's fields to another object.
+// Carries the fields of an object to another one: for clones and `copyFrom`.
 class KyDbDwgCopyFiler : public KyDbDwgFilerImplement {
  public:
   KY_ABSTRACT_CLASS(KyDbDwgCopyFiler)
   KyDbDwgCopyFiler() : KyDbDwgFilerImplement(KyDb::kCopyFiler) {}
 };
 
-// An object as it was before its first change.
+// A snapshot for undo: an object as it was before a change.
 class KyDbUndoFiler : public KyDbDwgFilerImplement {
  public:
   KY_ABSTRACT_CLASS(KyDbUndoFiler)
   KyDbUndoFiler() : KyDbDwgFilerImplement(KyDb::kUndoFiler) {}
-  // Takes the chain over.
+  // Takes the values of the chain and releases it.
   explicit KyDbUndoFiler(resbuf*& chain) : KyDbUndoFiler() { SetData(chain); }
   explicit KyDbUndoFiler(QvFiledValues values) : KyDbUndoFiler() { setValues(std::move(values)); }
 };
 
-// Carries an object into its deep clone.
+// Carries the fields of an object to its deep clone. It also tells which ids the object holds, so that what
+// they name can be copied too.
 class KyDbDeepCloneFiler : public KyDbDwgFilerImplement {
  public:
   KY_ABSTRACT_CLASS(KyDbDeepCloneFiler)
   KyDbDeepCloneFiler() : KyDbDwgFilerImplement(KyDb::kDeepCloneFiler) {}
 };
 
-// Gives an object read from a file its references, once all objects of the file exist.
+// Gives an object that was read from a file its references, when all objects of the file exist. The object is
+// filed out, its ids are replaced, and it is filed in again.
 class QvFileRelpaceIdFilter : public KyDbDwgFilerImplement {
  public:
   KY_ABSTRACT_CLASS(QvFileRelpaceIdFilter)

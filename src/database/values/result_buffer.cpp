@@ -28,7 +28,8 @@ constexpr CodeRange kCodeRanges[] = {
     {1038, 1059, RTREAL}, {1060, 1070, RTSHORT}, {1071, 1071, RTLONG},
 };
 
-// Chunks have no common kind: each code is its own.
+// Whether the values of the group code are chunks of bytes. These have no common type: `DXFToType` answers
+// the code itself.
 constexpr bool isChunk(int code) { return (310 <= code && code <= 319) || code == 1004; }
 
 constexpr auto kKinds = [] {
@@ -49,7 +50,8 @@ void* allocate(size_t size) {
   return memory;
 }
 
-// Takes the value that belongs to a kind from the arguments; false when none can be passed.
+// Takes the value of a node from the arguments of `kyutBuildList`. False when values of that type can't be
+// passed.
 bool takeArgument(resbuf& node, va_list& arguments) {
   const int kind = Qv::DXFToType(node.type);
   switch (qvNodeValue(kind)) {

@@ -10,14 +10,15 @@
 #include "foundation/drawing_text.h"
 #include "geometry/basics/values.h"
 
-// One tagged value and the link to the next: extended data, variables, filters and arguments travel in chains
-// of these. Nodes, their texts and their bytes come from malloc, so that any module can release a chain.
+// A node of a result buffer: one value with its type, and the link to the next node. Chains of nodes carry
+// extended data, variables, filters and arguments. Nodes, their texts and their bytes come from malloc, so
+// that any module can release a chain.
 struct resbuf {
   resbuf* next;
-  int16_t type;  // kept as given; DXFToType tells what the value is
+  int16_t type;  // a `KyResultType` or a group code; `qvNodeValue` tells which member of `value` it uses
   union {
     double real;
-    double point[3];  // also of 2-D points
+    double point[3];  // for points in the plane too
     int16_t shortValue;
     int32_t longValue;
     char* string;     // owned, drawing text
@@ -34,7 +35,7 @@ struct resbuf {
   } value;
 };
 
-// The kinds of value, and the codes that mean something in themselves.
+// Types of nodes besides group codes, and answers of functions that work on result buffers.
 enum KyResultType : int32_t {
   RTNONE = 5000,
   RTREAL = 5001,
@@ -101,30 +102,32 @@ enum class QvNodeValue : uint8_t {
 };
 QvNodeValue qvNodeValue(int type);
 
-// Whether copies and comparisons know the type: not RTANG, nor temporary objects.
+// Whether nodes of this type can be copied and compared. RTANG and temporary objects can't.
 bool qvIsCopied(int type);
-// A deep copy of a node of any type, but without its temporary object.
+// A copy of a node of any type, with a copy of its text or bytes. A temporary object isn't copied.
 resbuf* qvCopyNode(const resbuf& node);
 
 namespace Qv {
 
 resbuf* kyutNewRb(int type);
-// From pairs of a type and its value, ended by 0 or 5000. Null, with nothing left allocated, when a type
-// takes no value that can be passed.
+// Makes a chain of pairs of arguments, a type and its value, up to a type of 0 or 5000. Null when there is a
+// type whose values can't be passed as arguments.
 resbuf* kyutBuildList(int type, ...);
-// Temporary objects are deleted with the chain.
+// Releases a whole chain, with its texts, bytes and temporary objects.
 int kyutRelRb(resbuf* chain);
-// Releases what the node owns, not the node.
+// Releases what the node owns, but not the node itself.
 int DeleteRbMem(resbuf* node);
-// Deep copies. Nodes of kinds that can't be copied are left out of a chain, and give null alone.
+// Copy a chain, or a single node, with copies of texts and bytes. Nodes that can't be copied are left out of
+// the chain; a single one gives null.
 resbuf* DuplicateResBuf(const resbuf* chain);
 resbuf* DuplicateResBufNode(const resbuf* node);
 resbuf* GetLastResBuf(resbuf* chain);
-// Between nodes of one kind only.
+// Copies the value of a node. False when the nodes hold different kinds of values.
 bool CopyResBufNode(const resbuf* source, resbuf* target);
-// Gives the target the kind of the source too.
+// Copies the type and the value of a node.
 bool SetResBufNode(const resbuf* source, resbuf* target);
 bool IsEqualResBufNode(const resbuf* a, const resbuf* b);
+// The basic type, such as RTREAL or RTSTR, of the values that stand under a group code.
 int DXFToType(int code);
 
 Kyad::ErrorStatus kyutNewString(const char* source, char*& copy);
@@ -139,16 +142,16 @@ bool isFileExist(const QvStringA& path);
 
 }  // namespace Qv
 
-// Holds a chain and releases it.
+// Owns a chain and releases it at its end.
 struct QvReleaseResbuf {
   void operator()(resbuf* chain) const { Qv::kyutRelRb(chain); }
 };
 using QvResbufChain = std::unique_ptr<resbuf, QvReleaseResbuf>;
 
-// An object's extended data: a chain for each application, by its name in capitals.
+// An object's extended data: for each application, whose name is in capitals, a chain of values.
 using QvExtendedData = std::map<QvStringA, QvResbufChain>;
 
-// An owning list that also knows its last node.
+// Owns a chain and knows its last node, so that appending is fast.
 class KrxDbgRbList {
  public:
   KrxDbgRbList() = default;
@@ -166,9 +169,10 @@ class KrxDbgRbList {
   // Moves all nodes of the other list here.
   void append(KrxDbgRbList& other);
   void adoptData(resbuf* chain);
-  // The caller owns the chain from then on.
+  // Hands the chain to the caller, and leaves the list empty.
   resbuf* orphanData();
-  // Unlinks a run and hands it over; null when it isn't in the list.
+  // Takes the nodes from `first` to `last` out of the list and hands them to the caller. Null when they
+  // aren't in the list.
   resbuf* detach(resbuf* first, resbuf* last);
   resbuf* detach(resbuf* node) { return detach(node, node); }
   resbuf* detachHead() { return detach(head_); }

@@ -8,17 +8,17 @@
 
 namespace Qv {
 
-// A node's type code and its value as people read them.
+// Gives the type and the value of a node as texts for people.
 void DxfToStr(const resbuf* node, QvStringA& type, QvStringA& value);
 // Writes a line for each node to the debug output.
 void PrintResbufChain(const resbuf* chain);
 
-// Bytes as capital hexadecimal digits. The first replaces the text and answers its characters; the others
-// append.
+// Write bytes as capital hexadecimal digits. `BytesToHexStr` replaces the text and answers its characters,
+// `binToHex` appends to the text.
 const char* BytesToHexStr(const char* bytes, int32_t count, QvStringA& text);
 bool binToHex(const uint8_t* bytes, uint32_t count, std::vector<uint8_t>& text);
-// False, with nothing appended, when there is nothing or half a byte. Other characters than digits spoil only
-// their own byte.
+// Reads hexadecimal digits, and appends the bytes. False, with nothing appended, for an empty text and for an
+// odd number of digits. A character that is no digit makes only its own byte wrong.
 bool hexToBin(const uint8_t* text, uint32_t count, std::vector<uint8_t>& bytes);
 
 }  // namespace Qv

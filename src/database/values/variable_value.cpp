@@ -63,7 +63,7 @@ bool qvReadVariable(const resbuf& node, QvStringA& value) {
 bool qvReadVariable(const resbuf& node, KyDbObjectId& value) {
   if (qvNodeValue(node.type) != QvNodeValue::kId) return false;
   value.setFromOldId(node.value.id.word);
-  // Another object may have taken the place of the one that was meant.
+  // If the serial number differs, the object is gone and another one may have its record.
   const QvIdRecord* record = value.record();
   if (node.value.id.serial != 0 && record && record->serial != node.value.id.serial) value.setNull();
   return true;

@@ -7,9 +7,9 @@
 #include "foundation/drawing_text.h"
 #include "geometry/basics/values.h"
 
-// Values of variables as nodes of result buffers, and back.
+// Turns C++ values into nodes of result buffers, and back.
 
-// For the length of a call: the text stays the caller's.
+// A node that holds the value. It doesn't own its text, so it is good only as long as the text.
 resbuf qvVariableNode(int32_t value);
 resbuf qvVariableNode(double value);
 resbuf qvVariableNode(const char* text);
@@ -18,11 +18,12 @@ resbuf qvVariableNode(KyDbObjectId id);
 resbuf qvVariableNode(const KyGePoint3d& point);
 inline resbuf qvVariableNode(const KyGePoint2d& point) { return qvVariableNode(point.Point3d()); }
 
-// Makes it a value of a group code. False, and nothing changed, when the code holds something else; a whole
-// number is cut to 16 bits where the code has no more.
+// Gives the node a group code. A whole number is cut to 16 bits where the code has no more. False, and
+// nothing changed, when the code stands for another type of value.
 bool qvSetCode(resbuf& node, int32_t code);
 
-// False, with `value` untouched, when the node holds something else. Whole numbers may have either size.
+// Reads the value of a node. A whole number may have 16 or 32 bits. False, with `value` untouched, when the
+// node holds another type of value.
 bool qvReadVariable(const resbuf& node, int32_t& value);
 bool qvReadVariable(const resbuf& node, bool& value);
 bool qvReadVariable(const resbuf& node, double& value);
