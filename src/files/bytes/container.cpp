@@ -15,7 +15,8 @@ namespace {
 
 constexpr uint64_t kUnknownLength = UINT64_MAX;
 
-// What the coding can make of so many bytes at most. A file that claims more is a trap.
+// How many bytes LZMA may give for so many packed ones. A file that claims more isn't unpacked, so that it
+// can't fill all memory.
 uint64_t longestFromLzma(uint64_t packed) {
   return std::min<uint64_t>(UINT32_MAX, std::max<uint64_t>(16 << 20, packed * 8000));
 }
@@ -61,7 +62,7 @@ class LzmaCoder {
     return start(&coder_, filters);
   }
 
-  // Codes the input that lies in memory, as far as the result fits into one block.
+  // Packs or unpacks the input that is in memory at the moment, as far as the result fits into one block.
   lzma_ret step(QvStream& input, QvStream& output) {
     const std::string_view window = input.peek();
     coder_.next_in = reinterpret_cast<const uint8_t*>(window.data());
@@ -85,7 +86,7 @@ class SnappySource final : public snappy::Source {
 
   size_t Available() const override { return stream_.left(); }
   const char* Peek(size_t* length) override {
-    // The library waits for ever for the rest of a file that can't be read any more.
+    // The library would wait for ever for the rest of a file that can't be read any more, so it gets zeros.
     static constexpr char kZeros[1024] = {};
     std::string_view window = stream_.peek();
     if (stream_.status() != Kyad::eOk) window = {kZeros, sizeof kZeros};
@@ -109,11 +110,11 @@ class SnappySink final : public snappy::Sink {
   QvStream& stream_;
 };
 
-// The two codings, each from one stream into another. The first pair is LZMA.
+// Packing and unpacking from one stream into another. `encode` and `decode` do it by LZMA.
 namespace QvFile7Z {
 
-// The format knows the length of the plain file and has no end mark; the library's own writer for such files
-// does it the other way round.
+// Written piece by piece, since drawing files have the length in front and no end mark, while the library's
+// own writer for LZMA files does it the other way round.
 Kyad::ErrorStatus encode(QvFileReadStream& plain, QvFileWriteStream& packed, int32_t compression) {
   lzma_options_lzma options;
   lzma_lzma_preset(&options, compression == 1 ? 0 : 6);
@@ -158,7 +159,7 @@ Kyad::ErrorStatus decode(QvFileReadStream& packed, QvFileWriteStream& plain) {
   LzmaCoder coder;
   lzma_ret result = coder.start(lzma_raw_decoder, options, length);
   if (result != LZMA_OK) return Kyad::eCoderOutOfMemory;
-  // A complete plain file is good, whatever follows in the packed one.
+  // Ends when the plain file is complete. What follows in the packed one doesn't matter.
   while (plain.tell() != length) {
     if (result == LZMA_STREAM_END && length == kUnknownLength) break;
     if (result != LZMA_OK || plain.tell() > longest) return Kyad::ePackedDataDamaged;
@@ -169,7 +170,7 @@ Kyad::ErrorStatus decode(QvFileReadStream& packed, QvFileWriteStream& plain) {
 }
 
 Kyad::ErrorStatus encodeSnappy(QvFileReadStream& plain, QvFileWriteStream& packed) {
-  if (plain.left() == 0) return Kyad::eCoderOutOfMemory;  // this coder's number for an empty file too
+  if (plain.left() == 0) return Kyad::eCoderOutOfMemory;  // also the status for an empty file
   SnappySource source(plain);
   SnappySink sink(packed);
   snappy::Compress(&source, &sink);
@@ -206,7 +207,7 @@ Kyad::ErrorStatus pack(QvFileReadStream& plain, QvFileWriteStream& packed, const
   return plain.status() == Kyad::eOk ? status : Kyad::eNoTemporaryFile;
 }
 
-// Puts the plain file in the packed one's place.
+// Unpacks the file in `stream`, which then reads the plain file instead. A plain file stays as it is.
 Kyad::ErrorStatus unpack(QvFileReadStream& stream, QvFileWriteStream& plain) {
   QvFileHead head;
   if (const Kyad::ErrorStatus status = head.read(stream); status != Kyad::eOk) return status;

@@ -7,20 +7,21 @@
 #include "files/bytes/head.h"
 #include "files/bytes/stream.h"
 
-// Drawing files packed as a whole: a head of their own, then the plain file in the coding that the
-// configuration asks for.
+// Packed drawing files. Such a file is a head, which is readable without unpacking, and behind it a whole
+// plain file, which has a head of its own, packed by LZMA or Snappy. The configuration says by which.
 namespace QvFileZip {
 
-// Packs the plain file from its start. `head` gives the lists and the hash. A `compression` of 1 is the fast
-// one, where the coding has a choice. The old file at `path` stays until the new one is complete.
+// Packs a plain file, which must stand at its start. `head` gives the lists and the hash for the head of the
+// packed file. A `compression` of 1 packs fast, where the coding has a choice. The old file at `path` stays
+// until the new one is complete.
 Kyad::ErrorStatus encode(QvFileReadStream& plain, const std::string& path, QvFileHead head,
                          int32_t compression);
 
-// Opens a drawing file of any kind: `plain` stands at the start of the plain file then, unpacked where it
-// needs to be.
+// Opens a plain or a packed drawing file. `plain` then stands at the start of the plain file, which was
+// unpacked if need be.
 Kyad::ErrorStatus decode(const std::string& path, QvFileReadStream& plain);
 
-// The most that so many packed bytes can give.
+// How many bytes can come at most of so many packed ones. A file that claims more is damaged.
 inline uint64_t longestFromSnappy(uint64_t packed) { return packed * 64 / 3; }
 
 }  // namespace QvFileZip

@@ -11,7 +11,7 @@ namespace {
 
 constexpr char kMagic[] = "QvWeb10";
 
-// The two lowest bits are the packing.
+// Bits of `FixedHead::flags`. The two lowest ones are the packing.
 enum Flags : uint8_t { kFlagBit = 4, kRealsAsFloatBit = 16, kPointsAs2dBit = 32 };
 
 struct FixedHead {
@@ -151,7 +151,7 @@ Kyad::ErrorStatus QvFileHead::write(QvStream& stream) const {
     stream.put(static_cast<uint32_t>(text.length()));
     stream.write(text.c_str(), static_cast<uint32_t>(text.length()));
   }
-  if (!isOfPartSet) stream.put<int8_t>(0);  // the version of the block
+  if (!isOfPartSet) stream.put<int8_t>(0);  // the version of the block that follows
   ExtentsBlock block;
   if (extents) {
     block.present = 1;

@@ -12,21 +12,21 @@
 
 namespace QvFileOpt {
 
-// Of the engine and of the formats that it writes.
+// The versions of the engine and of the formats that it writes.
 std::string GetVersionString();
 
 }  // namespace QvFileOpt
 
-// A small picture of a drawing, behind the head of its file.
+// A small picture of a drawing, which stands behind the head of its file.
 class QvFilePrvViewImageData {
  public:
   static constexpr uint16_t kLongest = 65533;
 
-  // A longer one than `kLongest` counts as none.
+  // A picture that is longer than `kLongest` is dropped.
   void set(const uint8_t* bytes, uint16_t length);
   const std::vector<uint8_t>& bytes() const { return bytes_; }
-  // Both always answer eOk, and do nothing without a stream. What is read stays this object's: null and 0 for
-  // a picture that is cut short, or of a kind that we don't know.
+  // Always answer eOk, and do nothing when the stream is null. `read` answers the address of the bytes, which
+  // stay this object's; null and a length of 0 when the picture is cut short or of an unknown kind.
   Kyad::ErrorStatus write(QvStream* stream) const;
   Kyad::ErrorStatus read(const uint8_t*& bytes, uint16_t& length, QvStream* stream);
 
@@ -34,8 +34,9 @@ class QvFilePrvViewImageData {
   std::vector<uint8_t> bytes_;
 };
 
-// What stands in front of every drawing file, and of a packed one once more: a host reads it alone to learn
-// what the drawing needs.
+// The head of a drawing file. A host can read it alone, and learns which fonts, images and other files the
+// drawing needs. A packed file has two heads: one in front, with these lists, and that of the plain file
+// inside.
 struct QvFileHead {
   enum Packing : uint8_t { kPlain, kLzma, kSnappy };
   enum List : char {
@@ -52,14 +53,14 @@ struct QvFileHead {
   int32_t formatSubRevision = 2;
   KyDb::KyDbQvEntityFileVersion entityFileVersion = KyDb::kCurrentEntityFileVersion;
   Packing packing = kPlain;
-  bool isOfPartSet = false;  // then the block of extents has no version; the file doesn't say so
+  bool isOfPartSet = false;  // set it before reading the head of a part set, which is a byte shorter
   bool flag = false;         // no writer sets it
-  std::string versionText = QvFileOpt::GetVersionString();  // written with the packing behind it, and so read
+  std::string versionText = QvFileOpt::GetVersionString();  // in the file the packing stands behind it
   uint32_t rabinHash = 0;
-  uint64_t maxHandle = 0;  // of the drawing's objects; 0 in front of a packed file
+  uint64_t maxHandle = 0;  // the largest handle of the drawing; 0 in the front head of a packed file
   std::vector<QvStringA> texts;
   std::optional<KyDbExtents> extents;
-  // Two pictures of the drawing, which the engine's own saves leave out.
+  // Two pictures of the drawing. The engine leaves them out when it saves one.
   std::vector<uint8_t> preview;
   QvFilePrvViewImageData image;
 
@@ -67,10 +68,10 @@ struct QvFileHead {
            uint32_t hash);
   void setPreview(std::vector<uint8_t> bytes) { preview = std::move(bytes); }
 
-  // The texts of all lists stand together, each behind the tag of its list.
+  // `texts` holds the texts of all lists. Each has the tag of its list in front.
   void append(List list, const std::vector<QvStringA>& values);
   std::vector<QvStringA> valuesOf(List list) const;
-  // appendFontList(values), extractFontList(values) which adds to what the array holds, and so on.
+  // appendFontList(values) and so on, and extractFontList(values) and so on, which append to the array.
 #define QV_HEAD_LIST(Name, list)                                                          \
   void append##Name##List(const std::vector<QvStringA>& values) { append(list, values); } \
   void extract##Name##List(std::vector<QvStringA>& values) const { extract(list, values); }
@@ -79,13 +80,14 @@ struct QvFileHead {
   QV_HEAD_LIST(ExternalReference, kExternalReferences)
   QV_HEAD_LIST(Base64Image, kEmbeddedImages)
 #undef QV_HEAD_LIST
-  // Leaves the text alone when the head has none.
+  // When the head has no such text, `text` stays as it is.
   void extractCallerText(QvStringA& text) const;
 
-  // How the file codes reals and points goes from the stream into the head, and back on reading.
+  // The head also says how the file stores reals and points. `write` takes that from the stream, and `read`
+  // sets it there.
   Kyad::ErrorStatus write(QvStream& stream) const;
   Kyad::ErrorStatus read(QvStream& stream);
-  // Whether a body that we can read follows.
+  // eOk when this version of the engine can read the body that follows.
   Kyad::ErrorStatus checkFormat() const;
 
  private:

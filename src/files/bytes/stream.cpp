@@ -12,7 +12,7 @@ void allocateBlock(std::unique_ptr<char[]>& block) {
   if (!block) block = std::make_unique_for_overwrite<char[]>(kBlockSize);
 }
 
-// Empty for a file that can be read.
+// The reason, for the log, why a file can't be read as a drawing file. Empty when it can.
 std::string whyUnreadable(const platform::File& file, platform::ReadFailure failure) {
   if (failure == platform::ReadFailure::notRegular) return "it is no regular file";
   const int64_t size = failure == platform::ReadFailure::none && file.isOpen() ? file.size() : -1;
@@ -134,7 +134,7 @@ Kyad::ErrorStatus QvFileReadStream::nextInput() {
     return Kyad::eOk;
   }
   const int64_t got = file_.seek(edge_) ? file_.read(block_.get(), std::min(rest, kBlockSize)) : -1;
-  // Someone has cut the file since it was opened.
+  // Fewer bytes than the file had when it was opened: somebody has cut it since.
   if (got <= 0) return Kyad::eDataShort;
   openInput(block_.get(), static_cast<size_t>(got));
   return Kyad::eOk;

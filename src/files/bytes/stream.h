@@ -14,9 +14,12 @@
 #include "platform/files.h"
 #include "platform/replacing_writer.h"
 
-// The bytes of a drawing file, or of a piece of one, read or written from front to back. There are less than
-// 4 GiB of them, and numbers are little-endian. A stream remembers its first failure and ends there, so a
-// loop over a count that a file claims must ask for the status.
+// The bytes of a drawing file or of a piece of one, which are read or written from front to back. There are
+// less than 4 GiB of them, and numbers are little-endian.
+//
+// After its first failure a stream has ended: reads give zeros, and writes do nothing. So not every call
+// needs a check. But a loop over a number that comes from a file must ask for the status, or a damaged file
+// could keep it busy.
 class QvStream {
  public:
   QvStream() = default;
@@ -24,7 +27,7 @@ class QvStream {
   QvStream(const QvStream&) = delete;
   QvStream& operator=(const QvStream&) = delete;
 
-  // How the objects in the file are coded, as its head says: reals in four bytes, points without z.
+  // How the file stores its objects, as its head says: reals in four bytes, and points without z.
   bool realsAsFloat = false;
   bool pointsAs2d = false;
   void setup(bool asFloat, bool as2d) {
@@ -32,14 +35,15 @@ class QvStream {
     pointsAs2d = as2d;
   }
 
-  // Whether it has a file, or bytes in memory.
+  // Whether the stream has a file, or bytes in memory.
   virtual bool isOpen() const { return true; }
-  // Only for reading. False, and nothing changed, for a place outside.
+  // Goes to another place. Only streams that read can do that. False, and nothing changed, for a place
+  // outside.
   enum Origin { kFromStart, kFromHere, kFromEnd };
   virtual bool seek(int64_t /*offset*/, Origin = kFromStart) { return false; }
 
-  // All of the bytes or a failure: eDataShort when fewer are left, eInvalidInput when the stream only goes
-  // the other way.
+  // Read or write all the bytes, or fail: with eDataShort when fewer are left, and with eInvalidInput when
+  // the stream is only for the other direction.
   Kyad::ErrorStatus read(void* bytes, uint32_t count) {
     if (count > input_.size() || count == 0) return readOn(bytes, count);
     std::memcpy(bytes, input_.take(count), count);
@@ -51,7 +55,7 @@ class QvStream {
     return Kyad::eOk;
   }
 
-  // A number as wide as its type; 0 when it isn't there.
+  // Read and write a number, which takes as many bytes as its type. 0 when it isn't there.
   template <class T>
   T take() {
     requireNumber<T>();
@@ -64,19 +68,19 @@ class QvStream {
     return write(&value, sizeof value);
   }
 
-  // The word that stands for an object.
+  // The word that stands for an object in the file, see `QvFileWords`.
   uint64_t readHandle() { return take<uint64_t>(); }
   Kyad::ErrorStatus writeHandle(uint64_t word) { return put(word); }
 
   Kyad::ErrorStatus skip(uint32_t count) { return readOn(nullptr, count); }
-  // What comes next, as far as it lies in memory; empty only where the stream ends.
+  // The next bytes, as many as are in memory at the moment. Empty only at the end of the stream.
   std::string_view peek();
 
-  // The first failure.
+  // The first failure, or eOk.
   Kyad::ErrorStatus status() const { return status_; }
-  // How many bytes have been read or written.
+  // The present position, in bytes from the start.
   uint32_t tell() const { return edge_ - static_cast<uint32_t>(input_.size() + output_.size()); }
-  // How many more there are to read. No count or length that a file claims may need more.
+  // How many more bytes there are to read. A number in a file that would need more is wrong.
   uint32_t left() const { return end_ - tell(); }
 
  protected:
@@ -89,19 +93,20 @@ class QvStream {
     Byte* take(size_t count) { return std::exchange(next, next + count); }
   };
 
-  // Called with the window used up and more to come: opens the next one, or says what failed.
+  // Called when the window is used up and there is more to read or write. Opens the next window, or answers
+  // what failed.
   virtual Kyad::ErrorStatus nextInput() { return Kyad::eInvalidInput; }
   virtual Kyad::ErrorStatus nextOutput() { return Kyad::eInvalidInput; }
   void openInput(const char* bytes, size_t count);
-  // False when nothing more may be written.
+  // False when nothing more may be written, since the stream would become too long.
   bool openOutput(char* room, size_t size);
 
   static constexpr uint32_t kLongest = UINT32_MAX;
-  // Starts anew: `end` is how much there is to read, or may be written.
+  // Starts anew. `end` is the number of bytes that can be read or may be written.
   void reset(uint32_t end);
   Kyad::ErrorStatus fail(Kyad::ErrorStatus status);
 
-  // What lies in memory: bytes to read, or room to write. One of the two is always empty.
+  // The piece of the file that is in memory: bytes to read, or room to write. One of the two is always empty.
   Window<const char> input_;
   Window<char> output_;
   uint32_t edge_ = 0;  // the position of the window's end
@@ -124,7 +129,7 @@ class QvFileReadStream final : public QvStream {
  public:
   // False for anything but a regular file of less than 4 GiB.
   bool open(const std::string& path);
-  // `failure` is what the attempt to open the file has just answered.
+  // Takes a file over. `failure` is what the attempt to open it has just answered.
   bool open(platform::File file, platform::ReadFailure failure = platform::ReadFailure::none);
   // Why the file couldn't be opened.
   const std::string& reason() const { return reason_; }
@@ -135,9 +140,11 @@ class QvFileReadStream final : public QvStream {
   bool close();
 
   uint32_t size() const { return size_; }
-  // It counts back from the end of the file, and may go up to the present end.
+  // `kFromEnd` counts from the end of the file, even if `endAt` has set an earlier end. Places behind that
+  // earlier end are refused.
   bool seek(int64_t offset, Origin origin = kFromStart) override;
-  // The end may lie anywhere from the present position to the end of the file; otherwise nothing changes.
+  // Makes the stream end at another position. False, and nothing changed, when that lies before the present
+  // position or behind the end of the file.
   bool endAt(uint32_t position);
 
  private:
@@ -150,17 +157,20 @@ class QvFileReadStream final : public QvStream {
   std::string reason_;
 };
 
-// Writes a file that is complete or isn't there: the old one stays until the new one is closed.
+// Writes a file. Until `close` has succeeded the old file stays at the path, so a file is never there in
+// part.
 class QvFileWriteStream final : public QvStream {
  public:
   bool open(const std::string& path);
-  // A file without a name, for a drawing on its way into or out of a packed file.
+  // Opens a temporary file without a name, for a plain file that is to be packed or was unpacked.
   bool openTemporary();
   bool isOpen() const override { return target_ || temporary_.isOpen(); }
 
-  // False when anything has failed since the opening; nothing is left of the new file then.
+  // Puts the new file in its place. False when anything has failed since `open`: then nothing is left of the
+  // new file.
   bool close();
-  // The same for a temporary file, which `reader` then reads from its start.
+  // Ends the writing of a temporary file, and lets `reader` read it from its start. False when anything has
+  // failed.
   bool closeInto(QvFileReadStream& reader);
   // What failed, for the log.
   const std::string& reason() const { return reason_; }
@@ -182,12 +192,12 @@ class QvFileWriteStreamMemory final : public QvStream {
  public:
   QvFileWriteStreamMemory() { reset(kLongest); }
   std::string_view bytes() const { return {bytes_.data(), tell()}; }
-  // Empty again, with room for so many bytes before it has to grow.
+  // Empties the stream, and makes room for so many bytes.
   void allocate(uint32_t size) {
     bytes_.resize(size);
     rewind();
   }
-  // Empty again, with the room that it has.
+  // Empties the stream, and keeps its room.
   void rewind() {
     reset(kLongest);
     openOutput(bytes_.data(), bytes_.size());
@@ -199,7 +209,7 @@ class QvFileWriteStreamMemory final : public QvStream {
   std::string bytes_;
 };
 
-// Writes nothing: its position tells how long the same bytes would be elsewhere.
+// Writes nothing, but counts: `tell` answers how many bytes another stream would have got.
 class QvFileWriteStreamMemorySize final : public QvStream {
  public:
   QvFileWriteStreamMemorySize() { reset(kLongest); }

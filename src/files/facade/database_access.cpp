@@ -16,7 +16,8 @@
 #include "services/zoom.h"
 #include "view/document_manager.h"
 
-// How a drawing is read and written, whoever does the work.
+// The members of `KyDbDatabase` and `KyDbDatabaseImp` that read and write files. They are here and not beside
+// their classes, since they need later rooms.
 
 namespace {
 
@@ -47,7 +48,7 @@ Kyad::ErrorStatus readInto(KyDbDatabase& database, const std::string& path, bool
   const bool isRead = status == Kyad::eOk;
   if (!isRead && format == Format::own) {
     if (database.GetDocument()) QvT::BugEx("readQvFile error:%d,%s", status, path.c_str());
-    // Half a drawing would pass for a whole one.
+    // The drawing may have a part of the file, which must not pass for the whole.
     if (reinit) database.ReInit();
   }
   if (isRead) {
@@ -129,7 +130,7 @@ Kyad::ErrorStatus KyDbDatabaseImp::readQvCoFile(const QvPathArgument& path, void
     return CQvArxFileImp().readQvCoFile(path.c_str(), &database_, param);
   });
   if (status == Kyad::eOk) return status;
-  // Nothing stands under the set's own path, so its parts speak for it.
+  // There is no file at the path of a set, so its parts are the files that must not be written over.
   for (const std::string& part : QvCoFileOpt::findFirstParts(path)) keepUnreadFile(part);
   return status;
 }

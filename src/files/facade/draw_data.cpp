@@ -43,7 +43,8 @@ int QvOcxObjectObjectAlloc::remove(QvOcxObject* control) {
   const auto found = std::find_if(controls_.begin(), controls_.end(),
                                   [control](const auto& each) { return each.get() == control; });
   if (found == controls_.end()) return 0;
-  // Those who hear of its end may ask for the others.
+  // Taken out of the list first: while the control is being deleted, others hear of it and may ask for the
+  // controls that are left.
   const std::unique_ptr<QvOcxObject> ending = std::move(*found);
   controls_.erase(found);
   return 1;

@@ -5,7 +5,7 @@
 
 #include "files/facade/engine.h"
 
-// Owns the controls, the oldest first.
+// Owns all controls, see `QvOcxObject`. The oldest comes first.
 class QvOcxObjectObjectAlloc {
  public:
   ~QvOcxObjectObjectAlloc() { releaseAll(); }
@@ -19,11 +19,11 @@ class QvOcxObjectObjectAlloc {
   std::vector<std::unique_ptr<QvOcxObject>> controls_;
 };
 
-// What the engine has from its start to its stop.
+// What exists from the engine's start to its stop.
 struct QvDrawData {
-  // Registers the engine's own file format, unless it has done so.
+  // Registers the engine's own file format, unless that was done before.
   void initialize();
-  // Ends the controls, then the format and the program.
+  // Deletes the controls, then the file format and the program.
   void release();
 
   std::unique_ptr<IQvFile> file;
@@ -31,5 +31,5 @@ struct QvDrawData {
   QvOcxObjectObjectAlloc controls;
 };
 
-// Empty while the engine is stopped. Nothing of it is taken down when the process ends.
+// The one object of this kind. It is empty while the engine is stopped, and never destroyed.
 QvDrawData& getDrawData();

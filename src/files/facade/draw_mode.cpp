@@ -19,7 +19,7 @@ class ViewState {
 
   void add(const char* name, double value) {
     writer_.Key(name);
-    // Numbers that aren't finite have no form in JSON.
+    // JSON has no form for infinite numbers and for those that are none.
     std::isfinite(value) ? writer_.Double(value) : writer_.Null();
   }
   void add(const char* x, const char* y, const char* z, const KyGePoint3d& values) {
@@ -27,7 +27,7 @@ class ViewState {
     add(y, values.y);
     add(z, values.z);
   }
-  // The matrix is a text, column by column.
+  // Adds the mode and the matrix, which is written as a text, column by column, and answers the whole object.
   const char* finish(bool is3d, const KyGeMatrix3d& documentToSmall, std::string& text) {
     std::string matrix;
     for (int i = 0; i < 16; ++i) {
@@ -67,7 +67,7 @@ const char* Qv3d::QvDraw2d::viewStateText(const KyApDocument& document, bool kep
   max = view.DToS(max);
 
   ViewState state;
-  // In a turned view the corners lie otherwise.
+  // In a turned view `min` may lie to the right of `max`, or above it.
   state.add("pt1x", std::min(min.x, max.x));
   state.add("pt1y", std::min(min.y, max.y));
   state.add("pt2x", std::max(min.x, max.x));

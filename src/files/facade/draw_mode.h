@@ -10,9 +10,9 @@ namespace Qv3d {
 
 class Qv3dBase : public QvSpaceBuildPolicy {
  public:
-  // What the document shows at the moment, as a JSON object for whoever draws it. Empty when nothing is
-  // displayed. `kept` asks for the view that was kept, if there is one. The text is good until the same mode
-  // is asked again.
+  // The view that the document shows, as a JSON object for a program that draws it. Empty when nothing is
+  // displayed. `kept` asks for the view that was kept instead, if there is one. The text is valid until the
+  // next call for the same mode.
   virtual const char* viewStateText(const KyApDocument& document, bool kept) const = 0;
 };
 
@@ -28,17 +28,17 @@ class QvDraw3d final : public Qv3dBase {
   const char* viewStateText(const KyApDocument& document, bool kept) const override;
 };
 
-// For a host to turn on. Until then every drawing is shown flat.
+// Off until a host turns it on. While it is off, every drawing is shown flat.
 inline bool supports3d = false;
 
 }  // namespace Qv3d
 
 const Qv3d::Qv3dBase& currentDrawMode();
 void selectDrawMode(bool threeDimensional);
-// By the view "*Active" of the drawing.
+// Selects the mode in which the drawing was last seen, as its view "*Active" says.
 void selectDrawModeFromDrawing(const KyDbDatabase& database);
 
-// A program around the engine that draws by itself.
+// Functions of a program around the engine that draws by itself.
 class QvDrawAppFunctionAbstract {
  public:
   virtual ~QvDrawAppFunctionAbstract() = default;
@@ -46,9 +46,9 @@ class QvDrawAppFunctionAbstract {
   virtual void engineStopping() {}
 };
 
-// All hooks as they are without such a program.
+// What is called when there is no such program. It does nothing.
 class QvDrawNoAppFunction : public QvArxNoAppFunction, public QvDrawAppFunctionAbstract {};
 
-// Not owned; null for none.
+// The program that draws by itself; null for none. It isn't owned.
 void setDrawHook(QvDrawAppFunctionAbstract* hook);
 QvDrawAppFunctionAbstract* drawHook();

@@ -46,7 +46,7 @@ class Steps final : public KernelSteps {
   void releaseRendererObjects() override { releaseRendererObjectRegistry(); }
 };
 
-// Earlier rooms get what they ask of later ones.
+// Gives the earlier rooms what they ask of later ones, see their `seams.h`.
 void connectRooms() {
   static Files files;
   coreSeams().files = &files;
@@ -58,7 +58,7 @@ void connectRooms() {
   installDocuments();
 }
 
-// A program that draws by itself may have set its hook before.
+// Sets functions that do nothing, except where a program that draws by itself has set its own before.
 void installAppFunctions() {
   auto* functions = new QvDrawNoAppFunction;
   setAppFunction(functions);
@@ -104,7 +104,8 @@ bool initDrawEngine(IQvDraw* program) {
   return true;
 }
 
-// Whatever a late destructor may still ask (classes, ids, services of the process) outlives the stop.
+// Classes, ids and some services stay after the stop: objects that scripts still hold ask for them when they
+// are deleted later.
 bool uninitDrawEngine() {
   if (!isRunning) return true;
   isRunning = false;

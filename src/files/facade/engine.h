@@ -15,20 +15,20 @@
 
 class QvOcxObject;
 
-// What the engine offers to the program.
+// What the engine does for the program.
 class IKernel {
  public:
   virtual ~IKernel() = default;
-  // Those of `QvStringUtils`. Both answer `out`.
+  // As the functions of `QvStringUtils` with the same names. They answer `out`.
   virtual std::string& strToHex(std::string& out, std::string_view text) const = 0;
   virtual std::string& hexToStr(std::string& out, std::string_view text) const = 0;
-  // Prompts go to the program's own callback, see `QvPromptManager`.
+  // Show a text to the user, see `QvPromptManager`.
   virtual void prompt(const QvStringA& text, uint8_t flag) const = 0;
   virtual void promptRaw(const std::string& text, uint8_t flag) const = 0;
   virtual void endPrompt() const = 0;
 };
 
-// That, and what the program does for the engine.
+// The base of the program's own part, which also hears from the engine.
 class IQvDraw : public IKernel {
  public:
   std::string& strToHex(std::string& out, std::string_view text) const override;
@@ -37,7 +37,8 @@ class IQvDraw : public IKernel {
   void promptRaw(const std::string& text, uint8_t flag) const override;
   void endPrompt() const override;
 
-  // Told of each control that comes, and of each whose document has gone. The answer stays with the control.
+  // Called for each new control, and for each control after its document was deleted. The control keeps the
+  // answer, see `QvOcxObject::hostObject`.
   virtual void* onControlCreated(QvOcxObject*) = 0;
   virtual void onControlDestroyed(QvOcxObject*) = 0;
 };
@@ -49,14 +50,15 @@ class IQvDrawImpDefault : public IQvDraw {
   void onControlDestroyed(QvOcxObject*) override {}
 };
 
-// The engine owns the program's part from then on, which is all that is replaced while it runs already.
-// Always true, as is the next one.
+// Starts the engine, which owns `program` from then on. If it runs already, only the program's part is
+// replaced. Always true.
 bool initDrawEngine(IQvDraw* program = nullptr);
-// Ends all documents. Objects that scripts still hold may go later. The engine can start again afterwards.
+// Stops the engine and closes all documents. Scripts may keep their objects longer than that. The engine can
+// be started again. Always true.
 bool uninitDrawEngine();
 bool engineRunning();
 
-// Lets go of what a control keeps of its drawing when that starts anew.
+// Makes a control forget what it keeps of its drawing when the drawing starts anew.
 class QvOcxObjectDatabaseReactor final : public KyDbDatabaseReactor {
  public:
   explicit QvOcxObjectDatabaseReactor(QvOcxObject& control) : control_(control) {}
@@ -66,7 +68,7 @@ class QvOcxObjectDatabaseReactor final : public KyDbDatabaseReactor {
   QvOcxObject& control_;
 };
 
-// A document with its drawing. The engine owns it.
+// A control: a document with its drawing. The engine owns it.
 class QvOcxObject {
  public:
   QvOcxObject();
@@ -76,7 +78,7 @@ class QvOcxObject {
 
   COcxDoc& document() { return *document_; }
   KyDbDatabase& database() { return *document_->DataBase(); }
-  // What the program answered when it was told of this control.
+  // What the program answered to `onControlCreated`.
   void* hostObject() const { return hostObject_; }
 
  private:
@@ -91,39 +93,46 @@ QvOcxObject* createDrawView(int32_t width, int32_t height, const std::string& na
                             stuCreateQvDrawParam* param = nullptr);
 // False when there is no such control.
 bool removeDrawView(QvOcxObject* control);
-// That of the active document; null when there is none.
+// The control of the active document; null when there is none.
 QvOcxObject* getActiveOcxObject();
 
 // How a drawing is opened.
 struct stuReadFileParam {
-  // Two corners of what is shown first. By default, and when they lie too close together, it is what the
-  // drawing showed when it was saved.
+  // Two corners of the part that is shown first. Without them, and when they lie too close together, the
+  // drawing is shown as it was when it was saved.
   std::optional<std::pair<KyGePoint3d, KyGePoint3d>> window;
-  // Lets the module for DWG drawings keep images in a folder beside the file, named after its MD5 digest.
+  // Lets the module for DWG drawings keep images in a folder beside the file, which is named after the MD5
+  // digest of the file.
   bool cacheImages = false;
-  // An answer, when OLE frames are replaced: of how many the module made pictures, which it does only then.
+  // An answer: the number of OLE frames of which the module has made pictures. It is set only with
+  // `replaceOle`, and stays 0 without `cacheImages`.
   int32_t extractedImages = 0;
 };
 
 namespace QvDraw {
 
-// Opens a drawing in a document, by default the active one. What fails leaves lines in the log and, where the
-// file was one of our own format, an empty drawing. So does an empty path.
-// `regen` draws it at once; without `clearFirst` it is added to what the document holds.
+// Opens a drawing in a document, by default in the active one. A failure leaves lines in the log. If the file
+// was one of the engine's own format, the drawing is then empty; it also is after an empty path.
+//
+// With `regen` the drawing is drawn at once. Without `clearFirst` the file is added to what the document has.
+// With `replaceOle` images take the place of OLE frames, where the outside module has made pictures of these.
+// It does so only with `cacheImages`.
 bool ReadFile(const QvPathArgument& path, QvOcxObject* control = nullptr,
               Kyad::ReadContent readContent = KyDbDatabase::kUsualContent, bool regen = false,
               stuReadFileParam* options = nullptr, bool replaceOle = false, bool clearFirst = true);
 
 }  // namespace QvDraw
 
-// Saves the drawing of a document, by default of the active one. The extension decides on the format: without
-// a known one it is DWG, and of those that don't name drawings our own. The old file stays after a failure.
-// `writePreloading` leaves a description of what the drawing needs from outside, in JSON, beside it; with
-// `storeView` it is shown the same way when it is opened again.
+// Saves the drawing of a document, by default of the active one. The extension decides on the format. A path
+// without a known extension gives a DWG drawing, and one with that of another kind of file gives a drawing in
+// the engine's own format. After a failure the old file is still there.
+//
+// `writePreloading` writes a description beside the drawing, in JSON, of the files that the drawing needs.
+// With `storeView` the drawing opens again as it is shown now.
 bool saveDrawingFile(const QvPathArgument& path, QvOcxObject* control = nullptr,
                      const sutWriteFileParam* param = nullptr, bool writePreloading = false,
                      bool storeView = false);
-// The two halves of that.
+// The two halves of `saveDrawingFile`: saving the drawing, and writing the description.
 bool saveDocumentByType(const QvPathArgument& path, QvOcxObject* control, const sutWriteFileParam* param);
 bool writePreloadingJson(const std::string& path, const QvStringA& md5, QvOcxObject* control,
                          const std::set<QvStringA>* externalReferences);

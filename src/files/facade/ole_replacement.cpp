@@ -15,7 +15,7 @@
 
 namespace {
 
-// The current space first.
+// All OLE frames of the drawing. Those of the current space come first.
 std::vector<KyDbOle2Frame*> framesOf(const KyDbDatabase& database) {
   std::vector<KyDbOle2Frame*> frames;
   const auto addFrom = [&frames](const KyDbBlockTableRecord& block) {
@@ -42,7 +42,7 @@ KyDbObjectId define(const KyDbDatabase& database, const std::string& path) {
   return QvImageDefinitions::of(database).findOrAdd(utf8ToAnsi(key), std::move(definition));
 }
 
-// False when the frame's block doesn't take it.
+// Adds an image to the block of the frame, at the same place. False when the block doesn't take it.
 bool createOleRasterImage(const KyDbOle2Frame& frame, KyDbObjectId definition) {
   KyRectangle3d at;
   frame.position(at);

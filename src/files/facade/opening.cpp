@@ -15,7 +15,7 @@
 #include "view/regeneration.h"
 #include "view/viewport_edit.h"
 
-// Opening a drawing in a document.
+// `QvDraw::ReadFile`: opening a drawing in a document.
 
 namespace {
 
@@ -24,7 +24,8 @@ bool isDrawing(Qv::FileType type) {
   return type == dwg || type == dxf || type == dwf || type == qvweb || type == qvdwg || type == qvbuf;
 }
 
-// Beside the file, and named after its digest. Empty when there is none.
+// The folder in which the module for DWG drawings may keep images: beside the file, and named after the
+// file's digest. Empty when the file can't be read.
 std::string cacheFolderOf(const std::string& path) {
   const std::string digest = getFileMd5Cached(fileDigestCache(), path);
   if (digest.empty()) return {};
@@ -50,14 +51,15 @@ Kyad::ErrorStatus read(KyDbDatabase& database, const std::string& path, Qv::File
   return status;
 }
 
-// What a renderer keeps, and what the user is in the middle of, belongs to the drawing that was open.
+// Ends what belongs to the drawing that was open until now: what renderers keep of it, and the editing of a
+// block or a viewport.
 void leaveDrawing(COcxDoc& document) {
   document.GetView()->renderers().Clear();
   document.endBlockEdit(true);
   if (!hasNoViewPortEdit()) document.endViewPortEdit(true);
 }
 
-// As the drawing was last seen.
+// Shows the drawing as it was last seen, or all of it when that isn't known.
 void zoomToSavedView(QvDocArx& document) {
   const auto* view = peekAs<KyDbViewportTableRecord>(document.DataBase()->getCurrentViewportId());
   const KyGePoint2d center = view ? view->centerPoint() : KyGePoint2d();
@@ -113,7 +115,7 @@ bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, Kyad::Re
   }
   const bool isRead = isDrawing(type) &&
                       read(database, path, type, readContent, options, replaceOle, clearFirst) == Kyad::eOk;
-  // Files of other kinds too: no drawing may take the place of a picture.
+  // Also when the file is no drawing at all, so that saving never replaces, say, a picture by a drawing.
   if (!isRead) data.keepUnreadFile(path);
   if (type == Qv::FileType::bmp) return false;
   document.KyApDoc()->setFileName(path.c_str());

@@ -5,7 +5,7 @@
 
 #include "foundation/drawing_text.h"
 
-// Shows prompts, for a program that embeds the engine.
+// Shows prompts to the user. A program that embeds the engine derives from this.
 class QvPromptCallback {
  public:
   virtual ~QvPromptCallback() = default;
@@ -13,19 +13,19 @@ class QvPromptCallback {
   virtual void end() = 0;
 };
 
-// Hands the engine's prompts to such a program; while there is none they go nowhere.
+// Hands the engine's prompts to the program's callback. Without a callback they go nowhere.
 class QvPromptManager {
  public:
-  // The one object, made on first use.
+  // The one object of this class.
   static QvPromptManager& instance();
-  // The next use makes a new one, without a callback.
+  // Forgets the callback.
   static void release();
 
-  // Not owned.
+  // The callback isn't owned; null for none.
   void setCallback(QvPromptCallback* callback) { callback_ = callback; }
 
   void prompt(const QvStringA& text, uint8_t a, uint8_t b);
-  // The text is UTF-8 already.
+  // As `prompt`, for a text that is UTF-8 already.
   void promptRaw(const std::string& text, uint8_t flag);
   void endPrompt();
 

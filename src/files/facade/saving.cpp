@@ -14,7 +14,7 @@
 #include "foundation/text.h"
 #include "services/resources.h"
 
-// Saving the drawing of a document.
+// `saveDrawingFile` and its two halves: saving the drawing of a document, and the description beside it.
 
 namespace {
 
@@ -30,7 +30,7 @@ void storeShownView(QvOcxObject& control) {
                                           nullptr);
 }
 
-// First those that the program names.
+// The names of all drawings that this one refers to. Those that the program has named come first.
 std::vector<QvStringA> externalReferences(const KyDbDatabase& database, const std::set<QvStringA>* named) {
   std::vector<QvStringA> all, used;
   if (named) all.assign(named->begin(), named->end());
@@ -41,14 +41,15 @@ std::vector<QvStringA> externalReferences(const KyDbDatabase& database, const st
   return all;
 }
 
-// What a module made of an OLE frame has its mark in front of an extension, or of a number and an extension.
+// Whether a file is a picture that a module has made of an OLE frame. Its name has a mark, and behind that an
+// extension, or a number and an extension.
 bool isFromOleFrame(std::string_view name) {
   constexpr std::string_view kMark = "__qvole__";
   const size_t mark = name.rfind(kMark), rest = name.size() - mark - kMark.size();
   return mark != std::string::npos && (rest == 4 || rest == 8);
 }
 
-// The files that a host has to fetch.
+// The names of the image files that a host has to fetch.
 std::vector<std::string> imageFiles(const KyDbDatabase& database) {
   std::vector<QvStringA> paths;
   Qv::GetTheImageUsed(&database, paths, true);

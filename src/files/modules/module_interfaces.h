@@ -1,5 +1,21 @@
 #pragma once
 
+// How the engine reaches the code that reads and writes drawings, be it the engine's own or that of outside
+// modules.
+//
+// For each kind of format there is an interface, `IQvFile` and so on. Whoever does the work derives from it
+// and registers an object by `Init`. That object stays the module's own. What the interface's own functions
+// answer is the answer when nobody is registered.
+//
+// The engine doesn't call registered objects directly, but through a bridge such as `CQvDwgOpt`, which also
+// sets the guards that a drawing needs while it is filled.
+//
+// A module for DWG or DXF drawings is a library beside the engine: "QvDwg.so", "QvDxf.so" or "QvLibredwg.so".
+// It links to the engine library and exports two functions with C names: `bool Init()`, which registers its
+// object, and, if it likes, `void Uninit()`.
+//
+// All paths are UTF-8.
+
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -18,14 +34,6 @@
 class KyDbExtents;
 struct stuWriteTgbFileParam;  // each module knows its own
 
-// How drawings reach the code that reads and writes them. Whoever does such work derives from one of these
-// interfaces and registers an object, which stays its own. What an operation answers by itself is the answer
-// of an engine where nothing is registered. Paths are UTF-8.
-//
-// A module for DWG or DXF drawings is a library beside the engine: "QvDwg.so", "QvDxf.so" or "QvLibredwg.so".
-// It links to the engine library and exports two functions with C names: `bool Init()`, which registers its
-// object, and, if it likes, `void Uninit()`.
-
 namespace Kyad {
 
 // Bits that tell a module which parts of a DWG drawing to read.
@@ -37,10 +45,11 @@ namespace Qv {
 
 struct stuExportSVG;
 
-// What goes to and fro when a DWG drawing is read.
+// What the engine tells a module when it reads a DWG drawing, and what it gets back.
 struct stuReadDwgParam {
   bool hasCacheFolder = false;
-  // Embedded documents by the ids of their frames, with the image files that the module made of them.
+  // An answer: the image files that the module has made of embedded documents, by the words of the ids of
+  // their OLE frames.
   std::map<uint64_t, std::string> images;
   std::string cacheFolder;
 };
@@ -66,7 +75,7 @@ class IQvFile {
                                       uint32_t& /*outSize*/, int /*mode*/) {
     return false;
   }
-  // Drawings in several files.
+  // A drawing as a set of parts, see files/parts/part_set.h.
   virtual Kyad::ErrorStatus writeQvCoFile(const char* /*path*/, KyDbDatabase*, const sutWriteFileParam*) {
     return Kyad::eInvalidInput;
   }
@@ -75,7 +84,7 @@ class IQvFile {
   }
 };
 
-// An exchange format that a program around the engine may bring. The engine itself never asks for it.
+// An exchange format that a program around the engine may bring. The engine itself never uses it.
 class IQvTgbFile {
  public:
   static void Init(IQvTgbFile* file) { getArxData().tgbFile = file; }
@@ -99,14 +108,14 @@ class IQvDwg {
 
   static void Init(IQvDwg* module) { getArxData().dwg = module; }
   static void Uinit() { Init(nullptr); }
-  // Loads the module, which may register itself then. True when it is loaded already. The log says why a
-  // module that is there can't be used.
+  // Loads the module, which then registers its object. True also when it is loaded already. If there is a
+  // module that can't be used, the log says why.
   static bool AtuoLoadOdbd();
   static void UnLoadOdbd();
 
   virtual ~IQvDwg() = default;
 
-  // Adds to a drawing what the file has.
+  // Reads a file and adds what it has to the drawing.
   virtual Kyad::ErrorStatus readDwgFile(KyDbDatabase*, const char* /*path*/, int32_t, bool,
                                         const char* /*text*/, Kyad::ReadContent, const MapName&,
                                         Qv::stuReadDwgParam*) {
@@ -174,8 +183,8 @@ class IKdDwg {
   virtual Kyad::ErrorStatus write(KyDbDatabase*, const char* /*path*/) { return Kyad::eInvalidInput; }
 };
 
-// The bridges below are made for one call, as in `CQvDwgOpt().readDwgFile(...)`, and lead to the object that
-// is registered then. Their reads hold the guards that a drawing needs while it is filled.
+// The base of the bridges. A bridge is made for one call, as in `CQvDwgOpt().readDwgFile(...)`, and calls the
+// object that is registered at that moment, or one that does nothing.
 template <class Interface, Interface* ArxData::*Registered>
 class QvBridge {
  protected:
@@ -196,7 +205,7 @@ class QvBridge {
   Interface* module_;
 };
 
-// The module's operation of the same name and arguments.
+// Defines an operation that calls the module's operation of the same name with the same arguments.
 #define QV_FORWARD(operation)                                         \
   template <class... Arguments>                                       \
   auto operation(Arguments&&... arguments) {                          \
@@ -252,7 +261,8 @@ struct CQvDwgOpt : QvBridge<IQvDwg, &ArxData::dwg> {
 };
 #undef QV_FORWARD
 
-// For a program that brings these modules: the engine loads only the main one by itself. See `IQvDwg`.
+// The bridges to the DXF module and to the second DWG module. The engine doesn't load these two modules by
+// itself, as it does the main one. A program that wants them calls `AtuoLoad`.
 struct QvDxfOpt : QvBridge<IQvDxf, &ArxData::dxf> {
   static bool AtuoLoad();
   static void UnLoad();

@@ -14,7 +14,7 @@ namespace {
 
 struct OutsideModule {
   const char* file;
-  const char* folder;  // where it may stand too, inside the usual ones
+  const char* folder;  // it may also be in this folder within one of the usual places
   void (*forget)();
   void* library = nullptr;
 

@@ -2,5 +2,5 @@
 
 #include <string>
 
-// Leaves a line in the log that tells which module the file needs and where it would be looked for.
+// Leaves a line in the log that says which module the file needs, and where the engine would look for it.
 void reportMissingDwgModule(const std::string& path);

@@ -12,12 +12,13 @@
 
 namespace {
 
-// Handles have gaps where objects were erased or came from elsewhere.
+// The size for the map of words of `QvFileRead`. Words are handles here, and have gaps where objects were
+// erased or came from elsewhere, so the map gets four times the size of the index.
 uint32_t roomForHandles(const QvFileReadStream& index) {
   return static_cast<uint32_t>(std::min<uint64_t>(UINT32_MAX, uint64_t{4} * index.size()));
 }
 
-// Reads the body of a set, of which one part at a time stands in `part`.
+// Reads the body of a set. `part` is the stream of the part that is being read.
 class QvCoFileRead final : public QvFileRead {
  public:
   QvCoFileRead(KyDbDatabase& database, QvCoFileReadStreamControls& parts, QvFileReadStream& part,
@@ -27,7 +28,8 @@ class QvCoFileRead final : public QvFileRead {
     record_.setup(part.realsAsFloat, part.pointsAs2d);
   }
 
-  // For the log. Inside a chunk the places count from the start of its record.
+  // Where reading has failed and why, for the log. Within a chunk bytes are counted from the start of the
+  // unpacked record.
   std::string place() const {
     return chunk_ ? "chunk at byte " + std::to_string(*chunk_) + ", " + failure() : failure();
   }
@@ -58,7 +60,8 @@ class QvCoFileRead final : public QvFileRead {
   }
 
  private:
-  // The record of an entity, until the next is asked for. Empty when the chunk gives none.
+  // Reads a chunk and answers the record of an entity, which is valid until the next call. Empty when the
+  // chunk is damaged.
   std::string_view takeChunk() {
     const bool isPacked = part_.take<uint8_t>() == QvCoFileParts::kPackedChunk;
     const std::string_view payload = take(part_.take<uint32_t>());
@@ -71,7 +74,8 @@ class QvCoFileRead final : public QvFileRead {
     return {unpacked_.data(), length};
   }
 
-  // Copies only what doesn't lie in memory in one piece.
+  // The next bytes of the part. They are copied only if they aren't in memory in one piece. Empty when there
+  // aren't as many.
   std::string_view take(uint32_t length) {
     if (length > part_.left()) return {};
     const std::string_view window = part_.peek();
@@ -87,7 +91,7 @@ class QvCoFileRead final : public QvFileRead {
   QvFileReadStream& part_;
   QvFileReadStream record_;
   std::string payload_, unpacked_;
-  std::optional<uint32_t> chunk_;  // where the one at hand begins
+  std::optional<uint32_t> chunk_;  // where the present chunk begins in its part
 };
 
 struct Outcome {
@@ -104,7 +108,7 @@ Outcome readParts(QvCoFileReadStreamControls& parts, KyDbDatabase& database) {
   if (status != Kyad::eOk) return {status, "head, byte " + std::to_string(part.tell()) + ": damaged"};
   status = head.checkFormat();
   if (status != Kyad::eOk) return {status, "head: another program made it"};
-  part.close();  // a picture that is cut short is no failure
+  part.close();  // also forgets a failure at the end of the head, where only a picture can be cut short
 
   if (!parts.openPart(QvCoFileParts::kIndex, index)) return {Kyad::eInvalidInput, "index: " + parts.reason()};
   status = QvFileEnd::check(index);

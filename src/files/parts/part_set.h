@@ -1,5 +1,13 @@
 #pragma once
 
+// A drawing as a set of numbered files in one folder, its parts. "plan.qvweb" stands for "plan_0.qvweb.bin",
+// "plan_1.qvweb.bin" and so on; there is no file "plan.qvweb" itself.
+//
+// A set has the same pieces as a single file, see files/records/body.h. Part 1 is the head. Each section of
+// the body begins a new part, and the section of entities may take several. Part 0 is the index, and is
+// written last. There are two more differences: the words for objects are their handles, and each entity is a
+// packed chunk of its own.
+
 #include <memory>
 #include <optional>
 #include <string>
@@ -9,30 +17,29 @@
 #include "files/bytes/stream.h"
 #include "platform/replacing_folder.h"
 
-// A drawing as numbered files in one folder: "plan.qvweb" stands for "plan_0.qvweb.bin", "plan_1.qvweb.bin"
-// and so on. Part 1 has the head, each section of the body begins a part of its own, and part 0 has the
-// index. Ids are stored as handles, and each entity in a packed chunk of its own.
 namespace QvCoFileOpt {
 
-// The old set stays until the new one is complete. A failure leaves a line in the log; whatever keeps a part
-// from being written gives eNoTemporaryFile.
+// Saves a drawing as a set of parts. The old set stays until the new one is complete. A failure leaves a line
+// in the log. The status is eNoTemporaryFile whenever a part can't be written.
 Kyad::ErrorStatus saveAs(KyDbDatabase* database, const QvPathArgument& path,
                          const sutWriteFileParam* unused = nullptr);
-// As `QvFileOpt::readFile`. A part that is missing, and a set that is replaced meanwhile, give eInvalidInput.
+// Reads a set of parts into a drawing, as `QvFileOpt::readFile` does with a single file. eInvalidInput when a
+// part is missing, and when somebody has replaced the set meanwhile.
 Kyad::ErrorStatus readFile(const QvPathArgument& path, KyDbDatabase* database, void* unused = nullptr);
 
-// Of the parts that every set has, those that are there.
+// The paths of the parts of a set that exist, among those that every set has.
 std::vector<std::string> findFirstParts(const std::string& path);
 
 }  // namespace QvCoFileOpt
 
-// The names of the parts, and which one is next.
+// Makes the names of the parts, and counts which one is next.
 class QvCoFileParts {
  public:
   static constexpr int32_t kNext = -1, kIndex = 0, kHead = 1;
   static constexpr uint8_t kPackedChunk = 1;
 
-  // False for an empty path. One without a folder means the current folder.
+  // Says where the set is: "folder/plan.qvweb". Without a folder it is in the current one. False for an empty
+  // path.
   bool setPath(const std::string& path);
   // The part that was asked for last.
   int32_t number() const { return number_; }
@@ -40,7 +47,7 @@ class QvCoFileParts {
 
  protected:
   std::string nameOf(int32_t number) const;
-  // Only `kNext` moves the counter, which begins in front of part 1.
+  // The name of a part. `kNext` means the one after the last `kNext`, beginning with part 1.
   std::string turnTo(int32_t number);
 
   std::optional<platform::FileSet> files_;
@@ -50,10 +57,11 @@ class QvCoFileParts {
   int32_t counter_ = 0, number_ = 0;
 };
 
-// Writes the parts of one save: a stream that starts anew with each of them.
+// Writes the parts of a new set. It is a stream, which starts anew with each part.
 class QvCoFilePartSet final : public QvCoFileParts, public QvStream {
  public:
-  // Both are false once anything has failed. Without `close` nothing is left of the new parts.
+  // `openPart` begins a part, and `close` puts all parts in their places. After any failure both answer
+  // false. Without `close` nothing is left of the new parts.
   bool openPart(int32_t number);
   bool close();
   // What failed, for the log.
@@ -67,14 +75,14 @@ class QvCoFilePartSet final : public QvCoFileParts, public QvStream {
   std::vector<char> block_ = std::vector<char>(size_t{64} << 10);
 };
 
-// Opens the parts for one read.
+// Opens the parts of a set that is read.
 class QvCoFileReadStreamControls final : public QvCoFileParts {
  public:
   bool setPath(const std::string& path);
   // False for a part that is missing, empty or no regular file.
   bool openPart(int32_t number, QvFileReadStream& stream);
   const std::string& reason() const { return reason_; }
-  // Whether a save has taken the set's place since `setPath`.
+  // Whether somebody has saved another set at this place since `setPath`.
   bool wasReplaced() const { return !files_->isStillHeld(nameOf(kIndex)); }
 
  private:

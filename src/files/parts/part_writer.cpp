@@ -42,7 +42,7 @@ Kyad::ErrorStatus QvCoFileWrite::Do(const uint8_t* preview, uint16_t previewLeng
   section = "head";
   if (nextPart(QvCoFileParts::kNext) != Kyad::eOk) return status();
   head.write(parts_);
-  // Only the disk fails without saying why.
+  // Where the body fails without a reason of its own, writing a part has failed, and `parts_` knows why.
   if (const Kyad::ErrorStatus body = writeBody(*this); body != Kyad::eOk) return fail(body, parts_.reason());
   section = "index";
   if (nextPart(QvCoFileParts::kIndex) != Kyad::eOk) return status();

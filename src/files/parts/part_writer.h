@@ -5,13 +5,13 @@
 #include "files/parts/part_set.h"
 #include "files/records/file_state.h"
 
-// One save of a drawing as a set of parts.
+// Writes one drawing as a set of parts.
 class QvCoFileWrite final : public QvFileWrite {
  public:
   QvCoFileWrite(QvCoFilePartSet& parts, KyDbDatabase& database)
       : QvFileWrite(database, parts, QvFileWords::kHandles), parts_(parts) {}
 
-  // Writes all parts and puts them in their places. The arguments go into the head.
+  // Writes all parts, and puts them in their places. The arguments are stored in the head.
   Kyad::ErrorStatus Do(const uint8_t* preview = nullptr, uint16_t previewLength = 0, uint32_t rabinHash = 0,
                        const KyDbExtents* extents = nullptr, const char* callerText = nullptr);
   Kyad::ErrorStatus nextPart(int32_t number);
@@ -25,7 +25,7 @@ class QvCoFileWrite final : public QvFileWrite {
 
   QvCoFilePartSet& parts_;
   uint32_t chunksInPart_ = 0;
-  // For one entity after the other.
+  // The record of one entity, first as it is and then packed.
   QvFileWriteStreamMemory record_;
   std::vector<char> packed_;
 };

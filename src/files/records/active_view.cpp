@@ -11,7 +11,7 @@ namespace {
 
 using Camera = Qv3d::KyDbViewportRecordCamera;
 
-// A view of no size can't be shown.
+// A width or height for a view, which must not be 0.
 double sizeOf(double length) {
   constexpr double kLeast = 0.001;
   return QvT::IsZero(length, kLeast) ? kLeast : length;

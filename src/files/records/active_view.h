@@ -4,11 +4,12 @@
 
 class KyDbDatabase;
 
-// A drawing opens as it was last seen. Its file keeps that view as the viewport record "*Active".
+// The view in which a drawing opens again. Its file keeps that as the viewport record "*Active".
 
-// Null when the drawing has none.
+// That record; null when the drawing has none.
 KyDbObjectId activeViewRecord(const KyDbDatabase& database);
-// Brings the record up to date.
+// Before saving: gives the record the view that model space shows at the moment.
 void syncActiveView(KyDbDatabase& database);
-// Shows in the current viewport what the record says.
+// After reading: gives the current viewport the view of the record. Without a record it shows the whole
+// drawing.
 void takeActiveView(KyDbDatabase& database);

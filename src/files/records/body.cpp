@@ -29,7 +29,8 @@ constexpr Section tableSection(const char* name) {
           [](QvFileRead& file) { return QvFileSymbolTable::read(file, table); }};
 }
 
-// A new drawing has these already, and a file is read into one.
+// Checks the objects that every drawing has from the start. A file is read into a new drawing, and can't
+// replace these by objects of another class.
 Kyad::ErrorStatus checkFixedEntries(QvFileWrite& file, const KyDbDictionary& named) {
   const auto* layouts = peekAs<KyDbDictionary>(file.database.layoutDictionaryId());
   const struct {
@@ -90,7 +91,8 @@ bool hasEntities(const KyDbDatabase& database) {
   });
 }
 
-// Then a file may have the box of the sheet that was current when an older program saved it.
+// Whether a layout other than model space has entities. Then the extents in the head may be wrong: an older
+// program stored those of the sheet that was current.
 bool hasFilledSheets(const KyDbDatabase& database) {
   std::set<KyDbObjectId> blocks;
   collectLayoutBlockRecords(&database, blocks);
@@ -121,7 +123,7 @@ Kyad::ErrorStatus QvFileRead::Do(const QvFileHead& head) {
   drawing.recorder().Clear();
   KyDbHandleTable& handles = *drawing.getHandleTable();
   handles.setCurrentMaxHandle(std::max(head.maxHandle, handles.getCurrentMaxHandle()));
-  // The file's extents say nothing of what stands here already.
+  // The extents in the head don't include what the drawing has already.
   const bool isAllFromFile = !hasEntities(database);
 
   const CNoAutoUpdateGraphicsManager undrawn(&database);

@@ -11,7 +11,8 @@ namespace {
 
 constexpr int32_t kFirstRevisionWithLayouts = 2, kFirstRevisionWithXrecords = 3;
 
-// These have a form of their own in a dictionary; all others are plain records.
+// How an entry of a dictionary is stored. Dictionaries, layouts and xrecords have something beside the record
+// of the object.
 enum class Form { kObject, kDictionary, kLayout, kXrecord };
 
 Form formOf(int16_t classNumber) {
@@ -40,7 +41,7 @@ void writeEntry(QvFileWrite& file, const KyDbObject& object) {
   }
 }
 
-// One dictionary while the file is read into it.
+// Reads the entries of one dictionary.
 class EntryReader {
  public:
   EntryReader(QvFileRead& file, KyDbDictionary& dictionary) : file_(file), dictionary_(dictionary) {}
@@ -75,7 +76,7 @@ class EntryReader {
         return;
       case Form::kLayout: {
         KyDbLayout* layout = orNew<KyDbLayout>(known);
-        // Model space keeps its own where the file names none.
+        // The layout of model space has its block already, and keeps it where the file names none.
         const KyDbObjectId block = file_.readId<KyDbBlockTableRecord>();
         if (!block.isNull()) layout->setBlockTableRecordId(block);
         QvFileKyDbObject::read(file_, *layout, place_);
@@ -100,7 +101,7 @@ class EntryReader {
   }
 
   Kyad::ErrorStatus add(KyDbObject& object) {
-    // Keys that were too long for an early program are empty.
+    // An empty key: early programs wrote it for keys that were too long.
     if (key_.empty()) key_ = dictionary_.createAnonymityName(nullptr, &nextNumber_);
     KyDbObjectId id;
     const Kyad::ErrorStatus status = dictionary_.setAt(key_, &object, id);

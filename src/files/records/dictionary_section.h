@@ -4,12 +4,12 @@
 
 class KyDbDictionary;
 
-// A dictionary with all that it holds: the named objects of a drawing, a dictionary inside another one, or
-// the extension dictionary of an object.
+// A dictionary in a drawing file, with all objects that it holds. It is the one of all named objects, one
+// within another dictionary, or the extension dictionary of an object.
 namespace QvFileDictionary {
 
 Kyad::ErrorStatus write(QvFileWrite& file, const KyDbDictionary& dictionary);
-// `place` is asked for a dictionary that is in no drawing.
+// `place` adds the dictionary to the drawing, if it isn't in one.
 Kyad::ErrorStatus read(QvFileRead& file, KyDbDictionary& dictionary, const QvFilePlace& place = nullptr);
 
 }  // namespace QvFileDictionary

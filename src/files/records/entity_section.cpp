@@ -12,7 +12,7 @@ namespace {
 
 constexpr char kTag[9] = "BlkRecs";
 
-// Those that share a handle keep their order.
+// Sorts by handle. Objects with the same handle keep their order.
 void sortByHandle(std::vector<KyDbObjectId>& ids) {
   const auto byHandle = [](KyDbObjectId a, KyDbObjectId b) {
     return a.peek()->imp()->handle().value() < b.peek()->imp()->handle().value();
@@ -73,7 +73,7 @@ Kyad::ErrorStatus QvFileBlockTableRecord::write(QvFileWrite& file) {
   const auto* table = peekAs<KyDbBlockTable>(file.database.blockTableId());
   if (!table) return file.fail(Kyad::eNoBlockTable, "the drawing has no such table");
   const KyDbObjectId modelSpace = file.database.modelSpace();
-  // An empty drawing would replace the one that is there.
+  // Without this the file would be replaced by an empty drawing.
   if (modelSpace.isObjectEraseSataus()) return file.fail(Kyad::eNoSuchBlock, "the model space is erased");
   std::vector<KyDbObjectId> blocks;
   for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {

@@ -33,12 +33,12 @@ uint64_t QvFileWrite::wordOf(KyDbObjectId id) const {
   const QvIdRecord* record = id.record();
   if (!record) return 0;
   if (words_ == QvFileWords::kSlots) return QvIdRange::slotOf(record);
-  // Another drawing has its own handles.
+  // A handle of another drawing would mean a different object here.
   const bool isOurs = record->object && record->object->database() == &database;
   return isOurs ? record->object->imp()->handle().value() : 0;
 }
 
-// The number 2 was given to files that are like the first ones.
+// Files of the version 2 have the same fields as those of the version 1.
 QvFileRead::QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head, uint32_t size)
     : QvFileState(database, stream),
       formatRevision(head.formatRevision),

@@ -1,5 +1,13 @@
 #pragma once
 
+// What accompanies a drawing while its file is written or read: `QvFileWrite` and `QvFileRead`. All sections
+// and records get one of these, and keep the first failure there.
+//
+// In files, objects refer to each other by words: 64-bit numbers that have no meaning beyond one file. While
+// a file is read, `QvFileRead` knows which object has which word. An object may refer to one that comes later
+// in the file. It is then read with a null id, and `finish` gives it the right one when all objects are
+// there.
+
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -14,15 +22,15 @@
 #include "files/bytes/stream.h"
 #include "files/records/word_map.h"
 
-// What all records of a drawing file need while it is written or read.
+// What writing and reading have in common.
 class QvFileState {
  public:
   QvFileState(const QvFileState&) = delete;
   QvFileState& operator=(const QvFileState&) = delete;
 
   KyDbDatabase& database;
-  QvStream* stream;          // where the record at hand goes, or comes from
-  const char* section = "";  // these two are for the log
+  QvStream* stream;          // where the present record is written to, or read from
+  const char* section = "";  // the section and the object at which the work is, for the log
   const KyDbObject* object = nullptr;
 
   // The first failure. What was written or read after it means nothing.
@@ -32,7 +40,7 @@ class QvFileState {
   // UTF-8, for the log line of a file that can't be written or read; empty while nothing has failed.
   const std::string& failure() const { return failure_; }
 
-  // In front of each section of the body. A single file just goes on.
+  // Called before each section of the body. A set of parts begins a new part here.
   virtual void beginSection() {}
 
  protected:
@@ -46,8 +54,8 @@ class QvFileState {
   int depth_ = 0;
 };
 
-// Objects and dictionaries stand in each other's records. Each of them holds one of these while it is written
-// or read, so that no file is deeper than the stack.
+// Counts how deep objects and dictionaries stand in each other's records. Whoever writes or reads one makes a
+// `QvFileNesting` for it and asks for the status, so that no file can use up the stack.
 class QvFileNesting {
  public:
   explicit QvFileNesting(QvFileState& file) : file_(file) { ++file_.depth_; }
@@ -62,10 +70,11 @@ class QvFileNesting {
   QvFileState& file_;
 };
 
-// Files name objects by 64-bit words that carry nothing but identity, 0 for none.
+// Which words stand for the objects in a file: the slots of their records, or their handles. 0 stands for
+// none.
 enum class QvFileWords : uint8_t { kSlots, kHandles };
 
-// As it stands in the file.
+// An entry of the index, as it is stored in the file.
 struct QvFileIndexEntry {
   uint32_t length = 0;  // of the object's own fields
   uint32_t reserved = 0;
@@ -73,78 +82,84 @@ struct QvFileIndexEntry {
 };
 static_assert(sizeof(QvFileIndexEntry) == 16);
 
+// One drawing on its way into a file.
 class QvFileWrite : public QvFileState {
  public:
   QvFileWrite(KyDbDatabase& database, QvStream& stream, QvFileWords words = QvFileWords::kSlots)
       : QvFileState(database, stream), words_(words) {}
 
-  // The whole of a single file.
+  // Writes a whole file: head, body and index.
   Kyad::ErrorStatus Do(const QvFileHead& head);
 
   uint64_t wordOf(KyDbObjectId id) const;
   Kyad::ErrorStatus writeId(KyDbObjectId id) { return stream->writeHandle(wordOf(id)); }
 
-  // For the section of entities: a set of parts orders and frames them in its own way.
+  // What a set of parts does differently in the section of entities: it sorts them by handle, and packs each
+  // by itself.
   virtual bool ordersByHandle() const { return false; }
   virtual Kyad::ErrorStatus writeEntity(const KyDbObject& entity);
 
   void addIndexEntry(uint64_t word, uint32_t length) { index.push_back({.length = length, .word = word}); }
-  // One for each object of the drawing, in the order of writing.
+  // An entry for each object that was written, in that order.
   std::vector<QvFileIndexEntry> index;
 
  private:
   QvFileWords words_;
 };
 
-// Puts an object that was just read where it belongs in the drawing, under the handle that it has already.
+// A function that adds an object that was just read to its table, dictionary or block. The object knows the
+// handle that it is to have.
 using QvFilePlace = std::function<Kyad::ErrorStatus(KyDbObject&)>;
 
+// One file on its way into a drawing.
 class QvFileRead : public QvFileState {
  public:
   QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head)
       : QvFileRead(database, stream, head, stream.left()) {}
-  // The map of words may take as much memory as a single file of `size` bytes would allow it.
+  // `size` limits the memory for the map of words: it may take as much as for a single file of that size.
   QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head, uint32_t size);
 
-  // Reads the body that follows the head. Undo and displays of the drawing learn nothing of it.
+  // Reads the body that follows the head. Undo forgets what it had recorded, and doesn't record this.
   Kyad::ErrorStatus Do(const QvFileHead& head);
 
-  // For the section of entities, which a set of parts may break off in front of a key, a count or an entity.
+  // What a set of parts does differently in the section of entities. It may go on in the next part before the
+  // word of a block, before a count, and before an entity: there `beginItem` is called.
   virtual void beginItem() {}
   virtual Kyad::ErrorStatus readEntity(const QvFilePlace& place);
 
   const int32_t formatRevision;
   const KyDb::KyDbQvEntityFileVersion entityFileVersion;
 
-  // The object that has the word in this file: null for one that wasn't read yet, or isn't a T.
+  // The object that has the word in this file. Null when it hasn't been read yet, or is no T.
   KyDbObjectId idOf(uint64_t word) const { return ids_.find(word); }
   template <class T>
   KyDbObjectId idOf(uint64_t word) const {
     const KyDbObjectId id = idOf(word);
     return T::cast(id.peek()) ? id : KyDbObjectId();
   }
-  // The same for the word that comes next.
+  // Reads a word and answers its object. Null when that hasn't been read yet, or is no T.
   template <class T>
   KyDbObjectId readId() {
     return idOf<T>(stream->readHandle());
   }
 
-  // Gives the entries of the file's index. Asked at most once, when the first record comes that can't be
-  // understood without them.
+  // Reads the file's index. It is called at most once, when a record comes that can't be understood without
+  // the index.
   std::function<std::vector<QvFileIndexEntry>()> readIndex;
 
-  // When all records are read: gives objects the references that they couldn't have before, and erases what
-  // only kept the place of an unknown object.
+  // To be called when all records have been read. Gives objects the references that they couldn't get before,
+  // and erases the proxies that only stood in for objects of unknown classes.
   void finish();
 
-  // For the records of objects and chains.
+  // What records of objects and chains of values need.
 
-  // The word stands for the object from now on, unless another one has it.
+  // The word stands for the object from now on, unless another object has it. `handle` is the one that the
+  // file gives the object.
   void add(uint64_t word, KyDbHandle handle, KyDbObjectId id);
-  // How long an object's own fields are; 0 when the index doesn't say.
+  // How many bytes the fields of an object take; 0 when the index doesn't say.
   uint32_t indexSize(uint64_t word);
 
-  // What `finish` has to do. Words are given in the order of an object's references.
+  // Leave work for `finish`. The words are those of an object's references, in the order of its fields.
   using Words = std::vector<uint64_t>;
   void addFileListIds(KyDbObjectId entity, const Words& words) { keepReferences(kFileList, entity, words); }
   void addIdReplace(KyDbObjectId object, const Words& words) { keepReferences(kFieldsByWord, object, words); }
@@ -155,10 +170,11 @@ class QvFileRead : public QvFileState {
   void addXrecordData(KyDbObjectId xrecord, QvResbufChain data);
   void addErase(KyDbObjectId object) { toErase_.push_back(object); }
 
-  // Chains are read with words in place of ids.
+  // Replaces the words in a chain of values by ids.
   void applyIds(resbuf* chain) const;
 
-  // Gives an object, or the drawing's variables, other references by filing it out and in again.
+  // Gives an object, or the drawing's variables, other references: files it into memory, replaces the ids
+  // there, and files it back.
   template <class T>
   void replaceReferences(T& object, const KyArray<KyDbObjectId>& ids) const {
     QvFileRelpaceIdFilter filer(entityFileVersion);
@@ -170,7 +186,7 @@ class QvFileRead : public QvFileState {
 
  private:
   enum Reference : uint8_t { kFileList, kFieldsByWord, kFieldsByHandle };
-  // Objects, and the words of all their references one behind the other.
+  // Objects with the number of their references, and the words of all these references one behind the other.
   struct References {
     std::vector<std::pair<KyDbObjectId, size_t>> objects;
     Words words;
@@ -180,9 +196,9 @@ class QvFileRead : public QvFileState {
   KyDbObjectId idOf(Reference kind, uint64_t word) const;
 
   QvWordMap ids_;
-  // Objects that couldn't have the handle that the file gives them.
+  // Objects that couldn't get the handle that the file gives them, by that handle.
   std::unordered_map<uint64_t, KyDbObjectId> movedHandles_;
-  std::vector<QvFileIndexEntry> index_;  // by word
+  std::vector<QvFileIndexEntry> index_;  // sorted by word
 
   References references_[3];
   std::vector<std::pair<KyDbObjectId, QvExtendedData>> extendedData_;

@@ -6,7 +6,8 @@ namespace {
 
 constexpr size_t kLongestText = 32766;
 
-// The two directions of a field. Each kind of value is taken apart once, for both.
+// `Output` writes values and `Input` reads them, by functions of the same names. So `fileValue` says only
+// once, for both directions, what each kind of value consists of.
 struct Output {
   QvFileWrite& file;
   QvStream& stream;
@@ -122,7 +123,7 @@ QvStringA readText(QvFileRead& file) {
   QvStream& stream = *file.stream;
   const auto length = stream.take<int16_t>();
   if (length < 0 || static_cast<uint32_t>(length) > stream.left()) {
-    stream.skip(UINT32_MAX);  // the rest means nothing any more
+    stream.skip(UINT32_MAX);  // makes the stream fail, since the rest can't be understood
     return {};
   }
   QvStringA text;

@@ -5,17 +5,18 @@
 #include "database/values/filer.h"
 #include "files/records/file_state.h"
 
-// Texts of records: their length in 16 bits, and their bytes. One that is too long for that is written empty,
-// and eInvalidInput is remembered and answered: the drawing can't be saved.
+// A text in a file is its length in 16 bits and its bytes. If it is too long for that, the drawing can't be
+// saved: the answer is eInvalidInput, which the file remembers.
 Kyad::ErrorStatus writeText(QvFileWrite& file, const QvStringA& text);
-// Up to its first zero. Empty when the file ends before it.
+// Reads a text up to its first zero. Empty when the file ends before the text does.
 QvStringA readText(QvFileRead& file);
 
-// Files the fields of one object at a time, each value as wide as its kind and nothing between them.
+// Files the fields of one object into a drawing file, or out of it. There is nothing between the values, and
+// each takes as many bytes as its kind.
 class QvFileFiler final : public KyDbDwgFiler {
  public:
-  // `words` receives what stands for each id that is written or read, in the order of the fields. Ids that
-  // are read are null until all objects of the file exist.
+  // `words` gets the word of each id that is written or read, in the order of the fields. When reading, all
+  // ids are null: `QvFileRead::finish` sets them by these words.
   QvFileFiler(QvFileWrite& file, int16_t entityVersion, std::vector<uint64_t>* words = nullptr)
       : KyDbDwgFiler(KyDb::kFileFiler, KyDb::kCurrentEntityFileVersion, entityVersion),
         stream_(*file.stream),
@@ -27,7 +28,7 @@ class QvFileFiler final : public KyDbDwgFiler {
         read_(&file),
         words_(words) {}
 
-  // Records keep extended data apart.
+  // Do nothing: extended data has a place of its own in an object's record.
   Kyad::ErrorStatus readXdata(QvExtendedData&) override { return Kyad::eOk; }
   Kyad::ErrorStatus writeXdata(const QvExtendedData&) override { return Kyad::eOk; }
 
@@ -37,7 +38,7 @@ class QvFileFiler final : public KyDbDwgFiler {
 
  private:
   QvStream& stream_;
-  QvFileWrite* write_ = nullptr;  // one of these two is null
+  QvFileWrite* write_ = nullptr;  // null when reading, as the next is when writing
   QvFileRead* read_ = nullptr;
   std::vector<uint64_t>* words_;
 };

@@ -1,3 +1,19 @@
+// The record of an object in a drawing file:
+//
+//   head             number of the class, or -2 and its name; version of its fields; the object's word;
+//                    flags; handle
+//   preview          only for classes of extensions: handles to which the fields refer, simple entities
+//                    that show the object, and the length of the fields
+//   fields           what the object files
+//   documents        whole documents that it carries
+//   entity part      only for entities: layer, linetype, text style, further references, and the records
+//                    of the objects that it owns
+//   extended data
+//   dictionary       only if the object has an extension dictionary: its handle, and the dictionary
+//
+// A program that doesn't know the class of an extension keeps preview and fields as they are, shows the
+// simple entities, and writes everything back when it saves the drawing.
+
 #include "files/records/object_record.h"
 
 #include <algorithm>
@@ -20,7 +36,7 @@ namespace {
 
 enum Flag : uint8_t {
   kHasDictionary = 0x02,
-  kIsExtension = 0x08,  // what a program needs that doesn't know the class stands in front of the fields
+  kIsExtension = 0x08,  // the record has a preview
   kIsEntity = 0x10,
   kIsUpgradable = 0x20,  // later versions may append fields
   kHasInnerId = 0x40,
@@ -38,7 +54,7 @@ Kyad::ErrorStatus writeRecord(QvFileWrite& file, const KyDbObject& object, bool 
 
 class ObjectWriter {
  public:
-  // A part only shows what another object looks like, and goes without its dictionary.
+  // `isPart` is set for the simple entities of a preview, which are written without an extension dictionary.
   ObjectWriter(QvFileWrite& file, const KyDbObject& object, bool isPart)
       : file_(file),
         stream_(*file.stream),
@@ -84,7 +100,8 @@ class ObjectWriter {
   static uint64_t handleOf(const KyDbObject& object) { return object.imp()->handle().value(); }
 
   void writeHead() {
-    // An extension that isn't there gets its record back as it came.
+    // A proxy for an object of an extension is written as that object, with the class that it had in its
+    // file.
     const ItsClass* kept = kept_ ? &proxy_->GetProxyClass() : nullptr;
     const int16_t number = kept ? kept->number : class_.GetFileId();
     stream_.put(number);
@@ -101,7 +118,7 @@ class ObjectWriter {
     stream_.put(handleOf(object_));
   }
 
-  // Counts, as wide as files have them. A drawing that has more can't be saved.
+  // Writes a number of things in as many bytes as files have for it. A drawing that has more can't be saved.
   template <class Count>
   bool writeCount(size_t count, const char* what) {
     if (count > std::numeric_limits<Count>::max()) {
@@ -116,7 +133,8 @@ class ObjectWriter {
     stream_.write(bytes.data(), static_cast<uint32_t>(bytes.size()));
   }
 
-  // How long the fields will be, and which objects they refer to.
+  // The number of bytes that the object's fields will take. `handles` gets those of the objects to which they
+  // refer.
   uint32_t measure(const KyDbObject& object, std::vector<uint64_t>* handles = nullptr) {
     QvFileWriteStreamMemorySize size;
     size.setup(stream_.realsAsFloat, stream_.pointsAs2d);
@@ -137,7 +155,7 @@ class ObjectWriter {
     writeRecord(file_, part, true);
   }
 
-  // Programs without the extension show the entities that this one explodes into.
+  // The simple entities of a preview are those into which the entity explodes.
   void writePreview() {
     std::vector<uint64_t> handles;
     const uint32_t length = measure(object_, &handles);
@@ -209,9 +227,9 @@ class ObjectWriter {
   QvStream& stream_;
   const KyDbObject& object_;
   const KyRxClass& class_;
-  const KyDbEntity* entity_;  // null for an object without an entity part
+  const KyDbEntity* entity_;  // null when the record has no entity part
   const KyDbProxyEntityImp* proxy_ = nullptr;
-  const Record* kept_ = nullptr;  // of an extension that isn't there
+  const Record* kept_ = nullptr;  // for a proxy: the preview and fields of the object, as they came
   const KyDbDictionary* dictionary_ = nullptr;
   KyDbObjectId innerId_;
 };
@@ -225,7 +243,7 @@ Kyad::ErrorStatus writeRecord(QvFileWrite& file, const KyDbObject& object, bool 
   return file.status();
 }
 
-// What stands in front of every record.
+// The head of a record.
 struct Head {
   explicit Head(QvFileRead& file) : number(file.stream->take<int16_t>()) {
     if (number == kNamedClass) name = readText(file);
@@ -250,10 +268,10 @@ struct Head {
 Kyad::ErrorStatus readRecord(QvFileRead& file, KyDbObject* preset, const KyRxClass* base,
                              const QvFilePlace& place, uint32_t length);
 
-// Reads what stands behind the head into an object, or into a proxy for it.
+// Reads all of a record but its head into an object, or into a proxy for it.
 class ObjectReader {
  public:
-  // `length` is that of the fields, or 0.
+  // `length` is that of the fields, or 0 when the caller doesn't know it.
   ObjectReader(QvFileRead& file, const Head& head, KyDbObject& object, const QvFilePlace& place,
                uint32_t length)
       : file_(file),
@@ -264,7 +282,8 @@ class ObjectReader {
         place_(place),
         length_(length) {}
 
-  // The first three say whether all is well so far.
+  // `readKnown` or `readUnknown` comes first, then `putInPlace`, then `readRest`. They answer false after a
+  // failure.
   bool readKnown() {
     if (head_.has(kIsExtension)) readPreview(nullptr);
     return isFine() && readFields();
@@ -331,7 +350,7 @@ class ObjectReader {
     };
   }
 
-  // The handles that the fields refer to, and entities that show the object without its class.
+  // Reads the preview. `place` adds the simple entities to the drawing; without it they are dropped.
   void readPreview(const QvFilePlace& place) {
     const auto handles = stream_.take<uint32_t>();
     if (handles > stream_.left() / sizeof(uint64_t)) {
@@ -347,7 +366,7 @@ class ObjectReader {
     length_ = stream_.take<uint32_t>();
   }
 
-  // Of the fields; 0 when the file doesn't say.
+  // The length of the fields; 0 when the file doesn't say.
   uint32_t knownLength() const { return length_ != 0 ? length_ : file_.indexSize(head_.word); }
 
   bool skipFields() {
@@ -369,7 +388,7 @@ class ObjectReader {
     return (!isExtension && !(isNewer && head_.has(kIsUpgradable))) || checkLength(stream_.tell() - start);
   }
 
-  // Only references that lead somewhere have a handle.
+  // Replaces the words of all references by handles. The list of handles skips null references.
   void applyIdsByHandles() {
     auto handle = kept_.handles.begin();
     for (uint64_t& word : words_) {
@@ -404,7 +423,7 @@ class ObjectReader {
     object_.SetInnerAryBinData(std::move(items));
   }
 
-  // An entity keeps what it has where the file names nothing that is there.
+  // Where the file names no layer, linetype or text style that exists, the entity keeps what it has.
   void readEntityPart() {
     const KyDbObjectId layer = file_.readId<KyDbLayerTableRecord>();
     if (!layer.isNull()) entity_->setLayer(layer);
@@ -461,7 +480,7 @@ class ObjectReader {
   std::vector<KyDbObjectId> shown_;
 };
 
-// What makes the record impossible to read into an object of the class.
+// eOk when the record can be read into an object of the class; otherwise the reason why it can't.
 Kyad::ErrorStatus checkClass(const Head& head, const KyRxClass& itsClass, const KyDbObject* preset,
                              const KyRxClass* base) {
   if (preset) {

@@ -19,7 +19,8 @@ struct Kind {
   KyDbObjectId KyDbDatabaseImp::FixedIds::*id;
   KyRxClass* (*recordClass)();
   Kyad::ErrorStatus missing;
-  // For what the file has behind each record, and what a record needs once it is read.
+  // Write what the file has behind each record of this kind, and read that, or do what such a record needs
+  // when it has been read. Null for nothing.
   void (*afterRecordWritten)(QvFileWrite&, const KyDbSymbolTableRecord&) = nullptr;
   void (*afterRecordRead)(QvFileRead&, KyDbSymbolTableRecord&) = nullptr;
 };
@@ -57,7 +58,7 @@ void write(QvFileWrite& file, const Kind& kind, const KyDbSymbolTableRecord& rec
     file.fail(Kyad::eOtherRecordClass, "\"" + ansiToUtf8(record.name()) + "\" doesn't belong there");
     return;
   }
-  // Every drawing has a model space from the start, and readers find it by this name, whatever it is called.
+  // Whatever model space is called in this drawing, readers find it by this name.
   const bool isModelSpace = record.objectId() == file.database.modelSpace();
   writeSectionHead(file, "TablRec", record);
   writeText(file, isModelSpace ? QvStringA("*Model_Space") : record.name());
@@ -94,7 +95,7 @@ Kyad::ErrorStatus QvFileSymbolTable::write(QvFileWrite& file, QvFileTable number
   for (const auto& [name, id] : table->getbSymbolTableImp()->entries()) {
     if (isSavedRecord(id)) records.push_back(static_cast<KyDbSymbolTableRecord*>(id.peek()));
   }
-  // The first block of its name is the model space to readers.
+  // Model space comes first, because readers take the first block of that name for it.
   std::stable_partition(records.begin(), records.end(), [&file](const KyDbSymbolTableRecord* record) {
     return record->objectId() == file.database.modelSpace();
   });

@@ -94,7 +94,7 @@ Kyad::ErrorStatus QvFileExData::read(QvFileRead& file, KyDbObject& object) {
     const Kyad::ErrorStatus status = QvFileResbufObject::read(file, chain);
     if (status != Kyad::eOk) return status;
     waits |= holdsWords(chain.get());
-    if (chain) data.emplace(application, std::move(chain));  // the first one wins
+    if (chain) data.emplace(application, std::move(chain));  // the first chain of an application counts
   }
   if (data.empty() || object.isNewObject()) return file.status();
   if (waits) {
@@ -114,7 +114,7 @@ Kyad::ErrorStatus QvFileSystemVariable::write(QvFileWrite& file) {
   return QvFileResbufObject::write(file, QvResbufChain(variables.GetInnerExData()).get());
 }
 
-// All objects are there by now, so the ids can be, too.
+// The variables come last in the file, so all objects exist, and ids need not wait for `QvFileRead::finish`.
 Kyad::ErrorStatus QvFileSystemVariable::read(QvFileRead& file) {
   char tag[sizeof kVariablesTag] = {};
   file.stream->read(tag, sizeof tag);

@@ -4,11 +4,11 @@
 
 class KyDbXrecord;
 
-// A chain of values in a drawing file. Each has its group code and its kind in front.
+// A chain of values in a drawing file. Each value has its group code and its kind in front.
 namespace QvFileResbufObject {
 
 Kyad::ErrorStatus write(QvFileWrite& file, const resbuf* chain);
-// Ids in it are still the words of the file.
+// In the chain the words of the file stand in place of ids, see `QvFileRead::applyIds`.
 Kyad::ErrorStatus read(QvFileRead& file, QvResbufChain& chain);
 
 }  // namespace QvFileResbufObject
@@ -17,12 +17,14 @@ Kyad::ErrorStatus read(QvFileRead& file, QvResbufChain& chain);
 namespace QvFileExData {
 
 Kyad::ErrorStatus write(QvFileWrite& file, const KyDbObject& object);
-// The object has its data at once or, where that holds ids, when the whole file is read.
+// The object gets its data at once. If the data holds ids, it gets all of it when the whole file has been
+// read.
 Kyad::ErrorStatus read(QvFileRead& file, KyDbObject& object);
 
 }  // namespace QvFileExData
 
-// The record of an xrecord, and its chain behind it. That too may have to wait for the whole file.
+// An xrecord: the record of the object, and behind it the chain. If that holds ids, the xrecord gets it when
+// the whole file has been read.
 namespace QvFileXrecord {
 
 Kyad::ErrorStatus write(QvFileWrite& file, const KyDbXrecord& xrecord);
@@ -30,7 +32,7 @@ Kyad::ErrorStatus read(QvFileRead& file, KyDbXrecord& xrecord, const QvFilePlace
 
 }  // namespace QvFileXrecord
 
-// The last section of a drawing: its variables.
+// The last section of a drawing file: the drawing's variables.
 namespace QvFileSystemVariable {
 
 Kyad::ErrorStatus write(QvFileWrite& file);

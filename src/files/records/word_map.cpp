@@ -12,7 +12,8 @@ KyDbObjectId QvWordMap::find(uint64_t word) const {
 
 void QvWordMap::add(uint64_t word, KyDbObjectId id) {
   if (word == 0) return;
-  // The first records of a file are among the oldest objects of its drawing. A few are older still.
+  // The pages begin a little before the word of the first object that comes. That is one of the oldest
+  // objects of the drawing, but a few are older.
   if (first_ == 0) first_ = word > kPageSize ? word - kPageSize : 1;
   const uint64_t distance = word - first_;
   if (distance >= pages_.size() * kPageSize) {

@@ -7,11 +7,11 @@
 
 namespace QvFileOpt {
 
-// Reads a drawing file, plain or packed, into a drawing that has only what every drawing has; to any other it
-// adds. After a failure the log says what is wrong with the file, and a part of it may stand in the drawing:
-// whoever emptied it for the reading does so again.
+// Reads a drawing file, plain or packed, and adds what it has to the drawing. To open a file, empty the
+// drawing first by `ReInit`. After a failure the log says what is wrong with the file. The drawing may then
+// have a part of it, and has to be emptied again.
 Kyad::ErrorStatus readFile(const QvPathArgument& path, KyDbDatabase* database, void* unused = nullptr);
-// The same from a plain file that is open. `name` is for the log.
+// Reads a plain drawing file that is open already. `name` is for the log.
 Kyad::ErrorStatus readFile(QvFileReadStream& plain, const std::string& name, KyDbDatabase* database);
 
 }  // namespace QvFileOpt

@@ -11,7 +11,7 @@
 
 namespace {
 
-// What a host can learn of a drawing without opening it.
+// A head with the lists from which a host learns what the drawing needs.
 QvFileHead headWithLists(const KyDbDatabase& database, const QvStringA& callerText) {
   std::vector<QvStringA> fonts, images, pictures, externalReferences;
   Qv::GetTheFontUsed(&database, fonts);
@@ -47,7 +47,7 @@ Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase* database, const QvPathArgument
 Kyad::ErrorStatus QvFileOpt::saveAs(KyDbDatabase* database, const QvPathArgument& path,
                                     const KyDbExtents* extents, const sutWriteFileParam& param,
                                     uint32_t rabinHash, bool pointsAs2d) {
-  // A packed file is made from a plain one that nobody else sees.
+  // A packed file is made from a plain one, which is a temporary file without a name.
   const bool isPacked = param.compression != 0;
   const Kyad::ErrorStatus notWritten = isPacked ? Kyad::eNoTemporaryFile : Kyad::eTargetNotWritten;
   QvFileWriteStream stream;
