@@ -7,8 +7,9 @@ class KyDbEntity;
 
 namespace KrxDbgUtils {
 
-// Adds an entity to the space that is current in a drawing, by default the working one. It stays open for
-// write, or is closed; after a failure it is still the caller's. eInvalidInput without an entity or a space.
+// Add an entity to the current space of a drawing, by default of the working one. The first form leaves it
+// open for write. After a failure the entity is still the caller's. eInvalidInput when there is no entity or
+// no space.
 Kyad::ErrorStatus addToCurrentSpace(KyDbEntity* entity, KyDbDatabase* database = nullptr);
 Kyad::ErrorStatus addToCurrentSpaceAndClose(KyDbEntity* entity, KyDbDatabase* database = nullptr);
 

@@ -6,12 +6,14 @@
 
 class KyDbEntity;
 
-// Shows outside modules what they have made of ready-made drawing data, by lines in the current space.
+// For authors of outside modules: shows by lines in the current space what ready-made drawing data looks
+// like.
 class KyDbTest {
  public:
   static void drawLine(double x1, double y1, double x2, double y2);
-  // The triangle of every three indices in a row, of simplified data only.
+  // Draws a triangle for every three consecutive indices of an entity's data, which must be in its simple
+  // form.
   static void drawKyDbEntityODDrawingEntity(KyDbEntity* entity);
-  // One simplified piece, with these corners in their order.
+  // Gives an entity data that consists of one piece with these corners.
   static void setKyDbEntityODDrawing(KyDbEntity* entity, const std::vector<KyGePoint3d>& points);
 };

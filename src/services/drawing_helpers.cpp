@@ -9,7 +9,7 @@
 
 namespace {
 
-// `first` begins a list of records; a block among them has a list of its own.
+// Whether the list that begins with `first`, or the list of a block in it, has a live entity on the layer.
 bool hasEntityOn(KyDbObjectId layer, const QvIdRecord* first) {
   for (const QvIdRecord* record = first; record; record = record->next) {
     if (record->has(QvIdRecord::kErased)) continue;

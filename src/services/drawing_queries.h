@@ -13,24 +13,28 @@ class KyDbExtents;
 // Small questions to a drawing and its entities. Nothing is opened.
 namespace KrxDbgUtils {
 
-// Appends them in the order of their keys. That of model space goes to the very front, or is left out.
+// Appends the names of all layouts in the order of their keys. With `modelFirst` that of model space goes to
+// the very front, otherwise it is left out.
 bool GetAllLayoutName(const KyDbDatabase* database, std::vector<QvStringA>& names, bool modelFirst);
-// By default in the working drawing; null when there is none of that key.
+// The layout that the drawing's dictionary has under the key `name`; null when there is none. Without a
+// drawing the working one is meant.
 KyDbObjectId getLayoutId(const KyDbDatabase* database, const char* name);
 
-// True also when there is no such entity, or no such layer.
+// Whether an entity can't be changed because of its layer. True also when there is no such entity, or it has
+// no layer.
 bool isOnLockedLayer(KyDbObjectId entity);
 bool isOnLockedLayer(const KyDbEntity* entity);
-// To the nearest point of a curve, and to the centre of the box of anything else.
+// The distance from a point to the nearest point of a curve, or to the centre of the box of any other entity.
 bool getNearestDistance(KyDbObjectId entity, const KyGePoint3d& point, double& distance);
 
-// The box of a text in that style, as if it stood at the origin.
+// The box that a text in that style would have at the origin.
 bool getTextBox(const char* text, double height, double widthFactor, KyDbObjectId textStyle,
                 KyDbExtents& box);
-// Of a text of either kind. `trim` leaves out the gap behind the last letter.
+// The box of a text entity of one line or of several. With `trim` it ends with the last letter, and doesn't
+// include the gap behind it.
 bool getTextEntityBox(const KyDbEntity* entity, bool trim, KyDbExtents& box);
 
-// Users' coordinates are those of the world.
+// Always answer the point itself: here the user's coordinates are those of the world.
 inline KyGePoint3d ucsToWcs(const KyGePoint3d& point, const KyDbDatabase* = nullptr) { return point; }
 inline KyGePoint3d wcsToUcs(const KyGePoint3d& point, const KyDbDatabase* = nullptr) { return point; }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-// A record's own dash has all that an element needs.
+// One item of the list. A dash of a linetype record can hold all that it may say.
 using QvLinetypeElement = QvLinetypeDash;
 
 std::optional<double> numberOf(const QvStringA& item, double scale = 1) {
@@ -40,7 +40,7 @@ void takeNumber(QvLinetypeElement& element, char key, double value) {
   if (key == 'L') element.length = value;
 }
 
-// Without a text or a shape it stays a plain dash.
+// Reads a group. One without a text or a shape gives a plain dash.
 QvLinetypeElement readGroup(const QvStringA& group, KyDbObjectId style) {
   QvLinetypeElement element;
   element.style = style;
@@ -75,7 +75,7 @@ KyDbLinetypeTableRecord* recordOf(const QvStringA& name, const std::vector<QvLin
   auto record = std::make_unique<KyDbLinetypeTableRecord>();
   record->setName(name);
   record->setNumDashes(static_cast<int>(elements.size()));
-  if (record->numDashes() == 0) return nullptr;  // also when it has refused so many
+  if (record->numDashes() == 0) return nullptr;  // no items, or so many that the record has refused them
   for (int index = 0; index < record->numDashes(); ++index) {
     record->setDashLengthAt(index, elements[index].length);
     if (elements[index].isDecorated()) setDecoration(*record, index, elements[index]);

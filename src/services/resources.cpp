@@ -23,7 +23,7 @@ void add(Names& names, const char* kind, const QvStringA& name) {
   if (!name.empty()) names.insert(kind + name);
 }
 
-// In the order of their keys.
+// All image definitions of the drawing, in the order of their keys.
 std::vector<KyDbObjectId> imageDefinitions(const KyDbDatabase* database) {
   std::vector<KyDbObjectId> ids;
   const auto* dictionary = database ? peekAs<KyDbDictionary>(qvImageDictionary(*database, false)) : nullptr;
@@ -43,7 +43,7 @@ void eachPicture(const std::vector<KyDbObjectId>& definitions, Use use) {
   }
 }
 
-// Empty for fonts of other kinds.
+// The name of a shape font by its path; empty for fonts of other kinds.
 QvStringA shapeFont(const QvStringA& path) {
   const std::string key = fontKey(path);
   return isShapeFontKey(key) ? utf8ToAnsi(key) : QvStringA();

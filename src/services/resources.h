@@ -8,25 +8,27 @@
 
 class KyDbDatabase;
 
-// What a drawing needs from outside itself, so that a host can fetch it before the drawing is opened. Names
-// are appended in their order, each once. A null drawing needs nothing.
+// What a drawing needs from outside itself, so that a host can fetch it before it opens the drawing. The
+// names are appended sorted, each once. A null drawing needs nothing.
 namespace Qv {
 
-// Shape fonts in lower case, those for large character sets with "{big}" in front, and typefaces with
-// "{font}".
+// The fonts: shape fonts in lower case, those for large character sets with "{big}" in front, and typefaces
+// with "{font}" in front.
 void GetTheFontUsed(const KyDbDatabase* database, std::vector<QvStringA>& names);
-// The files of the drawings that blocks stand for, without their folders.
+// The files of other drawings for which blocks stand, without their folders.
 void GetTheFromExternalReferenceUsed(const KyDbDatabase* database, std::vector<QvStringA>& names);
-// What the image definitions name, as a whole.
+// The files that the image definitions name, with their folders. With `skipCarried` those are left out whose
+// pictures the drawing carries.
 void GetTheImageUsed(const KyDbDatabase* database, std::vector<QvStringA>& names, bool skipCarried);
 
-// For each definition that carries its picture: the name of its file with the picture's text right behind it.
-// These are in the order of the definitions, and may be there twice.
+// The pictures that the drawing carries. For each image definition with a picture there is one text: the name
+// of its file, and right behind that the picture. They are in the order of the definitions, and the same text
+// may be there twice.
 void GetTheImageBase64Used(const KyDbDatabase* database, std::vector<QvStringA>& pictures);
 void GetTheImageBase64Used(const std::vector<KyDbObjectId>& definitions, std::vector<QvStringA>& pictures);
-// Writes them into a folder, the current one when it is empty, under those names. It deletes nothing, and
-// passes over a name that is a link or a folder there. Each picture that isn't written leaves a line in the
-// log.
+// Writes the pictures that the drawing carries into a folder, under the names of their files. An empty
+// `folder` means the current one. With `keepExisting` files that are there stay as they are. Where there is a
+// link or a folder of that name, or writing fails, the log gets a line.
 void WriteTheImageBase64ToFile(const KyDbDatabase* database, const std::string& folder, bool keepExisting);
 
 }  // namespace Qv

@@ -18,7 +18,8 @@ namespace {
 using Json = rapidjson::Value;
 using JsonWriter = rapidjson::Writer<rapidjson::StringBuffer>;
 
-// The code of a type of value when none is given, by which JSON tells the types apart. 0 for what has none.
+// The group code that a value gets when none is given. It also says the type of a value in JSON. 0 for types
+// that have none.
 int32_t usualCode(QvNodeValue value) {
   switch (value) {
     case QvNodeValue::kReal:
@@ -68,15 +69,15 @@ void writeValue(JsonWriter& json, const resbuf& item) {
       break;
     }
     default: {
-      int32_t number = 0;  // also for objects, whose address is nobody's business
+      int32_t number = 0;  // stays 0 for objects, whose addresses mean nothing outside
       qvReadVariable(item, number);
       json.Int(number);
     }
   }
 }
 
-// Besides the types that `getJson` writes, any code of a plain text, real, point or integer may stand for
-// one.
+// Whether "type" names a type of value. That may be one of the codes that `getJson` writes, or any other code
+// of a text, a real, a point or an integer.
 bool isJsonType(int32_t type) {
   const auto isAmong = [](int32_t value, std::initializer_list<int32_t> all) {
     return std::ranges::count(all, value) > 0;
@@ -85,7 +86,7 @@ bool isJsonType(int32_t type) {
          isAmong(Qv::DXFToType(type), {RTSTR, RTREAL, RTPOINT, RTLONG, RTSHORT});
 }
 
-// What is missing or of another type counts as null.
+// A member of a JSON object. Null when there is none, or `object` is no object.
 const Json& member(const Json& object, const char* name) {
   static const Json none;
   if (!object.IsObject()) return none;

@@ -7,8 +7,8 @@
 #include "database/values/result_buffer.h"
 #include "geometry/basics/array.h"
 
-// A list of values that scripts fill and read by index, with a group code for each. A code that holds another
-// type of value than the one that is added is replaced by the type's usual code.
+// A list of values that scripts fill and read by index. Each value has a group code. When a value is added
+// with a code that stands for another type, it gets the usual code of its own type instead.
 class QvResbuf {
  public:
   static constexpr int32_t kNoCode = -10;
@@ -18,24 +18,25 @@ class QvResbuf {
   void AddString(const char* text, int32_t code = kNoCode);
   void AddPoint(const KyGePoint3d& point, int32_t code = kNoCode);
   void AddObjectId(KyDbObjectId id, int32_t code = kNoCode);
-  // Takes the object over.
+  // The list owns the object from then on, and `object` becomes null.
   void AddObject(KyRxObject*& object);
-  // The beginning of an application's extended data: two items.
+  // Adds two items with which an application's extended data begins.
   void AddAppName(const char* name);
 
   int32_t GetCount() const { return static_cast<int32_t>(items_.size()); }
-  // Zero, empty or null when there is no such item or it is of another type; `ok`, which may be null, tells.
+  // Answer zero, an empty text or null when there is no such item or it is of another type. `ok` tells
+  // whether there was one; it may be null.
   double AtDouble(int32_t index, bool* ok = nullptr) const;
   int32_t AtLong(int32_t index, bool* ok = nullptr) const;
   QvStringA AtString(int32_t index, bool* ok = nullptr) const;
   KyGePoint3d AtPoint(int32_t index, bool* ok = nullptr) const;
   KyDbObjectId AtObjectId(int32_t index, bool* ok = nullptr) const;
-  // Stays the list's.
+  // The object stays the list's.
   KyRxObject* AtObject(int32_t index, bool* ok = nullptr) const;
-  // The group code and the type of value that it stands for; RTERROR when there is no such item.
+  // The group code of an item, and the basic type of its value. RTERROR when there is no such item.
   int32_t ItemDataDxf(int32_t index) const;
   int32_t ItemDataType(int32_t index) const;
-  // All values of the type, in place of what the array held.
+  // Replace what the array holds by all values of that type.
   void getDoubleArray(KyArray<double>& values) const;
   void getPoint3dArray(KyArray<KyGePoint3d>& points) const;
 
@@ -45,14 +46,16 @@ class QvResbuf {
 
   // A chain of copies that the caller releases. Items that can't be copied, such as objects, are left out.
   resbuf* GetResbuf() const;
-  // Takes the chain over in place of what the list held.
+  // Replaces what the list holds by the nodes of the chain, which the list owns from then on.
   void Init(resbuf*& chain);
-  // To the debug output.
+  // Writes the items to the debug output.
   void PrintData() const;
 
-  // An array of objects with "type", "dxf" and "val". Objects can't be read back.
+  // The list as a JSON array, whose elements have "type", "dxf" and "val". Items that are objects can't be
+  // read back.
   bool getJson(std::string& json) const;
-  // False, and the list empty, when the text is no array. Elements that are no values are passed over.
+  // Replaces what the list holds by the elements of such an array. Elements that are no values are skipped.
+  // False, and the list empty, when the text is no JSON array.
   bool setJson(std::string_view json);
 
  private:

@@ -14,7 +14,7 @@ QvDisplayHandle* displayOf(const KyApDocument* application) {
   return document ? displayToZoom(*document) : nullptr;
 }
 
-// A single point can't be shown.
+// Widens a range that is almost a single point, which couldn't be shown.
 void widen(double& min, double& max) {
   constexpr double kLeast = 1e-4;
   if (std::abs(max - min) > kLeast) return;

@@ -20,8 +20,12 @@ bool candidateContainsPoint(const QvBaseExGeoCandidate& face, const KyGePoint3d&
   return face.region.pointContainment(point, 0, &where) == kQvOk && where != QvBaseGeoRegion::kOutside;
 }
 
-// A hit is a path around the ray's start, but not through it, that the ray meets before `nearest`.
-// `kQvNothing` when the ray touches a curve or runs through an end.
+// Looks whether a path runs around the start of a ray, by counting how often the ray crosses it. If so, and
+// if the ray meets the path before `nearest`, `hit` becomes true and `nearest` that distance. A path through
+// the start itself is no hit.
+//
+// The answer is `kQvNothing` when the ray touches a curve or runs through an end. Then another ray has to be
+// tried.
 int countRayCrossings(const QvBaseGeoPath& path, const QvBaseGeoRay& ray, double& nearest, bool& hit) {
   hit = false;
   int crossings = 0;
@@ -97,7 +101,7 @@ const QvBaseExGeoCandidate* QvBaseExGeoCandidateList::findParentCandidate(
   return nullptr;
 }
 
-// By a ray from somewhere on the curve out of the face.
+// Looks for the parent by a ray that leaves the face from a random point of `curve`.
 int QvBaseExGeoCandidateList::findParentFrom(const QvBaseCurve& curve, const QvBaseExGeoCandidate& face,
                                              const QvBaseExGeoCandidate*& parent) const {
   double t;

@@ -7,13 +7,13 @@
 
 class KyDbHatch;
 
-// A face between curves: path 0 runs around it, the others around its holes.
+// A face: an area that curves enclose. Path 0 runs around it, the others run around its holes.
 struct QvBaseExGeoCandidate {
   QvBaseGeoRegion region;
   QvBaseGeoExtents extents;
 };
 
-// Collects the faces that the fragment engine finds.
+// Collects the faces that `QvBaseExGeoFragment` finds between curves.
 class QvBaseExGeoCandidateList : public QvBaseGeoStorageObject {
  public:
   int beginRegion() override;
@@ -22,9 +22,9 @@ class QvBaseExGeoCandidateList : public QvBaseGeoStorageObject {
   int endLoop() override { return lastPath().update(); }
   int endRegion(uint64_t, bool, int) override { return kQvOk; }
 
-  // The first face that holds the point, if only on its boundary; null when there is none.
+  // The first face that contains the point or has it on its boundary; null when there is none.
   const QvBaseExGeoCandidate* selectCandidateAtPoint(const KyGePoint3d& point) const;
-  // The face that has this one within a hole, and clear of the hole's boundary; null when there is none.
+  // The face that has this one in one of its holes, without touching it; null when there is none.
   const QvBaseExGeoCandidate* findParentCandidate(const QvBaseExGeoCandidate& face) const;
 
  private:
@@ -38,7 +38,7 @@ class QvBaseExGeoCandidateList : public QvBaseGeoStorageObject {
 // Makes a hatch of the face that curves enclose around a point.
 class QvBoundaryBuilder {
  public:
-  // The caller's; null when there is no such face. The option is a `Qv::IslandOption`.
+  // The caller owns the hatch. Null when there is no such face. `islandOption` is a `Qv::IslandOption`.
   KyDbHatch* build(const KyGePoint3d& point, int islandOption, const KyArray<KyDbObjectId>& ids,
                    double tolerance);
 

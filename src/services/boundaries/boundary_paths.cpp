@@ -27,7 +27,7 @@ QvCurvePtr segmentOf(const KyGePoint2d& start, const KyGePoint2d& end, double bu
   return arc ? std::move(arc) : std::make_unique<QvBaseGeoLine>(start, end);
 }
 
-// Of a circle or an ellipse. One that ends where it starts is whole.
+// The curve of a circle, an ellipse, or an arc of one. If it ends where it starts, it is a whole turn.
 template <class Arc>
 QvCurvePtr arcOf(const Arc& arc) {
   const KyGeVector2d major = arc.majorAxis() * arc.majorRadius(), minor = arc.minorAxis() * arc.minorRadius();
@@ -103,7 +103,7 @@ int pathToBulgeVertices(const QvBaseGeoPath& path, KyArray<KyGePoint2d>& vertice
 
 KyGeVector2d seenFromAbove(const KyGeVector3d& v) { return {v.x, v.y}; }
 
-// Each edge runs through the same points as its curve, in the same direction.
+// The edge of a hatch for a curve. It runs through the same points in the same direction.
 std::optional<KyDbHatchEdge> edgeOf(const QvBaseEllipArc& arc) {
   const KyGePoint2d center = arc.center().convertXYPlanar2d();
   const KyGeVector2d major = seenFromAbove(arc.majorAxis()), minor = seenFromAbove(arc.minorAxis());

@@ -6,14 +6,17 @@
 
 class KyDbHatch;
 
-// From entities to paths of the curve kernel, and from those to the loops of a hatch. All is seen from above.
+// Turns entities into paths of the curve kernel, and such paths into loops of a hatch. Heights don't count:
+// everything is seen from above.
 
 struct KyDbEntityToQvBaseExGeo {
-  // Appends one path for a line, polyline, circle, arc, ellipse or spline, unless nothing is left of it.
+  // Appends one path for a line, polyline, circle, arc, ellipse or spline. Appends none when the entity, seen
+  // from above, is only a point.
   static Kyad::ErrorStatus convert(KyDbObjectId id, QvBaseGeoObjectArray<QvBaseGeoPath>& paths);
 };
 
 struct QvBaseExGeoToKyDbEntity {
-  // As a polyline when the path has only lines and circular arcs. Answers a status of the kernel.
+  // Appends a path to the hatch as a loop. That is a polyline when the path has only lines and circular arcs.
+  // Answers a status of the curve kernel.
   static int appendPathAsHatchLoop(const QvBaseGeoPath& path, int32_t loopType, KyDbHatch& hatch);
 };

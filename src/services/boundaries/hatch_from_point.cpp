@@ -33,7 +33,7 @@ Ids selectCrossing(const KyGePoint3d& corner, const KyGePoint3d& opposite, const
   return ids;
 }
 
-// Null for what is no curve or can't be opened for read.
+// The curve of an id; null when it is none, or is open for write.
 const KyDbCurve* readableCurve(KyDbObjectId id) {
   const auto* curve = peekLive<KyDbCurve>(id);
   return curve && !curve->isWriteEnabled() ? curve : nullptr;
@@ -45,7 +45,8 @@ KyDbPointArray crossingsOf(const KyDbCurve& a, const KyDbCurve& b) {
   return points;
 }
 
-// Narrows the candidates down to the curves around a point, since finding faces costs much more.
+// Finds the few curves that may enclose a point among many candidates. Finding faces takes much longer, so
+// that is done with these alone.
 class NearCurves {
  public:
   NearCurves(const Ids& candidates, const KyGePoint3d& point, const resbuf* filter, double rayLength,
@@ -92,7 +93,8 @@ class NearCurves {
     if (!nearest.isNull() && found_.insert(nearest).second) traceConnectedCurves(nearest);
   }
 
-  // A chain can be of any length, so this doesn't call itself.
+  // Adds all curves that are connected with `first`, directly or by others. It uses a list and doesn't call
+  // itself, since a chain of curves can have any length.
   void traceConnectedCurves(KyDbObjectId first) {
     for (std::vector<KyDbObjectId> waiting{first}; !waiting.empty();) {
       const KyDbCurve& curve = *readableCurve(waiting.back());
@@ -107,7 +109,8 @@ class NearCurves {
     }
   }
 
-  // In a box somewhat larger than the curve's, and wide even around a level line.
+  // The curves in a box somewhat larger than that of `curve`. The box also has some width around a level or
+  // upright line.
   Ids selectAround(const KyDbCurve& curve) const {
     KyDbExtents extents;
     if (curve.getGeomExtents(extents) != Kyad::eOk) return Ids();

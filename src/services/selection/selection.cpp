@@ -68,13 +68,14 @@ int selectAll(KyDbObjectId space, const CQvLogicTree& filter, bool rejectsOff, i
   return RTNORM;
 }
 
-// Very far, but products of coordinates are still numbers.
+// Keeps a coordinate so small that products of coordinates are still finite. The limit is far beyond any
+// drawing.
 double bounded(double coordinate) {
   constexpr double kFarthest = 1e100;
   return std::clamp(coordinate, -kFarthest, kFarthest);
 }
 
-// None for a point that is nowhere.
+// The place of a point in the plane. None when a coordinate isn't a number.
 std::optional<KyGePoint2d> placeOf(const void* point) {
   const auto& p = *static_cast<const KyGePoint3d*>(point);
   if (std::isnan(p.x) || std::isnan(p.y)) return std::nullopt;
@@ -86,7 +87,8 @@ Ids entitiesOf(std::unique_ptr<SpaceDataForGet> hits) {
   if (!hits) return ids;
   ids.reserve(hits->units.size());
   for (const auto* unit : hits->units) {
-    // The set will keep each record's serial number, which can be on its way during the sorting.
+    // Later the set reads the serial number of each record. The processor can fetch these from memory while
+    // the ids are sorted.
     if (const QvIdRecord* record = ids.emplace_back(unit->entityId()).record())
       __builtin_prefetch(&record->serial);
   }
@@ -129,7 +131,8 @@ Ids alongFence(QvDisplayHandle& display, const void* points) {
   return ids;
 }
 
-// Byte by byte, from the lowest. Hits come in no order, so a processor guesses half of all comparisons wrong.
+// Sorts many ids byte by byte, from the lowest byte on. That is faster than comparing them: hits come in no
+// order, so a processor would guess half of all comparisons wrong.
 void sortIds(Ids& ids) {
   constexpr size_t kFew = 32;
   if (ids.size() <= kFew) return std::sort(ids.begin(), ids.end());
@@ -147,7 +150,7 @@ void sortIds(Ids& ids) {
   }
 }
 
-// In order, each once, and only those that pass.
+// Sorts the ids, and removes doubles and those that don't pass the filter.
 void tidy(Ids& ids, const CQvLogicTree& filter) {
   sortIds(ids);
   ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
@@ -167,7 +170,7 @@ void addGroupMembers(Ids& ids, const KyDbDatabase& database, const CQvLogicTree&
   tidy(ids, filter);
 }
 
-// False when nothing is new.
+// Adds the ids to the set, or to a new one if there is no such set. False when the set had them all.
 bool store(Ids ids, int32_t (&set)[2], bool highlight) {
   QvSelectionMembers* members = findSelectionSet(set);
   if (members) {
@@ -227,7 +230,7 @@ int kyedSSGetImp(const char* modeName, const void* first, const void* second, co
   QvDisplayHandle* display = upToDateDisplay(*document);
   if (!display) return RTCAN;
   Ids ids = byPlace(mode, *display, first, second, pickSize);
-  // What the background shows belongs to other drawings.
+  // The background is an entity of the layout too, but shows other drawings.
   if (const auto* shown = KyDbLayoutImp::GetViewprotComponent(database.currentLayoutId(), false))
     std::erase(ids, shown->DwgBackgroundId());
   tidy(ids, filter);

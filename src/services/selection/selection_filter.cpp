@@ -73,7 +73,9 @@ bool CQvLogicTree::isTrue(KyDbObjectId id) const {
   const auto* entity = peekAs<KyDbEntity>(id);
   if (!entity || entity->isErased()) return false;
 
-  // A group is worth what the last part that it looked at is worth, and true without any.
+  // Goes through the items in their order. In a group, the rest is skipped as soon as the result is certain.
+  // So at the end of a group `value` is that of the item that decided, or of the last one. An empty group
+  // holds.
   bool value = true;
   for (size_t at = 0; at < nodes_.size();) {
     const Node& node = nodes_[at];

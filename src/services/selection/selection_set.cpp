@@ -131,7 +131,7 @@ void KrxDbgSelSet::asArray(KyArray<KyDbObjectId>& ids) const {
 
 void KrxDbgSelSet::asAdsName(int32_t name[2]) const { std::copy_n(name_, 2, name); }
 
-// By index: the function may change the set.
+// Goes by index, since `visit` may change the set.
 void KrxDbgSelSet::forEach(const std::function<void(KyDbObjectId)>& visit) const {
   for (int index = 0; index < length(); ++index) visit(atItem(index));
 }
@@ -164,7 +164,7 @@ void KrxDbgSelSet::getFilterEntity(const KyArray<KyDbObjectId>& ids, const resbu
                                    KyArray<KyDbObjectId>& passed) const {
   CQvLogicTree tree;
   if (!tree.init(filter, filterLockLayer_)) return;
-  // The two arrays may be one.
+  // `ids` and `passed` may be the same array, so only the ids that it had at first are looked at.
   for (int32_t index = 0, count = ids.length(); index < count; ++index) {
     if (tree.isTrue(ids[index])) passed.append(ids[index]);
   }

@@ -9,8 +9,9 @@
 
 class KyDbEntity;
 
-// Selects entities, see `kyedSSGetImp`, and holds them. A selection replaces the members, whatever comes of
-// it, unless its comment says otherwise. Filters may be null.
+// A selection set that selects its members itself, and frees the set at its end. What the kinds of selections
+// find is said at `kyedSSGetImp`. A selection first removes all members, even if it then finds nothing,
+// unless its comment says otherwise. Filters may be null.
 class KrxDbgSelSet {
  public:
   enum SelSetStatus : int32_t {
@@ -42,15 +43,16 @@ class KrxDbgSelSet {
   SelSetStatus pointSelect(const KyGePoint3d& point, const resbuf* filter = nullptr, double pickSize = -1) {
     return select("_POINT", filter, &point, nullptr, pickSize);
   }
-  // Without `clearFirst` a fence that has no points leaves the members.
+  // Without `clearFirst` the members stay if `points` is empty.
   SelSetStatus fenceSelect(const Points& points, const resbuf* filter = nullptr, bool highlight = false,
                            bool clearFirst = true);
-  // These two add to the members. A rectangle that is drawn to the right is a window, any other a crossing.
+  // Add to the members. A rectangle from left to right selects what is inside, one from right to left also
+  // what touches it.
   SelSetStatus userPointSelect(const KyGePoint3d& point, const resbuf* filter, bool highlight);
   SelSetStatus userSelect(const KyGePoint3d& from, const KyGePoint3d& to, const resbuf* filter,
                           bool highlight);
 
-  // None of these selects anything.
+  // Selections of kinds that the engine doesn't have. They find nothing.
   SelSetStatus impliedSelect(const resbuf* filter = nullptr) { return select("_I", filter); }
   SelSetStatus lastSelect(const resbuf* filter = nullptr) { return select("_L", filter); }
   SelSetStatus previousSelect(const resbuf* filter = nullptr) { return select("_P", filter); }
@@ -67,13 +69,14 @@ class KrxDbgSelSet {
   SelSetStatus userSelect(const resbuf* filter = nullptr);
 
   SelSetStatus createEmptySet();
-  // Leaves no set, not even an empty one.
+  // Frees the set. After this there is none, not even an empty one.
   void clear();
   SelSetStatus lastStatus() const { return lastStatus_; }
-  // Both are the origin: nobody picks points here.
+  // Always gives the origin twice, since no user picks points here.
   void getSelectPoint(KyGePoint3d& first, KyGePoint3d& second) const;
 
-  // A member that is gone reads as the null id. Without a set these change nothing, not even the array.
+  // The members. One that is gone is answered as the null id. When there is no set, these functions change
+  // nothing, and `asArray` leaves the array as it is.
   int32_t length() const;
   KyDbObjectId atItem(int index) const;
   void asArray(KyArray<KyDbObjectId>& ids) const;
@@ -87,20 +90,20 @@ class KrxDbgSelSet {
   bool member(const int32_t entity[2]) const;
   void highlightEntity(bool on) const;
 
-  // Appends those that pass; none when the filter is malformed.
+  // Appends those ids whose entities pass the filter; none when the filter is malformed.
   void getFilterEntity(const KyArray<KyDbObjectId>& ids, const resbuf* filter,
                        KyArray<KyDbObjectId>& passed) const;
 
   void setFilterLockLayer(bool on) { filterLockLayer_ = on; }
   bool isFilterLockLayer() const { return filterLockLayer_; }
-  // Counts for selections of all entities.
+  // Leaves out what is on layers that are off. Only `allSelect` and `filterOnlySelect` go by this.
   void setRejectOffLayers(bool on) { rejectOffLayers_ = on; }
   bool isRejectOffLayers() const { return rejectOffLayers_; }
-  // Counts for selections that add to the members.
+  // Also selects the other members of an entity's groups. Only selections that add to the members go by this.
   void setAtuoSelectInGroupEntity(bool on) { autoSelectInGroupEntity_ = on; }
   bool isAtuoSelectInGroupEntity() const { return autoSelectInGroupEntity_; }
 
-  // For hosts with a user. No selection here heeds them.
+  // Settings for hosts in which a user selects. The selections of the engine don't go by them.
   void setAllowDuplicates(bool on) { allowDuplicates_ = on; }
   void setAllAtPickBox(bool on) { allAtPickBox_ = on; }
   void setAllowSingleOnly(bool single, bool allowLast) { allowSingleOnly_ = single, allowLast_ = allowLast; }
@@ -147,8 +150,8 @@ class KrxDbgSelSet {
 
 namespace KrxDbgUtils {
 
-// The oldest entity within `aperture` of the point, ten pixels unless that is positive; null when there is
-// none.
+// The oldest entity that touches a square about the point. `aperture` is half its width; if it isn't
+// positive, ten pixels are. Null when there is none.
 KyDbObjectId findEntAtPoint(const KyGePoint3d& point, const resbuf* filter = nullptr, double aperture = -1,
                             bool skipLocked = false);
 

@@ -84,7 +84,7 @@ int Qv::kyedSSFree(const int32_t* set) {
   if (!slot) return RTREJ;
   slot->members = QvSelectionMembers();
   slot->isUsed = false;
-  // A slot that has used up its numbers stays empty.
+  // A slot that has used up its serial numbers is never used again.
   if (++slot->serial < INT32_MAX) store().free.push_back(set[0]);
   return RTNORM;
 }

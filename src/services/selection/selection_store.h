@@ -1,5 +1,12 @@
 #pragma once
 
+// Selecting entities, in four files. Here are the sets themselves. selection.h finds entities by mode, place
+// and filter, and puts them into a set. selection_filter.h is the filter. selection_set.h is the class by
+// which scripts and modules use all of that.
+//
+// A set has a name of two numbers, zeros for none, and lives until it is freed, whatever becomes of its
+// members, their drawing or the engine. A name that was freed or invented is recognised, and gives RTREJ.
+
 #include <cstdint>
 #include <vector>
 
@@ -12,13 +19,12 @@ enum KySelectionResult : int32_t {
   RTKWORD = -5005,
 };
 
-// Selection sets by their names: two numbers, zeros for none. A set lives until it is freed, whatever becomes
-// of its members, their drawing or the engine. Names that were freed or invented give RTREJ.
 namespace Qv {
 
-// Without `set` makes an empty one and adds nothing. An entity can be a member twice.
+// Adds an entity, also when it is a member already. `result` becomes the name of the set. When `set` is null,
+// it is that of a new set, which is empty.
 int kyedSSAdd(const int32_t* entity, const int32_t* set, int32_t (&result)[2]);
-// Its first occurrence.
+// Removes an entity; if it is a member more than once, only the first time. RTCAN when it is none.
 int kyedSSDel(const int32_t* entity, const int32_t* set);
 int kyedSSFree(const int32_t* set);
 int kyedSSLength(const int32_t* set, int32_t* length);
@@ -27,6 +33,7 @@ int kyedSSName(const int32_t* set, int32_t index, int32_t (&entity)[2]);
 }  // namespace Qv
 
 using QvSelectionMembers = std::vector<QvKeptId>;
-// Null when there is no such set. Valid until the set is freed.
+// The members of a set, valid until the set is freed. Null when there is no such set.
 QvSelectionMembers* findSelectionSet(const int32_t* name);
+// Makes an empty set, sets `name` to its name, and answers its members.
 QvSelectionMembers& newSelectionSet(int32_t (&name)[2]);

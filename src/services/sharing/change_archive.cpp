@@ -28,7 +28,8 @@ void* CQvDataMemBlockArchive::release() {
   return std::exchange(buffer_, nullptr);
 }
 
-// By its present size at least, so that a large blob isn't copied again and again.
+// Makes room for `count` more bytes. The room at least doubles, so that a large blob isn't copied again and
+// again.
 bool CQvDataMemBlockArchive::grow(size_t count) {
   const size_t room = UINT32_MAX - size_;
   const size_t capacity = size_ + std::min(room, std::max<size_t>({size_, count, growStep_}));

@@ -7,7 +7,7 @@
 
 #include "foundation/drawing_text.h"
 
-// The numbers that an archive holds, each as wide as its type.
+// The kinds of numbers in an archive: X(name, type).
 #define KY_ARCHIVE_NUMBERS(X) \
   X(UInt32, uint32_t)         \
   X(Double, double)           \
@@ -26,9 +26,9 @@ static_assert(std::endian::native == std::endian::little);
 // The bytes of a change blob, either being written or being read.
 class CQvDataMemBlockArchive {
  public:
-  // For writing.
+  // An archive for writing.
   CQvDataMemBlockArchive(uint32_t initialCapacity, uint32_t growStep);
-  // For reading. Bytes that it owns come from malloc.
+  // An archive for reading. With `owns` it frees `data` at its end, which must come from malloc.
   CQvDataMemBlockArchive(const void* data, uint32_t length, bool owns);
   ~CQvDataMemBlockArchive();
   CQvDataMemBlockArchive(const CQvDataMemBlockArchive&) = delete;
@@ -36,14 +36,15 @@ class CQvDataMemBlockArchive {
 
   uint32_t length() const { return size_; }
   bool isEnd() const { return isWriting_ || cursor_ >= size_; }
-  // A read didn't fit, or a write found no memory or would have passed 4 GiB. It stays so.
+  // Whether anything has failed so far: a read behind the end of the data, or a write for which there was no
+  // memory or that would have passed 4 GiB.
   bool hasFailed() const { return hasFailed_; }
-  // Null behind the data. Valid until the next write.
+  // The bytes from a position on, valid until the next write. Null when there are none.
   uint8_t* pointerAt(uint32_t position) const { return position < size_ ? buffer_ + position : nullptr; }
   // The caller releases the bytes with `free`; the archive is empty afterwards.
   void* release();
 
-  // Answers where the bytes start; 0 when none were written.
+  // Appends bytes and answers their position; 0 when none were written.
   uint32_t write(const void* data, size_t count) {
     if (!isWriting_ || count == 0 || (count > capacity_ - size_ && !grow(count))) return 0;
     const uint32_t start = size_;
@@ -51,14 +52,14 @@ class CQvDataMemBlockArchive {
     size_ += static_cast<uint32_t>(count);
     return start;
   }
-  // False, and nothing moved, when the bytes aren't there.
+  // Reads so many bytes. False, and the archive stays where it is, when there aren't as many.
   bool read(void* destination, size_t count) {
     const std::string_view bytes = take(count);
     if (!bytes.empty()) std::memcpy(destination, bytes.data(), count);
     return !isWriting_ && bytes.size() == count;
   }
   bool skip(size_t count) { return take(count).size() == count && !isWriting_; }
-  // The next bytes where they lie; none when they aren't all there.
+  // Reads so many bytes without copying them. Empty when there aren't as many.
   std::string_view take(size_t count) {
     if (isWriting_) return {};
     if (count > size_ - cursor_) {
@@ -70,7 +71,7 @@ class CQvDataMemBlockArchive {
     return bytes;
   }
 
-  // writeUInt32(value), readUInt32() and so on. A read that doesn't fit gives 0.
+  // writeUInt32(value), readUInt32() and so on. Behind the end of the data a read gives 0.
 #define KY_ARCHIVE_PAIR(Name, Type)                                        \
   uint32_t write##Name(Type value) { return write(&value, sizeof value); } \
   Type read##Name() {                                                      \
@@ -81,16 +82,17 @@ class CQvDataMemBlockArchive {
   KY_ARCHIVE_NUMBERS(KY_ARCHIVE_PAIR)
 #undef KY_ARCHIVE_PAIR
 
-  // A count, and unless that is 0 the bytes and a zero. What is read ends at its first zero, and is empty
-  // when it doesn't fit.
+  // A text is the number of its bytes and, unless that is 0, the bytes and a zero. Reading ends at the first
+  // zero. The result is empty when the data ends before the text does.
   void writeString(std::string_view bytes);
   std::string_view takeString();
   QvStringA readString() { return QvStringA::fromBytes(takeString()); }
 
-  // A count and the bytes.
+  // A chunk is the number of its bytes, and the bytes.
   void writeChunk(const void* data, size_t count);
   std::string_view takeChunk() { return take(readUInt32()); }
-  // A copy for `free`; null, and a count of 0, without any bytes.
+  // Reads a chunk into a copy, which the caller releases with `free`. Null, and a count of 0, when there are
+  // no bytes.
   void* readChunk(uint32_t& count);
 
  private:
@@ -101,5 +103,5 @@ class CQvDataMemBlockArchive {
   bool isWriting_, ownsBuffer_, hasFailed_ = false;
 };
 
-// There is only one kind of archive.
+// Another name for the only kind of archive.
 using QvDataArchiveBase = CQvDataMemBlockArchive;

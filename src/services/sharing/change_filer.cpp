@@ -10,7 +10,7 @@
 
 namespace {
 
-// The doubles of a point, a vector or a scale.
+// Calls `use` with each coordinate of a point, a vector or a scale.
 template <class T, class Use>
 void eachCoordinate(T& value, Use use) {
   if constexpr (requires { value.sx; }) {
@@ -93,7 +93,7 @@ void QvCooperateDwgFiler::get(T& value) {
 }
 
 Kyad::ErrorStatus QvCooperateDwgFiler::read(Value kind, void* value) {
-  // What stands behind a value that didn't fit means nothing.
+  // After a failure the rest of the data can't be understood, so it is skipped.
   while (archive_.hasFailed() && !archive_.isEnd()) archive_.skip(1);
   switch (kind) {
 #define KY_READ(Name, Type)          \

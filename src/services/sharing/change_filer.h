@@ -9,12 +9,14 @@
 
 class KyDbDatabase;
 
-// Files objects into a change blob and out of one. Ids travel as the texts of handles, so they mean the same
-// in every copy of the drawing; those of other drawings, and of objects that are in no file, travel as null.
-// Once a read didn't fit, every read gives 0 and eDataShort.
+// Files objects into a change blob, and out of one. Ids are written as the texts of handles, which mean the
+// same object in every copy of the drawing. An id of another drawing, or of an object that is in no file, is
+// written as null.
+//
+// After a read behind the end of the data, every further read gives 0 and answers eDataShort.
 class QvCooperateDwgFiler final : public KyDbDwgFiler {
  public:
-  // It owns neither.
+  // Neither of the two is owned.
   QvCooperateDwgFiler(QvDataArchiveBase* archive, KyDbDatabase* database)
       : KyDbDwgFiler(KyDb::kShareFiler), archive_(*archive), database_(*database) {}
 
@@ -22,12 +24,13 @@ class QvCooperateDwgFiler final : public KyDbDwgFiler {
   uint32_t writeSize(uint32_t size) { return archive_.writeUInt32(size); }
   bool isEnd() const { return archive_.isEnd(); }
 
-  // From now on the list receives each id that is written as a handle.
+  // From now on each id that is written as a handle is also appended to `ids`.
   void collectIds(std::vector<KyDbObjectId>* ids) { written_ = ids; }
   void writeHandle(KyDbHandle handle);
-  // Null for a text that is no hexadecimal number.
+  // The handle of a text; the null handle when the text is no hexadecimal number.
   static KyDbHandle handleOf(std::string_view text);
-  // Null when no object has the handle, or one that each copy makes for itself.
+  // The object that has the handle. Null when there is none, and for objects that are in no file: each copy
+  // of the drawing has made these for itself.
   static KyDbObjectId idOf(const KyDbDatabase& database, KyDbHandle handle);
 
   Kyad::ErrorStatus readXdata(QvExtendedData& data) override;
@@ -52,6 +55,6 @@ class QvCooperateDwgFiler final : public KyDbDwgFiler {
   std::vector<KyDbObjectId>* written_ = nullptr;
 };
 
-// It is the only filer of its family.
+// Other names for this filer.
 using QvDataArchiveFiler = QvCooperateDwgFiler;
 using QvDataArchiveFilerHandleRelpaceId = QvCooperateDwgFiler;

@@ -16,7 +16,8 @@ namespace {
 
 constexpr uint32_t kGrowStep = 20;
 
-// The drawing itself has no handle, and each copy has other ones for what is in no file.
+// Whether collaborators have the object too. They don't know the drawing itself, which has no handle, nor
+// objects that are in no file, which each copy makes for itself.
 bool isShared(KyDbObjectId id) {
   return id.isValid() && !id.record()->has(QvIdRecord::kRunTime) && !id.peek()->imp()->handle().isNull();
 }
@@ -33,7 +34,7 @@ bool QvCoordinateControl::Clear() {
   return true;
 }
 
-// Null while nothing is recorded of the object.
+// The entry of an object in `changes_`, made if need be. Null when its changes aren't to be sent.
 QvCoordinateControl::Change* QvCoordinateControl::changeOf(KyDbObjectId id) {
   if (!isOperate() || !isShared(id)) return nullptr;
   id.record()->set(QvIdRecord::kFromShare, false);
@@ -44,7 +45,7 @@ QvCoordinateControl::Change* QvCoordinateControl::changeOf(KyDbObjectId id) {
 }
 
 void QvCoordinateControl::InAdd(const KyDbObjectId& id) {
-  // A blob was taken between its addition and its first close.
+  // An object that is still new but was sent: a blob was made between its addition and its first close.
   const QvIdRecord* record = id.record();
   if (record && record->has(QvIdRecord::kNew) && (record->shareBits & kSentToPeers)) return InEdit(id);
   Change* change = changeOf(id);
@@ -52,13 +53,15 @@ void QvCoordinateControl::InAdd(const KyDbObjectId& id) {
   change->added = change->edited[0] ? std::exchange(change->edited[0], 0) : AllocOptNum();
 }
 
-// Each record carries the object as it is in the end, so further edits only renew the last one.
+// Records are written only when a blob is made, with the object as it is then. So further changes of an
+// object need no further records: they only move its last one to a later place.
 void QvCoordinateControl::InEdit(const KyDbObjectId& id) {
   if (Change* change = changeOf(id))
     change->edited[change->added && change->edited[0] ? 1 : 0] = AllocOptNum();
 }
 
-// A dimension makes its block when someone looks. It does so now, or each copy would make one of its own.
+// Lets changed dimensions draw their pictures, which are blocks. Usually they do so when somebody looks, but
+// then each copy would make a block of its own.
 void QvCoordinateControl::finishDimensions() {
   std::vector<KyDbObjectId> dimensions;
   for (const auto& [id, change] : changes_) {
@@ -70,7 +73,8 @@ void QvCoordinateControl::finishDimensions() {
     if (!dimension) continue;
     KyDbDimensionImp& imp = *dimension->getKyDbDimensionImp();
     imp.updateDimBlock(&database_, dimension, false);
-    // A peer's change that still names this block may win over the next one made here.
+    // The dimension must not reuse this block for its next picture: a collaborator's change may win that
+    // still refers to the block as it is now.
     QvDim::shareBlock(dimension->dimBlockId());
   }
 }
@@ -93,7 +97,8 @@ std::vector<QvCoordinateControl::Outgoing> QvCoordinateControl::sortOutChanges()
   return records;
 }
 
-// They count as changes again, so that a blob that fails loses none.
+// Adds records for those of the named objects that haven't been sent yet. They go back to `changes_`, so that
+// nothing is lost if the blob can't be made.
 void QvCoordinateControl::addNamedObjects(std::vector<Outgoing>& records,
                                           const std::vector<KyDbObjectId>& named) {
   for (const KyDbObjectId id : named) {
@@ -131,7 +136,7 @@ void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& 
   patch(archive, sizePosition, archive.length() - start);
 }
 
-// Objects that have waited, and that these records name, join them at the end.
+// Writes the head and all records. Objects in `unsent_` to which these records refer are appended to them.
 void QvCoordinateControl::pack(std::vector<Outgoing>& records, QvDataArchiveBase& archive) {
   std::sort(records.begin(), records.end(),
             [](const Outgoing& a, const Outgoing& b) { return a.sequence < b.sequence; });
@@ -157,7 +162,8 @@ bool QvCoordinateControl::getBinData(void*& data, unsigned int& size, QvOnTimerI
   QvDataArchiveBase archive(0, kGrowStep);
   pack(records, archive);
   if (records.size() > known) {
-    // Once more, with each in its place.
+    // `pack` has appended records, which belong before those that refer to them. Sorts and writes all of them
+    // once more.
     std::free(archive.release());
     pack(records, archive);
   }
@@ -167,7 +173,7 @@ bool QvCoordinateControl::getBinData(void*& data, unsigned int& size, QvOnTimerI
   }
 
   for (const Outgoing& record : records) record.object->imp()->record()->shareBits |= kSentToPeers;
-  changes_ = Changes();  // with its buckets, which every later blob would have to clear
+  changes_ = Changes();  // unlike `clear` this frees the memory, so that later calls don't walk it
   size = archive.length();
   data = archive.release();
   QvCoordinateLog::Instance().write(QvCoordinateLog::kInfo, "getBinData: object count %u, size %u",

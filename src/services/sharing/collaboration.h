@@ -1,5 +1,15 @@
 #pragma once
 
+// Keeps several copies of one drawing equal, for people who work on it at the same time.
+//
+// Each copy gathers which of its objects were added or changed. `getBinData` packs these objects into a blob.
+// The host gives every blob to all copies, the sender too, and to all in the same order. `setBinData` applies
+// it. A record of a blob holds a whole object, so where two people have changed the same one, the later blob
+// wins, and all copies agree.
+//
+// Objects are known by their handles, which are the same in all copies. So each copy needs a range of its own
+// for the handles of new objects, see `Qv::reInitCurLargeAllocHandle`.
+
 #include <cstdint>
 #include <memory_resource>
 #include <string_view>
@@ -14,9 +24,14 @@
 class QvCooperateDwgFiler;
 class QvDocArx;
 
-// A change blob is this head, a count of four bytes, and that many records. Each has the size of its data, a
-// byte that is 1 for a new object, four texts (handle, class, and of a new object its owner's handle and its
-// key in a dictionary), and the data: all that the object files.
+// The head of a blob. Behind it stand the number of records, in four bytes, and the records. Each of these
+// has
+//
+//   the size of its data, in four bytes
+//   a byte, which is 1 for a new object and 0 for a changed one
+//   four texts: the object's handle and class; for a new object also the handle of its owner, and its key if
+//     the owner is a dictionary
+//   the data: all that the object files
 #pragma pack(push, 1)
 struct QvChangeBlobHead {
   uint64_t workId = 0, userId = 0;  // of the sender
@@ -27,19 +42,18 @@ struct QvChangeBlobHead {
 #pragma pack(pop)
 static_assert(sizeof(QvChangeBlobHead) == 61);
 
-// One record of a blob that is being applied. Its texts and its data lie in the blob.
+// One record of a blob that is being applied. Its texts and data point into the blob.
 struct QvCoordinateObjectData {
   bool added = false;
   std::string_view handle, className, ownerHandle, dictionaryKey, data;
-  KyDbObjectId made;            // the object of an added record, once it stands in the drawing
-  bool isThereAlready = false;  // an added one
+  KyDbObjectId made;            // for a new object: its id, when it has been added to the drawing
+  bool isThereAlready = false;  // for a new object: whether the drawing had one of that handle
 };
 
-// Keeps copies of one drawing in step: it gathers what was added and changed here into blobs, and applies
-// those of the other copies. It does nothing until it is enabled and has both ids.
+// The collaboration of one copy of a drawing. It does nothing until it is enabled and has both ids.
 class QvCoordinateControl : public ChangeShare {
  public:
-  // What `setBinData` tells the host of records that it skipped.
+  // The numbers by which `setBinData` tells the host of records that it has skipped.
   enum Code : uint32_t { kAddedObjectExists = 73, kEditedObjectMissing = 74 };
 
   explicit QvCoordinateControl(KyDbDatabase* database) : database_(*database) {}
@@ -50,26 +64,29 @@ class QvCoordinateControl : public ChangeShare {
   void setUserId(uint64_t id) { userId_ = id; }
   bool isOperate() const { return enabled() && workId_ != 0 && userId_ != 0; }
 
-  // Whether nothing has happened since the last blob.
+  // Whether nothing was added or changed since the last blob.
   bool IsEmpty() const { return changes_.empty(); }
   bool Clear();
   uint64_t AllocOptNum() { return ++opCounter_; }
   void InAdd(const KyDbObjectId& id);
   void InEdit(const KyDbObjectId& id);
 
-  // All changes since the last blob, which are forgotten then. The caller releases `data` with `free`. False,
-  // and nothing forgotten, when there are none or no memory holds them.
+  // Packs all changes since the last blob, and forgets them. The caller releases `data` with `free`. False,
+  // and nothing forgotten, when there are no changes or they don't fit into memory.
   bool getBinData(void*& data, unsigned int& size, QvOnTimerInfo* info = nullptr);
-  // Applies a blob, which stays the caller's. 1 when any of its records was applied, else 0. The drawing's
-  // own blobs must come here too, in their place among the others: they restore what earlier ones overwrote.
+  // Applies a blob, which stays the caller's. 1 when any of its records was applied, else 0. The blobs of
+  // this copy must come here too, in their place among the others: they restore what earlier blobs have
+  // overwritten.
   int setBinData(const void* data, unsigned int size, QvOnTimerInfo* info = nullptr);
 
  protected:
-  // Gives the object to its owner under the record's handle, or deletes it. Null when it wasn't added.
+  // Adds a new object to its owner, under the handle that the record says, and answers its id. If the owner
+  // doesn't take it, the object is deleted, and the answer is null.
   KyDbObjectId addNewObject(KyDbObjectId owner, KyRxObject* object, QvCoordinateObjectData* record);
 
  private:
-  // The records of one object, each by its place in the sequence; 0 for none.
+  // Which records of one object the next blob will have. Each is given by a number that says where it comes
+  // among all records; 0 for none.
   struct Change {
     QvKeptId object;
     uint64_t added = 0, edited[2] = {};
@@ -85,7 +102,7 @@ class QvCoordinateControl : public ChangeShare {
   void edited(KyDbObjectId id) override { InEdit(id); }
   void clear() override { Clear(); }
 
-  // Sending, in collaboration.cpp.
+  // Sending: defined in collaboration.cpp.
   Change* changeOf(KyDbObjectId id);
   void finishDimensions();
   std::vector<Outgoing> sortOutChanges();
@@ -94,10 +111,11 @@ class QvCoordinateControl : public ChangeShare {
   void packRecord(const Outgoing& record, QvDataArchiveBase& archive, QvCooperateDwgFiler& filer);
   void getDictionaryAddName(const KyDbObject* object, QvStringA* key);
 
-  // Receiving, in collaboration_apply.cpp.
+  // Receiving: defined in collaboration_apply.cpp.
   KyDbObjectId find(std::string_view handle) const;
   void makeNewObjects(std::pmr::vector<QvCoordinateObjectData>& records);
-  // `object` becomes null when the drawing takes it.
+  // As `addNewObject`, but an object that isn't taken stays the caller's. `object` becomes null when it is
+  // taken.
   KyDbObjectId addNewObjectImp(KyDbObject* owner, KyDbHandle& handle, KyRxObject*& object,
                                QvCoordinateObjectData* record);
   KyDbObjectId targetOf(const QvCoordinateObjectData& record, bool isOwn, QvOnTimerInfo* info);
@@ -109,11 +127,12 @@ class QvCoordinateControl : public ChangeShare {
   KyDbDatabase& database_;
   uint64_t workId_ = 0, userId_ = 0, opCounter_ = 0;
   Changes changes_;
-  // Added and erased again before any blob had them. They go out when they are revived, or named by a record.
+  // Objects that were added and erased again before any blob had them. They are sent only when they are
+  // brought back, or when another record refers to them.
   Changes unsent_;
 };
 
-// What changes meanwhile goes into no blob. Undo still hears of it; `QvNoRecording` stops both.
+// While it lives, changes of a drawing go into no blob. Undo still records them; `QvNoRecording` stops both.
 class CTempNoRecordCoordinateObjectData {
  public:
   explicit CTempNoRecordCoordinateObjectData(KyDbDatabase* database)
@@ -129,5 +148,5 @@ class CTempNoRecordCoordinateObjectData {
 
 using QvIdListCooperateDirectWriteObject = QvIdListDirectWriteObject;
 
-// Gives each drawing that is made from now on its control.
+// Gives a `QvCoordinateControl` to each drawing that is made from now on.
 void installCollaboration();

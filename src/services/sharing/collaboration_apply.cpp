@@ -1,4 +1,11 @@
-// The receiving half of `QvCoordinateControl`. A blob may hold anything.
+// The receiving half of `QvCoordinateControl`: applying a blob.
+//
+// New objects are made first, all of them, and get their owners. Then the fields of new and changed objects
+// are filed in, in the order of the records. So a field can refer to an object that comes later in the blob.
+//
+// A blob may be damaged or malicious. Nothing of it may read outside the blob, leave an object half changed,
+// or make the drawing impossible to save.
+
 #include <algorithm>
 #include <memory>
 #include <optional>
@@ -23,7 +30,7 @@ namespace {
 
 using Record = QvCoordinateObjectData;
 
-// None when anything lies outside the blob.
+// Reads the head and the frames of all records. None when a record would reach beyond the end of the blob.
 std::optional<std::pmr::vector<Record>> readFrame(QvDataArchiveBase& archive, QvChangeBlobHead& head) {
   constexpr uint32_t kShortestRecord = 21;
   archive.read(&head, sizeof head);
@@ -42,7 +49,7 @@ std::optional<std::pmr::vector<Record>> readFrame(QvDataArchiveBase& archive, Qv
   return records;
 }
 
-// Null for a name that no class of objects in drawings carries.
+// Makes an object of the class. Null when no class of that name can be in a drawing.
 KyRxObject* create(std::string_view className) {
   const KyRxClass* itsClass = Qv::ClassDictionaryAt(QvStringA::fromBytes(className));
   const bool fits = itsClass && itsClass->isDerivedFrom(KyDbObject::desc()) &&
@@ -55,7 +62,9 @@ bool belongsIn(const KyDbSymbolTable& table, const KyDbObject& object) {
          std::string(table.isA()->name()) + "Record" == object.isA()->name();
 }
 
-// Two copies may each give an object one at the same time. Then both exist, and all copies prefer the same.
+// Makes `dictionary` the extension dictionary of its owner, unless the owner has one with a lower handle. Two
+// people may give an object a dictionary at the same time: then both exist, and by this rule all copies of
+// the drawing use the same.
 void preferExtensionDictionary(KyDbObject& owner, const KyDbObject& dictionary) {
   const KyDbObjectId present = owner.extensionDictionary();
   if (present.isObjectEraseSataus() || dictionary.imp()->handle() < present.peek()->imp()->handle()) {
@@ -71,8 +80,9 @@ Kyad::ErrorStatus addExtensionDictionary(KyDbObject& owner, KyDbObject& dictiona
   return Kyad::eOk;
 }
 
-// Undo here may have taken the link away, and a peer has brought the dictionary back since. From then on it
-// counts as the peer's.
+// To be called when a record was applied to an object. If that is the extension dictionary of another one, it
+// is linked to its owner again: undo may have taken the link away here, and a collaborator has brought the
+// dictionary back. It then counts as the collaborator's, so that undo leaves it alone.
 void linkAgain(const KyDbObject& object) {
   KyDbObject* owner = object.ownerId().peek();
   const bool isExtension =
@@ -103,7 +113,8 @@ Kyad::ErrorStatus giveTo(KyDbObject& owner, KyDbObject& object, std::string_view
   return dictionary->setAt(QvStringA::fromBytes(key), &object, id);
 }
 
-// Without these a drawing can't be saved, or its file not be opened.
+// Whether a drawing without this object couldn't be saved, or its file couldn't be opened. A blob must not
+// erase such an object.
 bool isIndispensable(const KyDbObject& object) {
   const KyDbDatabase& database = *object.database();
   const auto ids = {
@@ -112,7 +123,8 @@ bool isIndispensable(const KyDbObject& object) {
   return KyDbSymbolTable::cast(&object) || std::ranges::find(ids, object.objectId()) != ids.end();
 }
 
-// A direct write tells nobody, so these two do what an open and its close would.
+// Objects are changed by a direct write, which tells nobody. `announceChange` and `reportChange` do before
+// and after it what an open for write and its close would do.
 void announceChange(KyDbObject& object) {
   object.OnObjectAttributeModiftEvent(KyDb::kChangesDisplay | KyDb::kChangesGeometry);
   object.imp()->Notifymodified();
@@ -147,7 +159,7 @@ KyDbObjectId QvCoordinateControl::addNewObjectImp(KyDbObject* owner, KyDbHandle&
   return made->objectId();
 }
 
-// An erased owner takes it too: this blob or a later one may revive the owner.
+// The owner may be erased: this blob or a later one may bring it back.
 KyDbObjectId QvCoordinateControl::addNewObject(KyDbObjectId owner, KyRxObject* object, Record* record) {
   const QvIdListDirectWriteObject writable(owner);
   KyDbHandle handle = QvCooperateDwgFiler::handleOf(record->handle);
@@ -165,8 +177,9 @@ KyDbObjectId QvCoordinateControl::addNewObject(KyDbObjectId owner, KyRxObject* o
   return id;
 }
 
-// All of them before any fields are read, since those may name an object that comes later. So may the owner:
-// the attributes of a copied reference are there before it is.
+// Makes the new objects of a blob, without their fields, and gives them to their owners. An owner may come
+// later in the blob than what it owns, such as a block reference whose attributes come first. So an object
+// whose owner isn't there yet waits for it.
 void QvCoordinateControl::makeNewObjects(std::pmr::vector<Record>& records) {
   std::unordered_map<KyDbHandle, std::vector<Record*>> awaitingOwner;
   std::vector<Record*> due;
@@ -201,8 +214,9 @@ bool QvCoordinateControl::fileIn(const Record& record, KyDbObject& object) {
   return false;
 }
 
-// The fields are tried on a spare object. Unlike a snapshot of the real one, that costs no more than the
-// record is long.
+// Whether a changed object can take the fields of a record. They are read into a spare object first, because
+// a record may be damaged, and the real object must not be left half changed. A snapshot of the real object
+// would protect it too. But that may be large, while trying the record takes no longer than the record is.
 bool QvCoordinateControl::makesSense(const Record& edit, const KyDbObject& object) {
   if (edit.className != object.isA()->name()) return false;
   const std::unique_ptr<KyRxObject> spare(object.isA()->create());
@@ -211,7 +225,7 @@ bool QvCoordinateControl::makesSense(const Record& edit, const KyDbObject& objec
   return !erases || !isIndispensable(object);
 }
 
-// Null for a record that is skipped.
+// The object to which a record applies. Null when the record is skipped; `info` gets the reason.
 KyDbObjectId QvCoordinateControl::targetOf(const Record& record, bool isOwn, QvOnTimerInfo* info) {
   if (record.added) {
     if (record.isThereAlready && info) info->addRecord(kAddedObjectExists);
@@ -222,14 +236,15 @@ KyDbObjectId QvCoordinateControl::targetOf(const Record& record, bool isOwn, QvO
     if (info) info->addRecord(kEditedObjectMissing);
     return {};
   }
-  // The drawing's own change is still there, or a newer one, unless a peer's has come since.
+  // A record that this copy has sent needs to be applied only if a collaborator has overwritten the object
+  // since. Otherwise the object still is as the record says, or newer.
   if (isOwn && !id.record()->has(QvIdRecord::kFromShare)) return {};
   if (!makesSense(record, *id.peek())) return {};
   id.record()->set(QvIdRecord::kFromShare, true);
   return id;
 }
 
-// Its end tells the display.
+// Files a record into its object. When `writable` ends, the display learns of the change.
 bool QvCoordinateControl::apply(const Record& record, KyDbObjectId id) {
   const QvIdListDirectWriteObject writable(id);
   KyDbObject& object = *writable.GetObjectA();

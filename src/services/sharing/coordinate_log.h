@@ -5,8 +5,8 @@
 #include <mutex>
 #include <string>
 
-// One line for each event of collaboration, on standard output and in one file a day. Any thread may use it.
-// It writes nothing until it is enabled.
+// The log of collaboration: one line for each event, on standard output and in a file for each day. Any
+// thread may use it. It writes nothing until it is enabled.
 class QvCoordinateLog {
  public:
   enum Level : int32_t { kError = 0, kInfo = 1 };
@@ -19,15 +19,15 @@ class QvCoordinateLog {
   void setSourceTag(const std::string& tag) { set(sourceTag_, tag); }
   void setUserId(uint64_t id) { userId_ = id; }
   void setWorkId(uint64_t id) { workId_ = id; }
-  // These two are only stored: nothing is uploaded.
+  // Only stored: nothing is uploaded.
   void setServerAddres(const std::string& address) { set(serverAddress_, address); }
   void setUploadEnable(bool on) { uploadEnabled_ = on; }
-  // Both ids become 0, and uploading goes off.
+  // Sets both ids to 0, and turns uploading off.
   void reset();
 
   // A message is cut at 2047 bytes.
   void write(Level level, const char* format, ...) __attribute__((format(printf, 3, 4)));
-  // A line as it stands, to the file alone.
+  // Writes a line as it is, only to the file.
   void appendLine(const std::string& line);
 
  private:
@@ -40,5 +40,5 @@ class QvCoordinateLog {
   std::atomic<bool> isEnabled_ = false, uploadEnabled_ = false;
 };
 
-// An error line, and the same text as a debug message.
+// Writes an error to the log of collaboration, and as a debug message.
 void logShareError(const std::string& message);

@@ -17,7 +17,7 @@ QvUndo* undoOf(KyDbDatabase* database) {
   return database ? database->undoController() : nullptr;
 }
 
-// The block that has this list, else the drawing itself.
+// The owner of the objects in a list: the block that has it, or else the drawing itself.
 KyDbObjectId ownerOf(const KyDbDatabase& database, const QvIdList* list) {
   const auto* table = peekAs<KyDbBlockTable>(database.blockTableId());
   if (!table || !list) return database.objectId();
@@ -28,7 +28,8 @@ KyDbObjectId ownerOf(const KyDbDatabase& database, const QvIdList* list) {
   return database.objectId();
 }
 
-// What takes an object back to where it was before a change of each kind.
+// Reverting each kind of change: `OutAdd` of an addition, `OutEdit` of a change, `OutPartialEdit` of a change
+// of which only some values were kept.
 void OutAdd(KyDbObject& object) { object.erase(); }
 
 void OutEdit(KyDbObject& object, QvFiledValues state) {
@@ -36,7 +37,7 @@ void OutEdit(KyDbObject& object, QvFiledValues state) {
   object.dwgIn(&before);
 }
 
-// Each part begins with the number of the class that filed it.
+// The state consists of parts, which begin with the number of the class that filed them.
 void OutPartialEdit(KyDbObject& object, QvFiledValues state) {
   KyDbUndoFiler parts(std::move(state));
   while (const resbuf* part = parts.readResbuf()) {
@@ -66,7 +67,8 @@ void QvTransactionProcess::EndTransaction(bool undo) {
   --depth_;
 }
 
-// Looks at its beginning and end whether there is something to redo.
+// Tells the reactors if there is something to redo at its end and wasn't at its beginning, or the other way
+// round.
 class QvUndo::CNodifyRedoStatusModifyEvent {
  public:
   explicit CNodifyRedoStatusModifyEvent(const QvUndo& undo)
@@ -97,7 +99,8 @@ void QvUndo::record(QvUndoUnit unit) {
 void QvUndo::InAdd(KyDbObjectId id) { record({.kind = QvUndoUnit::kAdded, .id = id}); }
 
 void QvUndo::edited(KyDbObjectId id, QvFiledValues&& before) {
-  // The older snapshot is the one that counts.
+  // Two changes of the same object, one directly behind the other, are undone together. For that the snapshot
+  // before the first one is enough.
   const bool isRepeated =
       !done_.isEmpty() && done_.newest().id == id && !id.record()->has(QvIdRecord::kEveryEdit);
   if (isRepeated) {
@@ -165,7 +168,8 @@ void QvUndo::EnableRecordUndo(bool on) {
 void QvUndo::Clear() {
   forgetUndone();
   done_.clear();
-  // The snapshots under the present mark have gone too.
+  // Objects that have taken their snapshot for the present mark must take a new one, since that is forgotten
+  // now.
   ++mark_;
 }
 
@@ -198,7 +202,7 @@ void QvUndo::undoUntil(IsEnd isEnd) {
       break;
     }
   }
-  // What was undone can change again under the same mark.
+  // Objects must take a new snapshot if they are changed now, although no new command has begun.
   ++mark_;
 }
 
@@ -208,8 +212,8 @@ void QvUndo::RedoCmd() {
   const Scoped redoing(redoing_, true);
   QvStringA command;
   if (undone_.endsWithCommand()) command = undone_.takeNewest().command;
-  // The next undo must stop here, and a change right above an older one of the same object would count as its
-  // repetition.
+  // There must be a mark before the redone changes. The next undo has to stop here, and without a mark
+  // `edited` could take the first of them for a repetition of an older change.
   const bool hasMark =
       done_.endsWithCommand() && !(done_.newest().flags & (QvUndoUnit::kTransaction | QvUndoUnit::kMerged));
   if (!hasMark) InCmdFlag(command, 0);
@@ -228,7 +232,8 @@ bool QvUndo::revert(QvUndoUnit& unit) {
   const bool deletes = std::exchange(unit.deletes, unit.deleted != nullptr);
   if (unit.deleted) {
     OutAllErase(unit);
-    // Else an older change under the same mark has the state.
+    // Without a state the object was changed before it was deleted, and the unit of that change has the
+    // snapshot.
     if (unit.state.isEmpty()) return true;
   }
   KyDbObjectPointer<KyDbObject> object(unit.id, KyDb::kForWrite, true);
@@ -248,7 +253,8 @@ bool QvUndo::revert(QvUndoUnit& unit) {
   return true;
 }
 
-// Brings back an object that was deleted for good: erased, for a start.
+// Makes a deleted object anew, with its old id and handle. It is erased at first; its snapshot brings it back
+// to life.
 void QvUndo::OutAllErase(QvUndoUnit& unit) {
   const std::unique_ptr<QvDeletedObject> deleted = std::move(unit.deleted);
   const KyDbObjectPointerBase<KyDbObject> object(static_cast<KyDbObject*>(deleted->itsClass->create()));

@@ -1,21 +1,36 @@
 #pragma once
 
+// Undo and redo of one drawing.
+//
+// Each command leaves a mark. When an object is changed for the first time after a mark, it first files a
+// snapshot of itself. On its close the snapshot comes here (`edited`), and is kept as a unit of `QvUndoData`.
+// Objects that were added or deleted give units too.
+//
+// `UndoCmd` reverts units, the newest first, until it comes to a mark. To revert one, it files the snapshot
+// into the object. What the object was until then is kept for `RedoCmd`.
+//
+// `RedoCmd` reverts these in turn. It does so while recording goes on, so all that it changes comes here
+// again as new units, which can be undone once more.
+//
+// Changes that come from collaborators are never recorded.
+
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
 #include "services/undo/undo_store.h"
 
 class QvUndo;
 
-// Brackets changes that are undone as a whole or not at all. They nest.
+// Transactions: all changes between `BeginTransaction` and `EndTransaction` can be undone at once.
+// Transactions can be nested.
 class QvTransactionProcess {
  public:
   explicit QvTransactionProcess(QvUndo& undo) : undo_(undo) {}
-  // On the undo of that drawing, until the drawing starts anew.
+  // For the undo of that drawing. Valid until the drawing starts anew.
   QvTransactionProcess(KyDbDatabaseImp* database, bool)
       : QvTransactionProcess(*database->recorder().undo()) {}
 
   void BeginTransaction();
-  // Does nothing when none has begun.
+  // Ends the innermost transaction, and with `undo` takes its changes back. Does nothing when none has begun.
   void EndTransaction(bool undo);
   void ReInit() { depth_ = 0; }
 
@@ -24,9 +39,8 @@ class QvTransactionProcess {
   uint16_t depth_ = 0;
 };
 
-// Undo and redo of one drawing. Commands leave marks, and each undo reverts the changes back to one of them.
-// Any new change forgets what could be redone. The drawing's reactors hear of REDOSTATUS when there begins or
-// ceases to be something to redo.
+// The recorder of one drawing. A new change forgets all that could be redone. When there begins or ceases to
+// be something to redo, the drawing's reactors hear of a change of the variable REDOSTATUS.
 class QvUndo final : public ChangeRecorder {
  public:
   using stuUdUnit = QvUndoUnit;
@@ -34,33 +48,35 @@ class QvUndo final : public ChangeRecorder {
   QvUndo(bool recording, KyDbDatabase& database) : ChangeRecorder(recording), database_(database) {}
   QvUndo(bool recording, KyDbDatabaseImp* database) : QvUndo(recording, database->database()) {}
 
-  // All three do nothing while recording is off.
+  // Undo the last command or the last transaction, and redo what was undone last. They do nothing while
+  // recording is off.
   void UndoCmd();
-  // Back to where the last transaction began.
   void UndoTransaction();
   void RedoCmd();
   bool UndoDataIsEmpty() const { return done_.isEmpty(); }
   bool RedoDataIsEmpty() const { return undone_.isEmpty(); }
 
-  // The mark of a command that begins; `flags` are QvUndoUnit's.
+  // Leave the mark of a command that begins. `flags` are `QvUndoUnit::CommandFlag`s.
   void InCmdFlag(const QvStringA& name, uint32_t flags);
   void UndoMark(uint32_t flags) { InCmdFlag({}, flags); }
   // Forgets the newest change or mark.
   void PopData();
-  // Both take the chain over: an object as it was before a change, and one that has left a list for good.
+  // For outside modules, which give snapshots as chains of nodes. `InEdit` takes one of an object before a
+  // change, and `InAllErase` one of an object that was deleted from `list`. The chain is released.
   void InEdit(KyDbObjectId id, resbuf* data);
   void InAllErase(QvIdList* list, resbuf* data, const KyRxClass* itsClass);
-  // For classes that file only what changed, see `KyDbObject::applyPartialUndo`: each part begins with the
-  // number of its class. Takes the chain over.
+  // For classes that want only the values back that have changed, see `KyDbObject::applyPartialUndo`. The
+  // chain consists of parts, which begin with the number of the class that made them. It is released.
   void InPartialEdit(KyDbObjectId id, resbuf* data);
 
-  // Objects take their next snapshot, even without a mark.
+  // Lets objects take a new snapshot at their next change, as after a mark, but without leaving one.
   void UndoCmdFlagIndexAddOne();
   void DoUndoCmdFlagIndexAddOne() { UndoCmdFlagIndexAddOne(); }
-  // `mark` in 16 bits, for outside modules: from 1 to 65531, over and over.
+  // `ChangeRecorder::mark` in 16 bits, for outside modules. It counts from 1 to 65531 and begins again.
   uint16_t getCurrentUndoCmdFlagIndex() const;
 
-  // A change forgets everything. To pause, use the guards below.
+  // Turns recording on or off. If that changes anything, all that was recorded is forgotten. To pause without
+  // forgetting, take `QvDisableUndo`.
   void EnableRecordUndo(bool on);
 
   void InAdd(KyDbObjectId id) override;
@@ -82,7 +98,8 @@ class QvUndo final : public ChangeRecorder {
 
   template <class IsEnd>
   void undoUntil(IsEnd isEnd);
-  // Turns the unit into what reverts it again; false when there is nothing to revert.
+  // Reverts a change. The unit then describes the opposite change, so that reverting it again restores what
+  // was. False when there is nothing to revert.
   bool revert(QvUndoUnit& unit);
   void OutAllErase(QvUndoUnit& unit);
 
@@ -92,7 +109,7 @@ class QvUndo final : public ChangeRecorder {
   bool redoing_ = false;
 };
 
-// `CNoRecordUndoManager` for a drawing, by default the working one.
+// While it lives, undo records no changes of a drawing, by default of the working one.
 class QvDisableUndo {
  public:
   explicit QvDisableUndo(KyDbDatabase* database = nullptr);
@@ -101,6 +118,6 @@ class QvDisableUndo {
   CNoRecordUndoManager unrecorded_;
 };
 
-// Drawings made from now on have undo and redo. Comes at each start of the engine, since its stop ends the
-// marks of commands.
+// Gives undo and redo to all drawings that are made from now on, and lets commands leave marks. Must be
+// called at each start of the engine, since a stop ends the latter.
 void installUndo();

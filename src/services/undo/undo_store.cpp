@@ -34,7 +34,8 @@ void QvUndoData::dropOldest() {
   units_.pop_front();
 }
 
-// With its mark go all changes before it. Its own stay, and can still be undone.
+// Forgets the oldest mark and all that stands before it. The changes behind the mark stay, and can still be
+// undone.
 void QvUndoData::dropOldestCommand() {
   for (const uint32_t left = commands_ - 1; commands_ > left;) dropOldest();
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+// What undo remembers of a drawing, in the order in which it happened: marks, where commands begin, and
+// changes of single objects. See undo.h for what is done with it.
+
 #include <cstddef>
 #include <cstdint>
 #include <deque>
@@ -14,7 +17,8 @@ struct QvReleaseRecord {
 };
 using QvReservedRecord = std::unique_ptr<QvIdRecord, QvReleaseRecord>;
 
-// What brings a deleted object back, into the same record.
+// What is needed to bring a deleted object back under the same id. As long as this exists, its record is
+// released to nobody else.
 struct QvDeletedObject {
   QvReservedRecord record;
   KyDbHandle handle;
@@ -22,29 +26,29 @@ struct QvDeletedObject {
   const KyRxClass* itsClass;
 };
 
-// A single change, or the mark where a command begins.
+// A change of one object, or the mark where a command begins.
 struct QvUndoUnit {
   enum Kind : uint8_t { kCommand, kAdded, kEdited, kPartlyEdited };
   enum CommandFlag : uint32_t {
-    kMerged = 1,       // undone together with the command before, if that has the same name
-    kPassed = 2,       // undoing a transaction goes past it
-    kTransaction = 4,  // undo alone goes past it
+    kMerged = 1,       // undone together with the command before it, if that has the same name
+    kPassed = 2,       // when a transaction is undone, the way back doesn't end here
+    kTransaction = 4,  // the mark of a transaction: when a command is undone, the way back doesn't end here
   };
 
   Kind kind = kCommand;
-  bool deletes = false;                        // redoing it ends the object for good
-  uint16_t depth = 0;                          // of a transaction
-  uint32_t flags = 0;                          // of a command
-  KyDbObjectId id{};                           // null for a command
-  QvFiledValues state{};                       // of the object on the other side of the change
-  QvStringA command{};                         // its name
-  std::unique_ptr<QvDeletedObject> deleted{};  // when the change deleted the object
+  bool deletes = false;                        // reverting this unit deletes the object
+  uint16_t depth = 0;                          // for the mark of a transaction: how deep it is nested
+  uint32_t flags = 0;                          // for a mark: `CommandFlag`s
+  KyDbObjectId id{};                           // the object; null for a mark
+  QvFiledValues state{};                       // the fields that the object gets when this unit is reverted
+  QvStringA command{};                         // for a mark: the name of the command
+  std::unique_ptr<QvDeletedObject> deleted{};  // set when the object was deleted and comes back by reverting
 
   bool isCommand() const { return kind == kCommand; }
 };
 
-// The changes that can be undone, or redone, the newest one last. The oldest commands are forgotten when
-// there are too many.
+// The marks and changes that can be undone, or those that can be redone. The newest is the last. When there
+// are too many, the oldest are forgotten, with whole commands at a time.
 class QvUndoData {
  public:
   explicit QvUndoData(uint32_t mostCommands) : mostCommands_(mostCommands) {}
@@ -52,10 +56,10 @@ class QvUndoData {
   bool isEmpty() const { return units_.empty(); }
   const QvUndoUnit& newest() const { return units_.back(); }
   bool endsWithCommand() const { return !isEmpty() && newest().isCommand(); }
-  // Null when there is none.
+  // The newest mark; null when there is none.
   const QvUndoUnit* newestCommand() const;
 
-  // Undoing a transaction goes past the mark of this one from now on.
+  // Ends the transaction of that depth without undoing it: from now on it is a part of the one around it.
   void commit(uint16_t depth);
 
   void push(QvUndoUnit unit);
