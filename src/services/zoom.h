@@ -49,7 +49,8 @@ bool setViewPosition(int32_t x, int32_t y, int32_t width, int32_t height, KyApDo
 // box that was kept.
 std::optional<KyDbExtents> GetKyDbDatabaseBound(const KyDbDatabase* database, KyDbObjectId block = {},
                                                 bool useCache = true);
-// The same box by its coordinates. False, and all of them 0, when nothing is shown.
+// The box of all that a block shows, by its coordinates. These are 0, and the answer is false, when it shows
+// nothing.
 bool GetKyDbDatabaseBound(const KyDbDatabase* database, double& minX, double& minY, double& minZ,
                           double& maxX, double& maxY, double& maxZ, KyDbObjectId block = {},
                           bool useCache = true);
