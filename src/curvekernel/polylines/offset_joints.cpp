@@ -1,18 +1,34 @@
 #include "curvekernel/polylines/polyline_offset.h"
 #include "geometry/basics/turns.h"
 
-// The offset of each curve by itself, and the joints between them.
+// The offset of each segment by itself, and the joints between them:
+//
+//  - Where the path runs on smoothly, the moved segments meet already.
+//  - Else both end where their lines or circles cross. If the path turns away from its offset, they are
+//    lengthened to that point, else they are cut there.
+//  - Where there is no such crossing, something comes between them: an arc around the vertex if the path
+//    turns away, else a straight line. The line comes too near to the source, and is cut out later.
+//
+//      the path turns away           the path turns towards its offset
+//      . . . . . . . .                            .   |
+//                    .                            .   |
+//      -----------+  .               . . . . . . ..   |
+//                 |  .                                |
+//                 |  .               -----------------+
 
 namespace {
 
-// A chord tells too little about an arc that lacks less than this of a turn.
+// An arc that sweeps more than this is kept as two halves: its own chord would be too short to tell the
+// circle.
 constexpr double kNearlyWhole = kgeTurn - 1e-3;
 
-// A curve moved to the left, and the part of its line or circle that its joints leave it.
+// A segment moved to the left, and what its joints leave of it. That runs from the fraction `from` to the
+// fraction `to` of the moved segment, which lie beyond 0 and 1 where it was lengthened.
 struct OffsetCurve {
   QvBulgeSegment moved;
   KyGeVector2d startTangent, endTangent;  // of the source
-  // An arc that has passed its center: a line that only leads from one neighbour to the other.
+  // An arc that is moved inwards by its radius or more has no offset. `moved` is then a line that only leads
+  // from one neighbour to the other.
   bool isCollapsed;
   KyGePoint2d start, end;
   double from = 0, to = 1;
@@ -27,22 +43,25 @@ OffsetCurve offsetOf(const QvBulgeSegment& source, double distance, double gap) 
   return {moved, first, last, isCollapsed, moved.start, moved.end};
 }
 
+// Here and below, `b` comes from the segment behind that of `a`.
 bool joinsSmoothly(const OffsetCurve& a, const OffsetCurve& b, double gap) {
   return a.moved.end.distanceTo(b.moved.start) <= gap;
 }
 
+// Whether the path turns straight back, so that parallel lines would have to meet.
 bool reverses(const OffsetCurve& a, const OffsetCurve& b) {
   return 1 + a.endTangent.dotProduct(b.startTangent) <= 1e-9;
 }
 
-// `in` and `out` are the sources. `side` is 1 for the left, -1 for the right.
+// Whether the path turns away from the offset on this side, which is 1 for the left and -1 for the right.
+// `in` and `out` are the segments of the source.
 bool turnsAway(const OffsetCurve& a, const OffsetCurve& b, const QvBulgeSegment& in,
                const QvBulgeSegment& out, double side) {
   if (isCusp(a.endTangent, b.startTangent)) return turnsLeftAtCusp(in, out) != (side > 0);
   return side * a.endTangent.crossProduct(b.startTangent) <= 0;
 }
 
-// Around the source's vertex.
+// The arc around the source's vertex that closes the gap between the moved segments.
 QvBulgeSegment makeOffsetJoinArc(const OffsetCurve& a, const OffsetCurve& b, double side) {
   double angle =
       std::atan2(a.endTangent.crossProduct(b.startTangent), a.endTangent.dotProduct(b.startTangent));
@@ -50,7 +69,7 @@ QvBulgeSegment makeOffsetJoinArc(const OffsetCurve& a, const OffsetCurve& b, dou
   return {a.moved.end, b.moved.start, std::tan(angle / 4)};
 }
 
-// Of the whole lines or circles, the one nearest to the source's vertex.
+// Where the whole lines or circles cross; of two crossings the one nearer to the source's vertex.
 std::optional<KyGePoint2d> crossingAt(const KyGePoint2d& vertex, const OffsetCurve& a, const OffsetCurve& b,
                                       double distance) {
   if (a.isCollapsed || b.isCollapsed) return {};
@@ -65,7 +84,8 @@ std::optional<KyGePoint2d> crossingAt(const KyGePoint2d& vertex, const OffsetCur
   return points[count == 2 && points[1].distanceTo(vertex) < points[0].distanceTo(vertex)];
 }
 
-// Lets both curves end at a crossing, if that makes both longer, or lies on both.
+// Lets both segments end at a crossing of their lines or circles. With `lengthens` it must lie beyond the end
+// of the first and before the start of the second, else on both.
 bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing, bool lengthens, double gap) {
   const double aTol = gap / a.moved.length(), bTol = gap / b.moved.length();
   const double aSweep = std::abs(a.moved.sweep()), bSweep = std::abs(b.moved.sweep());
@@ -77,7 +97,7 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
           (b.to - from) * bSweep < kgeTurn))
       return false;
   } else {
-    // What a curve has grown by covers the corner before it, and must stay.
+    // The part by which a segment was lengthened closes the corner at its other end, and must stay.
     const bool isOnA = to >= std::max(a.from, 0.0) - aTol && to <= a.to + aTol;
     const bool isOnB = from >= b.from - bTol && from <= std::min(b.to, 1.0) + bTol;
     if (!isOnA || !isOnB) return false;
@@ -88,7 +108,7 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
   return true;
 }
 
-// What must come between two curves that can't be made to meet.
+// Makes two moved segments meet, or gives what must come between them.
 std::optional<QvBulgeSegment> join(OffsetCurve& a, OffsetCurve& b, const QvBulgeSegment& in,
                                    const QvBulgeSegment& out, const QvOffsetMeasures& measures) {
   if (joinsSmoothly(a, b, measures.gap)) return {};
@@ -98,12 +118,13 @@ std::optional<QvBulgeSegment> join(OffsetCurve& a, OffsetCurve& b, const QvBulge
   return isAway ? makeOffsetJoinArc(a, b, 1) : QvBulgeSegment{a.moved.end, b.moved.start};
 }
 
-// Without a gap, and unless it has no length.
+// Appends a segment, which then starts where the path ends. One that is no longer than `gap` is left out.
 void append(QvBulgePath& path, QvBulgeSegment segment, double gap) {
   if (!path.empty()) segment.start = path.back().end;
   if (segment.start.distanceTo(segment.end) > gap) path.push_back(segment);
 }
 
+// Appends what the joints have left of a moved segment.
 void appendPart(QvBulgePath& path, const OffsetCurve& curve, double gap) {
   const double part = curve.to - curve.from;
   if (std::abs(curve.moved.sweep()) * part <= kNearlyWhole)
@@ -121,6 +142,7 @@ std::vector<OffsetCurve> offsetsOf(const QvBulgePath& source, double distance, d
   return curves;
 }
 
+// A closed path has a joint at its seam too.
 size_t jointCount(const QvBulgePath& path) { return path.size() - !isClosedPath(path); }
 
 }  // namespace

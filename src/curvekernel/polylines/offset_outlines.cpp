@@ -5,20 +5,40 @@
 
 #include "curvekernel/polylines/polyline_offset.h"
 
-// From the joined offset to its outlines. Between two crossings a piece keeps the distance everywhere or
-// nowhere. The free area lies on the left of those that do, so an outline is followed by turning left as far
-// as possible at every crossing.
+// From the joined offset to its outlines.
+//
+// `Crossings` finds all places at which the joined offset crosses itself or the other borders of what is too
+// near to the source. Between two of them a piece keeps the distance all along, or nowhere. `Surroundings`
+// tells which, by the distance of a few points from the source.
+//
+// `Pieces` chains those that keep it. The free area lies on their left. So at a crossing an outline goes on
+// with the piece that turns left farthest:
+//
+//                 c
+//                /
+//      a -------+------- b         a and c keep the distance, b and d come too near.
+//              /                   From a the outline turns left into c.
+//             d
+//
+// A chain that closes is an outline. An open source also has outlines that begin and end at a border.
+//
+// The rest of this file is about rounding. Curves that touch or run together cross in too many places or in
+// none, and rings arise that are thinner than the slack. `Pieces::rings` takes them out and links what is
+// left anew, until it finds no more.
 
 namespace {
 
 constexpr int32_t kNone = -1;
-// So many rounds are enough for all but a crowd of tiny rings.
+// `Pieces::rings` needs so many rounds only for a crowd of tiny rings, which it then thins out.
 constexpr int kPatience = 8;
+// A piece is tested here, not in its middle: in regular shapes the middle alone may just keep the distance.
+constexpr double kTestedPlace = 0.447;
 
+// The boxes of all segments, with a margin around each, as a tree.
 template <class BoxOf>
 QvCurveBoxes treeOf(const QvBulgePath& path, double margin, const BoxOf& boxOf) {
   std::vector<KgeBox2d> boxes;
-  boxes.reserve(path.size() * 4 / 3 + 16);
+  boxes.reserve(path.size() * 4 / 3 + 16);  // the tree adds its upper levels
   for (const QvBulgeSegment& segment : path) boxes.push_back(grownBy(boxOf(segment), margin));
   return {std::move(boxes), QvCurveBoxes::kChain};
 }
@@ -27,17 +47,17 @@ QvCurveBoxes treeOf(const QvBulgePath& path, double margin) {
   return treeOf(path, margin, [](const QvBulgeSegment& segment) { return segment.box(); });
 }
 
-// A place on the path. The cuts of one crossing have the same node.
+// A place at which the path is cut. Where it crosses itself there are two, which have the same node.
 struct Cut {
   QvPolylinePlace place;
   KyGePoint2d point;
   int32_t node;
 };
 
-// The crossings of a path, as cuts in its order.
+// All places at which a path is cut, in its order: its ends and its crossings.
 class Crossings {
  public:
-  // `boxes` hold what may matter of each curve.
+  // `boxes` has for each segment of the path a box around the part of it whose crossings matter.
   Crossings(const QvBulgePath& path, const QvCurveBoxes& boxes, const QvBulgePath& borders, double gap)
       : path_(path), count_(static_cast<int32_t>(path.size())), isClosed_(isClosedPath(path)), gap_(gap) {
     const int32_t start = newNode(true);
@@ -57,12 +77,14 @@ class Crossings {
 
   bool isClosed() const { return isClosed_; }
   int32_t nodeCount() const { return static_cast<int32_t>(sameAs_.size()); }
+  // Nodes that were made one answer as one.
   int32_t nodeOf(const Cut& cut) {
     int32_t node = cut.node;
     while (sameAs_[node] != node) node = sameAs_[node] = sameAs_[sameAs_[node]];
     return node;
   }
-  // Two cuts that follow each other, with nothing to speak of between them, are one crossing from now on.
+  // Makes two cuts that follow each other one crossing, if there is nothing to speak of between them. Tells
+  // whether it did.
   bool unite(const Cut& a, const Cut& b) {
     const bool isOneCurve = b.place.index <= a.place.index + (b.place.fraction == 0);
     if (!isOneCurve || a.point.distanceTo(b.point) > gap_) return false;
@@ -74,7 +96,7 @@ class Crossings {
     sameAs_[other] = kept;
     if (isAtBorder_[other]) isAtBorder_[kept] = true;
   }
-  // Where an open outline may begin: at a border, or at the start of the path.
+  // An open outline may begin here: at a border, or at an end of the path.
   bool isAtBorder(int32_t node) const { return isAtBorder_[node]; }
 
   std::vector<Cut> cuts;
@@ -86,8 +108,8 @@ class Crossings {
     return sameAs_.back();
   }
 
-  // Calls `visit(point, fraction of a, fraction of b)`. A curve that ends a gap before the other still meets
-  // it.
+  // Calls `visit(point, fraction of a, fraction of b)` for each crossing of two segments. One that ends no
+  // more than a gap before the other still crosses it.
   template <class Visit>
   void visitCrossings(const QvBulgeSegment& a, const QvBulgeSegment& b, const Visit& visit) const {
     const auto isOn = [this](const QvBulgeSegment& curve, double fraction) {
@@ -117,7 +139,8 @@ class Crossings {
     const bool follows = k == i + 1, closes = isClosed_ && i == 0 && k == count_ - 1;
     if ((follows || closes) && !a.isArc() && !b.isArc()) return;
     visitCrossings(a, b, [&](const KyGePoint2d& point, double onA, double onB) {
-      // Where an arc goes on smoothly, the joint itself is found only roughly.
+      // Neighbours also cross at their joint, which is no crossing of the path. Where an arc goes on smoothly
+      // that place is found only roughly.
       const double joint = 100 * gap_;
       if ((follows && point.distanceTo(a.end) <= joint) || (closes && point.distanceTo(a.start) <= joint))
         return;
@@ -127,7 +150,8 @@ class Crossings {
     });
   }
 
-  // At an end of the curve it becomes the vertex, so that no piece has a stub that points the wrong way.
+  // A cut that lies next to an end of its segment moves to the vertex, or a stub would be left that points
+  // the wrong way.
   void addCut(int32_t index, double fraction, const KyGePoint2d& point, int32_t node) {
     const QvBulgeSegment& curve = path_[index];
     if (fraction <= 0 || point.distanceTo(curve.start) <= gap_) {
@@ -160,6 +184,7 @@ bool anyBetween(const QvBulgePath& path, const Cut& from, const Cut& to, const T
   return false;
 }
 
+// Appends what lies between two cuts.
 void extractSubPath(const QvBulgePath& path, const Cut& from, const Cut& to, QvBulgePath& outline) {
   anyBetween(path, from, to, [&outline](QvBulgeSegment segment) {
     if (!outline.empty()) segment.start = outline.back().end;
@@ -168,6 +193,7 @@ void extractSubPath(const QvBulgePath& path, const Cut& from, const Cut& to, QvB
   });
 }
 
+// Tells what lies nearer to the source than `reach`.
 class Surroundings {
  public:
   Surroundings(const QvBulgePath& source, double reach)
@@ -176,14 +202,16 @@ class Surroundings {
         reach_(std::max(reach, 0.0)),
         reachSqrd_(reach_ * reach_) {}
 
-  // Where a figure is small for the distance, all curves run through its middle, and each would cross each.
-  // So this leaves out what is surely too near at both ends of a curve: all of it, or as far as a few steps
-  // lead. A step is as long as the point lies too deep.
+  // The box of what may lie far enough from the source; empty when all of the segment is too near. Where a
+  // figure is small for the distance, all segments run through its middle and each would be crossed with
+  // each. This leaves out what is surely too near at both ends: from a point that lies too deep by some
+  // length, the segment needs at least that length to get out.
   KgeBox2d exposedBox(const QvBulgeSegment& curve) {
     const double length = curve.length(), least = length / 1000;
     const auto firstExposed = [&](double from, double sense) {
       double gone = 0;
-      for (int steps = 0; steps < 40 && gone < length; ++steps) {
+      constexpr int kMostSteps = 40;
+      for (int steps = 0; steps < kMostSteps && gone < length; ++steps) {
         const KyGePoint2d point = curve.pointAt(from + sense * gone / length);
         if (!holds(point, reach_ - least)) break;
         gone += reach_ - source_[lastNear_].closestPointTo(point).distanceTo(point);
@@ -196,17 +224,19 @@ class Surroundings {
   }
 
   bool holds(const KyGePoint2d& point) { return holds(point, reach_); }
-  // By the ends of each curve and a point between. Not the middle: in regular shapes that may just be clear.
+  // Whether a piece comes too near to the source. It does so everywhere or nowhere, so one point within each
+  // of its segments tells, and the ends make sure.
   bool isTooCloseToSource(const QvBulgePath& path, const Cut& from, const Cut& to) {
     const auto dips = [this](const QvBulgeSegment& part) {
-      return holds(part.pointAt(0.447)) || holds(part.end) || grazesAVertex(part);
+      return holds(part.pointAt(kTestedPlace)) || holds(part.end) || grazesAVertex(part);
     };
     return anyBetween(path, from, to, dips) || holds(from.point);
   }
 
  private:
-  // Inside a sharp corner of the offset nothing cuts a curve where it comes too near. A short one can't come
-  // much nearer than its points.
+  // Whether a segment comes too near to a vertex of the source, while its ends may not. That happens inside a
+  // sharp corner of the offset, where nothing cuts it. A short segment can't come much nearer than its
+  // points.
   bool grazesAVertex(const QvBulgeSegment& part) const {
     if (part.length() < reach_ / 20) return false;
     const KgeBox2d around = grownBy(part.box(), reach_);
@@ -233,8 +263,10 @@ class Surroundings {
     if (isNear(lastNear_) ||
         boxes_.any([&](const KgeBox2d& box) { return distanceSqrd(box, point) < reachSqrd; }, isNear))
       return true;
-    // In the middle of a figure much is nearly as far. What is clear there spares its neighbours the search.
-    if (tests > 50) {
+    // In the middle of a figure much of the source is nearly as far off, and the search takes long. How far a
+    // point there lies from the source also clears the points around it.
+    constexpr int32_t kLongSearch = 50;
+    if (tests > kLongSearch) {
       clear_ = point;
       clearance_ = std::sqrt(boxes_.nearest(point, distanceSqrdOf).distanceSqrd);
     }
@@ -244,9 +276,9 @@ class Surroundings {
   const QvBulgePath& source_;
   const QvCurveBoxes boxes_;
   const double reach_, reachSqrd_;
-  // What was too near to one point often is to the next.
+  // The segment of the source that was last found too near: it often is to the next point too.
   int32_t lastNear_ = 0;
-  // A point, and how far it lies from the source.
+  // A point that was clear, and how far it lies from the source.
   KyGePoint2d clear_;
   double clearance_ = 0;
 };
@@ -282,8 +314,9 @@ class Pieces {
     }
   }
 
-  // By their earliest pieces. Where one has used a passage without width, what lies behind it may be another,
-  // and what runs along the first is not.
+  // The closed outlines, each under the number of its earliest piece. Where an outline goes through a passage
+  // without width, there may be another one behind that passage, found in the next round. What only runs
+  // along the outlines found so far is none.
   std::map<int32_t, QvBulgePath> rings() {
     std::map<int32_t, QvBulgePath> found;
     QvBulgePath all;
@@ -306,7 +339,8 @@ class Pieces {
     }
   }
 
-  // Of what `rings` left, those that come from a border. Of two that run into one, the other lies behind it.
+  // The open outlines: the chains of what `rings` left that begin at a border. Where two of them lead into
+  // the same piece, the one that turns left farther goes on there. The other one lies behind it.
   std::vector<std::vector<int32_t>> openChains() {
     std::vector<bool> isReached(pieces_.size());
     std::vector<int32_t> before(pieces_.size(), kNone);
@@ -329,7 +363,7 @@ class Pieces {
     return chains;
   }
 
-  // Cuts at which it simply goes on leave no vertex.
+  // The path of a chain. Cuts at which it just goes on along the joined offset leave no vertex.
   QvBulgePath outlineOf(const std::vector<int32_t>& chain) const {
     QvBulgePath outline;
     for (size_t first = 0, last = 0; first < chain.size(); first = ++last) {
@@ -345,13 +379,13 @@ class Pieces {
  private:
   struct Piece {
     const Cut *from, *to;
-    bool followsKept;  // on the path
-    bool isTiny;       // may be no ring
+    bool followsKept;  // the piece before it on the path is kept too
+    bool isTiny;       // too short to be a ring by itself
     bool isTaken = false;
     int32_t next = kNone;
   };
 
-  // Only where many overlap is it worth while to look closer.
+  // The boxes for `Crossings`. Only where many of them overlap is it worth while to look closer.
   QvCurveBoxes exposedBoxes(const QvBulgePath& source) const {
     QvCurveBoxes boxes = treeOf(path_, measures_.gap);
     constexpr size_t kSamples = 40, kMany = 20;
@@ -366,18 +400,21 @@ class Pieces {
 
   int32_t count() const { return static_cast<int32_t>(pieces_.size()); }
 
+  // Whether all of an outline lies next to other ones.
   bool runsAlong(const QvBulgePath& outline, const QvBulgePath& others) const {
     Surroundings around(others, 10 * measures_.slack);
-    return std::all_of(outline.begin(), outline.end(),
-                       [&](const QvBulgeSegment& segment) { return around.holds(segment.pointAt(0.447)); });
+    return std::all_of(outline.begin(), outline.end(), [&](const QvBulgeSegment& segment) {
+      return around.holds(segment.pointAt(kTestedPlace));
+    });
   }
 
   void take(const std::vector<int32_t>& ring) {
     for (const int32_t piece : ring) pieces_[piece].isTaken = true;
   }
 
-  // Where two sides have just met, there are rings thinner than the slack. What led into them must find its
-  // way past, or where they are as small, through.
+  // Takes out rings that are thinner than the slack, and tells whether there were any. They arise where two
+  // sides of the offset have just met. What led into such a ring must find its way past it; a ring that is
+  // hardly longer than the slack becomes a single crossing, to be gone through.
   bool leaveOutThin(const std::vector<std::vector<int32_t>>& rings) {
     bool isAny = false;
     for (const std::vector<int32_t>& ring : rings) {
@@ -391,8 +428,8 @@ class Pieces {
     return isAny;
   }
 
-  // Where two curves run nearly together, the directions may lead past the way that goes on. Tells whether
-  // anything is left, which then has a ring.
+  // Takes out all pieces that lead nowhere, and tells whether any piece is left: then there is a ring. Where
+  // two curves run nearly together, rounding may turn an outline into such a dead end.
   bool leaveOutDeadEnds() {
     std::vector<int32_t> leaving(crossings_.nodeCount()), lastTo(crossings_.nodeCount(), kNone);
     std::vector<int32_t> another(pieces_.size()), deadEnds;
@@ -419,7 +456,8 @@ class Pieces {
     return left > 0;
   }
 
-  // In a crowd of tiny rings each would take a round. There the crossings in a small square become one.
+  // Makes all crossings in a small square one. Each ring of a crowd of tiny ones would take a round of its
+  // own.
   void uniteSquares() {
     std::map<std::pair<double, double>, const Cut*> squares;
     const double size = 4 * measures_.slack;
@@ -439,6 +477,7 @@ class Pieces {
     });
   }
 
+  // Links each piece to the one that goes on: of those that leave its end, the one that turns left farthest.
   void link() {
     // For each node a list of the pieces that leave it.
     std::vector<int32_t> firstFrom(crossings_.nodeCount(), kNone), another(pieces_.size());
@@ -457,6 +496,7 @@ class Pieces {
     }
   }
 
+  // All closed chains, each from its earliest piece on.
   std::vector<std::vector<int32_t>> linkedRings() const {
     std::vector<std::vector<int32_t>> rings;
     std::vector<int32_t> reachedFrom(pieces_.size(), kNone);
@@ -473,14 +513,15 @@ class Pieces {
     return rings;
   }
 
-  // The angle to the left. Between equal directions, and for a way back, the curvatures decide.
+  // How far one piece turns left into another. Between equal directions, and for a way straight back, the
+  // curvatures decide.
   double turn(int32_t in, int32_t out) const {
     const QvPolylinePlace end = pieces_[in].to->place, start = pieces_[out].from->place;
     const QvBulgeSegment &a = path_[end.index - (end.fraction == 0)], &b = path_[start.index];
     const KyGeVector2d arriving = a.tangentAt(end.fraction == 0 ? 1 : end.fraction);
     const KyGeVector2d leaving = b.tangentAt(start.fraction);
     const double angle = std::atan2(arriving.crossProduct(leaving), arriving.dotProduct(leaving));
-    // Where an arc touches, place and angle keep only half of their digits.
+    // Where an arc touches another curve, only half of the digits of place and angle are right.
     const double same = a.isArc() || b.isArc() ? 1e-6 : 1e-9;
     const double bend = (a.curvature() + b.curvature()) * measures_.distance;
     if (std::abs(angle) < same) return 1e-9 * std::tanh(bend);

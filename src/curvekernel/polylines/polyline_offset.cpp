@@ -1,9 +1,12 @@
 #include "curvekernel/polylines/polyline_offset.h"
 
+// The order of the steps, and the first of them: finding the side, and taking flaws out of the path.
+
 namespace {
 
 constexpr double kFarthestSidePoint = 100000;
-// Vertices as near as both of these, the second a part of the distance, are one.
+// Vertices nearer to each other than both of these may be one vertex, split by rounding. The second is a part
+// of the offset's distance.
 constexpr double kNearestVertices = 0.01, kNearestPart = 5e-4;
 
 struct Side {
@@ -11,13 +14,15 @@ struct Side {
   bool isLeft = true;
 };
 
-// One of the two curves alone would tell the wrong side.
+// Whether a point whose nearest place on the path is a corner lies to the left. By one of the two segments
+// alone it could seem to lie on the wrong side.
 bool isLeftOfCorner(const QvBulgeSegment& in, const QvBulgeSegment& out, const KyGePoint2d& point) {
   const KyGeVector2d arriving = in.tangentAt(1), leaving = out.tangentAt(0);
   return isCusp(arriving, leaving) ? !turnsLeftAtCusp(in, out)
                                    : (arriving + leaving).crossProduct(point - in.end) >= 0;
 }
 
+// The distance of a point from a path, and whether it lies to the left.
 Side sideOf(const QvBulgePath& path, const KyGePoint2d& point) {
   Side side;
   size_t nearest = 0;
@@ -39,6 +44,7 @@ Side sideOf(const QvBulgePath& path, const KyGePoint2d& point) {
   return side;
 }
 
+// Moves all vertices. `sense` is -1 when that mirrors them; adding 0 takes the sign off a bulge of -0.
 template <class Move>
 void place(QvBulgePath& path, double sense, const Move& move) {
   for (QvBulgeSegment& segment : path)
@@ -48,20 +54,26 @@ void place(QvBulgePath& path, double sense, const Move& move) {
 QvOffsetMeasures measuresOf(const QvBulgePath& path, double distance) {
   KgeBox2d box;
   for (const QvBulgeSegment& segment : path) box.add(segment.box());
-  // The vertices are as coarse as their place makes them; what is computed from them, as the size does.
+  // Vertices are rounded by how far from the origin they lie. What is computed from them is only rounded by
+  // the size of path and offset, since the work is done near the origin.
   const double rounding =
       roundingAt({box.min, box.max}) + 8 * roundingAt({{box.longestSide() + distance, 0}});
-  return {distance, 1e-4 * distance + 2 * rounding, std::max(std::min(1e-6, 1e-5 * distance), rounding)};
+  const double slack = 1e-4 * distance + 2 * rounding;
+  const double gap = std::max(std::min(1e-6, 1e-5 * distance), rounding);
+  return {distance, slack, gap};
 }
 
-// The cosine of the least turn that makes a short segment a flaw, not a step along a smooth curve.
+// The cosine of the least turn, three degrees, by which a short segment counts as a flaw and not as a step
+// along a smooth curve.
 constexpr double kSmoothTurn = 0.9986;
+// What is shorter by this factor than a flaw may be is one however it turns.
+constexpr double kSpeck = 50;
 
 bool turnsSharply(const QvBulgeSegment& in, const QvBulgeSegment& out) {
   return in.tangentAt(1).dotProduct(out.tangentAt(0)) < kSmoothTurn;
 }
 
-// An arc still runs through its middle.
+// A segment with other ends. An arc still runs through its middle.
 QvBulgeSegment withEnds(const QvBulgeSegment& segment, const KyGePoint2d& start, const KyGePoint2d& end) {
   if (!segment.isArc()) return {start, end};
   const KyGePoint2d middle = segment.pointAt(0.5);
@@ -69,7 +81,8 @@ QvBulgeSegment withEnds(const QvBulgeSegment& segment, const KyGePoint2d& start,
   return {start, end, std::tan(std::atan2(first.crossProduct(second), first.dotProduct(second)) / 2)};
 }
 
-// Lets two segments meet between which something was left out: if possible on the arc, not on the line.
+// Makes two segments meet between which a flaw was left out: on the arc if one of them is straight, else
+// halfway.
 void letMeet(QvBulgeSegment& in, QvBulgeSegment& out) {
   if (in.end.x == out.start.x && in.end.y == out.start.y) return;
   if (in.isArc() && !out.isArc()) {
@@ -83,6 +96,7 @@ void letMeet(QvBulgeSegment& in, QvBulgeSegment& out) {
   }
 }
 
+// One pass of `mergeVerticesForOffset`.
 QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
   const size_t count = path.size();
   const bool isClosed = isClosedPath(path);
@@ -94,10 +108,10 @@ QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
     const QvBulgeSegment &segment = path[i % count], &before = merged.empty() ? path.back() : merged.back();
     const bool follows = isClosed || !merged.empty(), isFollowed = isClosed || i + 1 < count;
     return segment.length() <= nearest && segment.end.distanceTo(vertex) <= nearest &&
-           (isMerging || segment.length() <= nearest / 50 || (follows && turnsSharply(before, segment)) ||
+           (isMerging || segment.length() <= nearest / kSpeck || (follows && turnsSharply(before, segment)) ||
             (isFollowed && turnsSharply(segment, path[(i + 1) % count])));
   };
-  // It begins behind its first flaws, so that none lies across the seam.
+  // Begins behind the first flaws, so that none lies across the seam.
   size_t first = 0;
   for (; first < count && isFlaw(first); ++first) isMerging = true;
   for (size_t i = first, end = isClosed ? first + count : count; i < end; ++i) {
@@ -115,7 +129,7 @@ QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
 
 QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {
   QvBulgePath merged = withoutFlaws(path, nearest);
-  // What now meets may turn sharply.
+  // Segments that meet only now may turn sharply.
   size_t count = path.size();
   for (int round = 0; round < 3 && merged.size() < count; ++round) {
     count = merged.size();
@@ -163,7 +177,8 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
     return kQvOk;
   }
 
-  // The work is done near the origin, and mirrored so that it goes to the left.
+  // All further work is done near the origin, where no digits are lost, and mirrored so that the offset lies
+  // on the left.
   const double sense = (side.isLeft != flip) == (distance > 0) ? 1 : -1;
   const KyGePoint2d base = source.front().start;
   place(source, sense,

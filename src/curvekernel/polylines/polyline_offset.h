@@ -2,27 +2,56 @@
 
 #include "curvekernel/polylines/polyline.h"
 
-// No curve, a number that isn't finite, or no curve within 100,000 of the side point.
+// The offset of a path: the curves that lie at a distance from it, on one of its sides. `offsetPathCore`
+// finds them in these steps:
+//
+//  1. `mergeVerticesForOffset` takes out segments so short that they come from rounding. Moved aside, they
+//     would grow to spikes.
+//  2. The side point tells the side. `mergeLinesForOffset` makes one line of those that run on in one
+//     direction. The path is moved to the origin, and mirrored if need be: from then on the offset lies on
+//     its left.
+//  3. `joinedOffset` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
+//     That gives a single path, which may cross itself and come too near to the source.
+//  4. `otherBorders` (offset_joints.cpp) gives the curves at the distance on the right side, and half circles
+//     around the ends. Together with the joined offset these curves bound all that is nearer to the source
+//     than the distance.
+//  5. `chainOffsetPieces` (offset_outlines.cpp) cuts the joined offset where it crosses itself or those
+//     borders. So a piece keeps the distance all along, or nowhere. The pieces that keep it are chained to
+//     outlines.
+//
+// Where a source is narrower than twice the distance, its two sides pass each other. What lies between them
+// goes, and several outlines are left:
+//
+//      source                 joined offset           outlines
+//      +-------+  +-------+
+//      |       +--+       |   +---+    +---+          +---+    +---+
+//      |                  |   |   +----+   |          |   |    |   |
+//      |       +--+       |   |   +----+   |          |   |    |   |
+//      +-------+  +-------+   +---+    +---+          +---+    +---+
+
+// The answers of `offsetPathCore` besides `kQvOk`. There is no curve, a number isn't finite, or no curve lies
+// within 100,000 of the side point.
 inline constexpr int kQvCannotOffset = -5001;
 // All of the offset would come too near to the source.
 inline constexpr int kQvOffsetVanished = 33880;
 
+// How far off the offset lies: by the distance that is given, or by that of the side point from the path.
 enum QvOffsetMode : int { kQvOffsetByDistance = 0, kQvOffsetThroughPoint = 1 };
 
-// Appends what lies at a distance from a path, on the side of a point: on the other one with `flip` or a
-// negative distance. Corners stay sharp where the curves can be lengthened until they meet. No point comes
-// nearer to any part of the source than the distance less a ten-thousandth, so the result may fall into
-// several paths. A closed source gives closed ones only.
+// Appends the offset of a path to `outlines`. It lies on the side of `sidePoint`: on the other one with
+// `flip` or a negative distance. Corners stay sharp where the curves can be lengthened until they meet. But
+// for rounding, no point comes nearer to any part of the path than the distance less a ten-thousandth of it.
+// A closed path has closed outlines only.
 int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& sidePoint, int mode,
                    std::vector<QvBulgePath>& outlines, bool flip);
 
-// Its steps. They all go to the left.
+// The steps of `offsetPathCore`. In all of them the offset lies on the left of the path.
 
 struct QvOffsetMeasures {
   double distance;
-  // So much nearer a point may come.
+  // An outline may come nearer to the source than `distance` by this much.
   double slack;
-  // Points as near as this are one.
+  // Points no farther apart than this count as one.
   double gap;
 };
 
@@ -34,20 +63,25 @@ inline bool isClosedPath(const QvBulgePath& path) {
 inline bool isCusp(const KyGeVector2d& arriving, const KyGeVector2d& leaving) {
   return arriving.dotProduct(leaving) < -1 + 1e-4;
 }
-// Of such a vertex the directions tell nothing, and with rounded coordinates the wrong thing: it counts on
-// which side of its way in the path goes back. No for a way back along itself.
+// Whether a path that turns back at a vertex goes back on the left of the way it came. The directions at the
+// vertex nearly cancel each other and rounding gives them the wrong sign, so this looks at places farther
+// off. False for a way back along itself.
 bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out);
 
-// Leaves out the segments no longer than `nearest` that turn sharply: what came from rounding, not from a
-// smooth curve, would grow to a spike. The others still meet, also across the seam.
+// The path without the segments no longer than `nearest` that turn sharply: they come from rounding, not from
+// a smooth curve. Those on either side of such a flaw are made to meet, also across the seam of a closed
+// path.
 QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest);
-// Joins lines that follow each other in one direction, unless their joint lies more than `deviation` aside.
+// Makes one line of those that follow each other in one direction, unless a joint lies more than `deviation`
+// aside of it.
 QvBulgePath mergeLinesForOffset(const QvBulgePath& path, double deviation);
-// Every curve moved aside, and joined with the next. It may still cross itself and come too near.
+// The path of all segments moved to the left by the distance, each joined with the next. It may cross itself
+// and come too near to the source. Empty when no curve has any length left.
 QvBulgePath joinedOffset(const QvBulgePath& source, const QvOffsetMeasures& measures);
-// What else bounds the points that are too near: the offsets on the other side, and arcs around the ends.
+// Loose curves that bound, together with the joined offset, all that is too near to the source: its segments
+// moved to the right, arcs around its corners, and half circles around the ends of an open path.
 QvBulgePath otherBorders(const QvBulgePath& source, const QvOffsetMeasures& measures);
-// Cuts the joined offset where it crosses itself or those borders, and chains the pieces that keep the
-// distance.
+// Cuts the joined offset wherever it crosses itself or one of the borders, and chains the pieces that keep
+// the distance to outlines.
 std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBulgePath& borders,
                                            const QvBulgePath& source, const QvOffsetMeasures& measures);
