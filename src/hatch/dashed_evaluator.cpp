@@ -9,12 +9,14 @@
 namespace QvCodeHatch {
 namespace {
 
+// Dashes that repeat within less than this are estimated as a continuous line.
 constexpr double kShortestCountedPeriod = 1e-6;
+// With more loops than this, too many lines give `kHatchLimitExceeded` instead of `kHatchTooDense`.
 constexpr size_t kFewLoops = 10;
 
 HatchPoint2d operator-(const HatchPoint2d& a, const HatchPoint2d& b) { return {a.x - b.x, a.y - b.y}; }
 
-// One for each run of segments with the same loop.
+// The box of each loop: of each run of segments with the same index.
 std::vector<HatchExtents2d> loopBoxes(const std::vector<HatchLineSeg2d>& segments,
                                       const std::vector<int>& loopIndices) {
   std::vector<HatchExtents2d> boxes;
@@ -28,7 +30,7 @@ std::vector<HatchExtents2d> loopBoxes(const std::vector<HatchLineSeg2d>& segment
 
 struct Estimate {
   double lines = 0, dashes = 0;
-  HatchExtents2d box;  // around the boxes as each family sees them
+  HatchExtents2d box;  // around all loops, each with the size that it has for a family
 };
 
 Estimate estimatePatternLineCount(const std::vector<HatchPatternLine>& pattern,
@@ -60,7 +62,7 @@ double enclosedArea(const std::vector<HatchLineSeg2d>& segments) {
   return std::abs(twice) / 2;
 }
 
-// Lines that only touch the boundary.
+// Takes out the lines that only touch the boundary, at its left and its right end.
 void dropExtremeStrokes(std::vector<HatchLineSeg2d>& strokes, const HatchExtents2d& box, bool keepsBoth) {
   if (strokes.empty()) return;
   const auto liesAt = [](const HatchLineSeg2d& stroke, double x, double tolerance) {
@@ -199,7 +201,7 @@ bool DashedHatchEvaluator::handOverDashes(const LineFamily& family, Work& work, 
   const bool isContinuous = family.period() <= tolerance;
   if (!isContinuous) {
     if (family.marksPerPeriod() == 0) return true;
-    // A flood is refused before its first dash.
+    // Too many dashes are refused before the first of them is made.
     double periods = 0;
     for (const HatchLineSeg2d& stroke : work.strokes) {
       periods += std::floor((stroke.end.y - stroke.start.y) / family.period());

@@ -11,7 +11,7 @@ class LineFamily;
 // Cuts the lines of a pattern by a boundary of straight segments and into their dashes.
 class DashedHatchEvaluator {
  public:
-  // Loop after loop.
+  // The boundary, loop after loop.
   void setSegments(std::vector<HatchLineSeg2d> segments) { segments_ = std::move(segments); }
   // For each segment the index of its loop, and for each loop its flags.
   void setLoopIndices(std::vector<int> indices) { loopIndices_ = std::move(indices); }
@@ -20,25 +20,27 @@ class DashedHatchEvaluator {
   void setIslandStyle(IslandStyle style) { islandStyle_ = style; }
   // Skips the estimate of the density. The budget holds all the same.
   void setSolidFill(bool solidFill) { solidFill_ = solidFill; }
-  // The pattern is turned back by it.
+  // The angle by which the view is turned. The pattern is turned back by it.
   void setViewRotation(double angle) { viewRotation_ = angle; }
+  // How far the segments may deviate from the curves that they stand for.
   void setDeviation(double deviation) { deviation_ = deviation; }
-  // So many lines, or ten times as many dashes, by the estimate.
+  // A hatch is too dense when it is estimated to have more lines than this, or more than ten times as many
+  // dashes.
   void setMaxHatchDensity(uint32_t density) { maxHatchDensity_ = density; }
-  // At most so many segments and half as many loops; 0 for no limit.
+  // The boundary may have this many segments and half as many loops; 0 for no limit.
   void setMaxPointsToDraw(uint32_t count) { maxPointsToDraw_ = count; }
-  // Lifts the limit on points.
+  // Lifts the limit of `setMaxPointsToDraw`.
   void setEvaluateHatchArea(bool evaluate) { evaluateHatchArea_ = evaluate; }
-  // Allows no more dashes than lines.
+  // Allows no more dashes than lines, instead of ten times as many.
   void setMPolygon(bool isMPolygon) { isMPolygon_ = isMPolygon; }
-  // Keeps the lines at both extremes of the boundary, when there are both.
+  // Keeps the pattern lines that only touch the boundary at one of its two extremes, if there is one at each.
   void setIsDBRO(bool isDBRO) { isDBRO_ = isDBRO; }
-  // What each evaluation starts with.
+  // The budget that each evaluation starts with.
   void setBudget(const HatchBudget& budget) { budget_ = budget; }
-  // What the last one took of it.
+  // How much of its budget the last evaluation spent, weighed as steps.
   double stepsSpent() const { return stepsSpent_; }
 
-  // Whatever the result, the taker keeps what it was given.
+  // Gives all dashes to the taker. It keeps what it was given, whatever the result.
   HatchResult evaluate(DashTaker& taker);
   bool isHatchTooDense() const { return hatchTooDense_; }
   const HatchExtents2d& getExtents() const { return extents_; }
@@ -70,7 +72,8 @@ class DashedHatchEvaluator {
   HatchTol effectiveTolerance_;
 };
 
-// Counter-clockwise. The scale is for the offset and the dashes, not for the base point.
+// Turns a family counter-clockwise about a center. The scale is for its offset and dashes, not for the base
+// point.
 void rotatePatternLine(HatchPatternLine& line, double angle, double scale, const HatchPoint2d& center);
 
 }  // namespace QvCodeHatch

@@ -9,10 +9,11 @@ using namespace QvCodeHatch;
 namespace {
 
 constexpr size_t kMostDashes = 100, kMostSegments = 80001, kTextBoxPoints = 5;
+// A family that is wider than the second number of spacings is thinned out to the first number of lines.
 constexpr double kMostLines = 50000, kMostSpacings = 60000;
 constexpr double kShortestPeriod = 1e-9, kNoLength = 1e-10;
 
-// Where the segments go.
+// Takes the segments, and brings them to their place.
 struct CHpFillLineVector {
   std::vector<HatchLineSeg2d>& segments;
   const KyGeMatrix3d* transform;
@@ -36,7 +37,8 @@ struct CHpInstance {
   double x = 0;
   std::vector<double> crossings;  // once they are paired, inside from each even one to the next
 
-  // A point on the line counts as lying before it, so a boundary that passes through is met once.
+  // Where the line is crossed between two points of a boundary. A point on the line counts as lying before
+  // it, so a boundary that passes through is met once.
   bool findCrossing(const HatchPoint2d& a, const HatchPoint2d& b, double& y) const {
     if ((a.x > x) == (b.x > x)) return false;
     y = a.y + (b.y - a.y) * ((x - a.x) / (b.x - a.x));
@@ -116,7 +118,7 @@ class CHpCreate {
     return spendSteps(lines_.size());
   }
 
-  // Those between two abscissae, and one more on either side in case of rounding.
+  // The lines between two abscissae, and one more on either side in case of rounding.
   std::span<CHpInstance> linesBetween(double from, double to) {
     const auto indexOf = [&](double x, double more) {
       const double index = std::floor((x - lines_[0].x) / step_) + more;

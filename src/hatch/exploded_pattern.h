@@ -2,7 +2,8 @@
 
 #include "hatch/pattern_line.h"
 
-// The pattern of a hatch as plain segments, for `explode`. The display has an evaluator of its own.
+// The pattern of a hatch as plain segments, for `explode`. It crosses each line with the boundary, without
+// the sweep by which the display draws patterns.
 
 using HatchPolyline = std::vector<KyGePoint2d>;
 
@@ -15,15 +16,16 @@ struct KyDbHatchTessLoop {
 // What generating may cost, and how it went.
 struct HatchExplodeLimits {
   QvCodeHatch::HatchBudget budget = QvCodeHatch::HatchBudget::standard();
-  // Lines or dashes are missing: there are at most 50,001 lines of a family, 100 lengths in a dash list and
-  // 80,001 segments in all.
+  // Whether lines or dashes are missing: there are at most 50,001 lines of a family, 100 lengths in a dash
+  // list and 80,001 segments in all.
   bool isCutShort = false;
 };
 
-// Cuts the lines by the even-odd rule against `pieces`, open polylines that together close the loops, and
-// takes the text boxes out, which are rings of five points. (x1, y1) and (x2, y2) are the corners of a box
-// around it all. A dot is a segment without length. With `transform`, points are taken at `elevation` and
-// transformed; with `cross`, each family comes a second time, turned by a quarter.
+// Makes the segments of all families in `definitions`. The lines are cut by the even-odd rule against
+// `pieces`, open polylines that together close the loops. Text boxes, rings of five points, are taken out.
+// (x1, y1) and (x2, y2) are the corners of a box around it all. A dot is a segment without length. With
+// `transform`, points are taken at `elevation` and transformed; with `cross`, each family comes a second
+// time, turned by a quarter.
 //
 // True when a family was made to its end. Without loops, or with a flat box, `segments` is left untouched;
 // otherwise it is replaced.

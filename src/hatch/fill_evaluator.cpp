@@ -9,6 +9,7 @@
 namespace QvCodeHatch {
 namespace {
 
+// Points as near as this are the same in all but rounding.
 constexpr double kSamePoint = 1e-15;
 
 double distance(const HatchPoint2d& a, const HatchPoint2d& b) { return std::hypot(b.x - a.x, b.y - a.y); }
@@ -19,12 +20,12 @@ bool isUsable(const HatchLoop& loop) {
          std::all_of(loop.bulges.begin(), loop.bulges.end(), isUsableNumber);
 }
 
-// A chord for every five degrees.
+// How many chords stand for an arc: one for every five degrees.
 int arcSegmentCount(double angle) {
   return static_cast<int>(std::clamp(std::ceil(std::abs(angle) / (std::numbers::pi / 36)), 2.0, 256.0));
 }
 
-// All but the start. False, and nothing appended, for what is no arc.
+// Appends the points of an arc, all but its start. False, with nothing appended, for what is no arc.
 bool appendBulgeArcPoints(const HatchPoint2d& from, const HatchPoint2d& to, double bulge,
                           const HatchTol& tolerance, std::vector<HatchPoint2d>& points) {
   const double least = std::max(0.0, tolerance.equalPoint());
@@ -41,7 +42,7 @@ bool appendBulgeArcPoints(const HatchPoint2d& from, const HatchPoint2d& to, doub
   return true;
 }
 
-// A closed loop ends on its first point again.
+// The points of a loop, with chords for its arcs. A closed loop ends on its first point again.
 Scratch<HatchPoint2d> flatten(const HatchLoop& loop, const HatchTol& tolerance) {
   const size_t count = loop.points.size();
   Scratch<HatchPoint2d> points;
@@ -55,7 +56,8 @@ Scratch<HatchPoint2d> flatten(const HatchLoop& loop, const HatchTol& tolerance) 
   return points;
 }
 
-// A point close to the one before stays where the next one turns back or is much farther off.
+// Whether a point can be left out because it lies close to the one before. It stays where the next one turns
+// back or is much farther off.
 bool isThinnedOut(const HatchPoint2d& previous, const HatchPoint2d& point, const HatchPoint2d& next,
                   double merge) {
   if (!point.isWithin(merge, previous) || point.isWithin(kSamePoint, previous)) return false;

@@ -15,28 +15,28 @@ class HatchEvaluator {
   void addLoop(HatchLoop loop) { loops_.push_back(std::move(loop)); }
   void clearLoops();
 
-  // Without it the boundary is measured, but gives no triangles.
+  // Without solid fill the boundary is measured, but gives no triangles.
   void setSolidFill(bool solidFill) { solidFill_ = solidFill; }
   void setIslandStyle(IslandStyle style) { islandStyle_ = style; }
-  // Within it, points of a loop are one.
+  // Points of a loop that are no farther apart than `equalPoint` count as one.
   void setTolerance(const HatchTol& tolerance) { tolerance_ = tolerance; }
-  // Polyline loops are thinned by a tenth of it.
+  // How far the outline of the fill may deviate. Polyline loops are thinned by a tenth of it.
   void setDeviation(double deviation) { deviation_ = deviation; }
-  // At most so many segments and half as many loops; 0 for no limit.
+  // The boundary may have this many segments and half as many loops; 0 for no limit.
   void setMaxPoints(uint32_t count) { maxPoints_ = count; }
-  // What each evaluation starts with.
+  // The budget that each evaluation starts with.
   void setBudget(const HatchBudget& budget) { budget_ = budget; }
-  // What the last one took of it.
+  // How much of its budget the last evaluation spent, weighed as steps.
   double stepsSpent() const { return stepsSpent_; }
-  // These three change no evaluation.
+  // These settings change no evaluation. `applyOffset` goes by the offset.
   void setMaxHatchDensity(uint32_t density) { maxHatchDensity_ = density; }
   void setPolygonMode(HatchPolygonMode mode) { polygonMode_ = mode; }
   void setOffset(double x, double y) { offset_ = {x, y}; }
 
-  // After any result but success the output is empty.
+  // Make the triangles, in place of what the argument held. It is empty after any result but success.
   HatchResult evaluateShell(HatchShellData& shell);
   HatchResult evaluateShellForGL(HatchGLData& gl);
-  // Of the last evaluation that had loops.
+  // Size and tolerance of the last evaluation that had loops.
   const HatchExtents2d& getExtents() const { return extents_; }
   const HatchTol& getEffectiveTolerance() const { return effectiveTolerance_; }
 
@@ -47,7 +47,7 @@ class HatchEvaluator {
   // For callers that prepare loops. The points are those of a closed polygon.
   void filterCoincidentPoints(std::vector<HatchPoint2d>& points) const;
   void applyOffset(std::vector<HatchPoint2d>& points) const;
-  // Touching counts. Tries every pair of spans.
+  // Whether two spans of the polygon cross or touch. Tries every pair.
   bool hasSelfIntersections(const std::vector<HatchPoint2d>& points) const;
   static bool segmentsIntersect(const HatchPoint2d& a0, const HatchPoint2d& a1, const HatchPoint2d& b0,
                                 const HatchPoint2d& b1, const HatchTol& tolerance);

@@ -8,13 +8,15 @@
 namespace QvCodeHatch {
 namespace {
 
+// A part of the fill between two edges and two abscissae.
 struct Trapezoid {
   InsideInterval edges;
   double left, right;
 };
 
-// Cuts the inside into trapezoids. Each grows over the strips until something happens to it. They are kept
-// in this short form until the sweep is over, so that a fill which is refused has taken little memory.
+// Cuts the inside into trapezoids. Each grows over the strips until one of its edges changes or something
+// happens at its right side. They are kept in this short form until the sweep is over, so that a fill which
+// is refused has taken little memory.
 class EventCatcherImpl : public SwLnEventCatcher {
  public:
   EventCatcherImpl(const SwLnBoundary& boundary, const std::vector<int>& loopFlags, IslandStyle style,
@@ -48,7 +50,7 @@ class EventCatcherImpl : public SwLnEventCatcher {
 
  private:
   static constexpr int32_t kClosed = -1;
-  // The trapezoid above an edge.
+  // The trapezoid that grows above an edge.
   struct Growing {
     int32_t upper = kClosed;
     uint32_t lastStrip = 0;
@@ -74,7 +76,8 @@ class EventCatcherImpl : public SwLnEventCatcher {
     }
   }
 
-  // So that every corner of the boundary is a corner of triangles too.
+  // Closes all trapezoids on whose right side this point lies, so that every corner of the boundary is a
+  // corner of triangles too.
   void closeIntervalsAt(const HatchPoint2d& point) {
     size_t i = countLeading(intervals_, 0, [&](const InsideInterval& interval) {
       return edges_[interval.upper].at(point.x) + tolerance_ < point.y;
@@ -111,6 +114,7 @@ struct VerticalGroup {
   std::vector<int32_t> edges;
 };
 
+// Makes triangles of trapezoids.
 class ShellWriter {
  public:
   ShellWriter(HatchShellData& shell, std::vector<double> verticals, double tolerance)
@@ -146,7 +150,8 @@ class ShellWriter {
   }
 
  private:
-  // Of the triangle that comes next.
+  // Notes a vertical edge of the triangle that is added next, if a vertical piece of the boundary lies on its
+  // line.
   void noteVerticalSide(double x, size_t side) {
     const size_t i =
         countLeading(groups_, 0, [&](const VerticalGroup& group) { return x - group.x > tolerance_; });

@@ -4,8 +4,9 @@
 
 namespace QvCodeHatch {
 
-// Covers the inside of a boundary with clockwise triangles, two for each trapezoid between a pair of edges.
-// The shell is left empty without `solidFill`, and when the budget runs out: the answer is false then.
+// Covers the inside of a boundary with clockwise triangles: two for each trapezoid between a pair of edges.
+// `loopIndices` has the loop of each segment, `loopFlags` the flags of each loop. Without `solidFill` the
+// shell is left empty. False when the budget ran out; the shell is empty then too.
 bool buildFillShell(const std::vector<HatchLineSeg2d>& segments, const std::vector<int>& loopIndices,
                     const std::vector<int>& loopFlags, IslandStyle style, bool solidFill,
                     HatchShellData& shell, const HatchTol& tolerance, HatchBudget& budget);

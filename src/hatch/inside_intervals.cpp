@@ -3,6 +3,8 @@
 namespace QvCodeHatch {
 
 InsideIntervals::Role InsideIntervals::roleOf(uint32_t flags, IslandStyle style, bool skipOpen) {
+  // What the flags of a loop say in each style: which of them it needs, which count as open, and which make a
+  // text box no text box.
   struct Rule {
     uint32_t needsOneOf, isOpen, cancelsTextBox;
   };

@@ -4,23 +4,25 @@
 
 namespace QvCodeHatch {
 
-// The stretch of a strip between two edges.
+// The part of a strip of the sweep that lies between two of its edges.
 struct InsideInterval {
   int32_t lower, upper;
 
   bool operator==(const InsideInterval&) const = default;
 };
 
-// Says which stretches of a strip are to be hatched. The outer and the ignore style go by the flags of the
-// loops, not by their nesting; with any further style nothing is inside.
+// Says which parts of a strip are to be hatched. Walking upwards, each edge of an ordinary loop leads from
+// the outside in or from the inside out; text boxes are left out of what is inside. The normal style counts
+// all loops so, the outer and the ignore style only those that their flags name. With any further style
+// nothing is inside.
 class InsideIntervals {
  public:
-  // `edgeLoops` must outlive this. Fills skip open loops; pattern lines take them, and pass over the middle
-  // edge of an odd number.
+  // `edgeLoops` has the loop of each edge, and must outlive this. `skipOpen` is for fills, which leave out
+  // open loops. Pattern lines take these too; of an odd number of edges the middle one is then passed over.
   InsideIntervals(const std::vector<int>& edgeLoops, const std::vector<int>& loopFlags, IslandStyle style,
                   bool skipOpen);
 
-  // From the bottom; replaces what `intervals` held.
+  // Replaces `intervals` by the inside of the strip with these edges, from the bottom.
   void collect(const SwLnStatus& status, std::vector<InsideInterval>& intervals);
 
  private:
@@ -29,8 +31,8 @@ class InsideIntervals {
 
   const std::vector<int>& edgeLoops_;
   const bool skipOpen_;
-  std::vector<Role> roles_;  // of each edge
-  // For each loop the number of the walk that is inside it now, if it is a text box.
+  std::vector<Role> roles_;  // what each edge does
+  // For each text box, by its loop, the number of the walk that is inside it now.
   std::vector<int64_t> openIn_;
   int64_t walk_ = 0;
 };

@@ -2,7 +2,8 @@
 
 namespace QvCodeHatch {
 
-// An offset along the lines keeps so much of a spacing from being turned and stored in single precision.
+// A spacing that is a smaller part of the offset is none: turning an offset that runs along the lines, and
+// storing it in single precision, leaves as much.
 constexpr double kLeastSpacing = 1e-7;
 
 LineFamily::LineFamily(const HatchPatternLine& line, Across across)
@@ -21,6 +22,7 @@ LineFamily::LineFamily(const HatchPatternLine& line, Across across)
               offset_.x > kLeastSpacing * std::abs(offset_.y);
 }
 
+// The dashes of each line begin where the base point comes to lie when it is moved by the offset.
 double LineFamily::periodStartBefore(double x, double y) const {
   const double phase = base_.y + std::floor((x - base_.x) / offset_.x + 0.5) * offset_.y;
   const double into = std::fmod(y - phase, period_);

@@ -14,7 +14,7 @@ class LineFamily {
   enum Across { kToTheRight, kWithTheOffset };
   explicit LineFamily(const HatchPatternLine& line, Across across = kToTheRight);
 
-  // Not when a value is no number or all lines lie on each other.
+  // False when a value is no number, or when all lines lie on each other.
   bool hasLines() const { return hasLines_; }
   HatchPoint2d toFrame(const HatchPoint2d& p) const {
     return {p.x * across_.x + p.y * across_.y, p.x * along_.x + p.y * along_.y};
@@ -22,7 +22,7 @@ class LineFamily {
   HatchPoint2d fromFrame(double x, double y) const {
     return {x * across_.x + y * along_.x, x * across_.y + y * along_.y};
   }
-  // Of a box of this size.
+  // The size of the box, in the frame, around a box of this size.
   HatchPoint2d sizeInFrame(double width, double height) const {
     return {std::abs(width * across_.x) + std::abs(height * across_.y),
             std::abs(width * along_.x) + std::abs(height * along_.y)};
@@ -31,13 +31,13 @@ class LineFamily {
   double spacing() const { return offset_.x; }
   // The x of a line next to the origin, however far off the base point is.
   double nearLine() const { return std::fmod(base_.x, offset_.x); }
-  // The length after which the dashes repeat, and how many of them are no gaps.
+  // The length after which the dashes repeat, and how many in it are drawn: all that are no gaps.
   double period() const { return period_; }
   double marksPerPeriod() const { return marks_; }
 
-  // Calls `take(from, to)` for what is drawn of the line at `x` between two ordinates. A dash up to
-  // `tolerance` is a dot; where as little is left of a longer one, it is left out. False when `take` or the
-  // budget said so. Only for a period above 0.
+  // Calls `take(from, to)` for each dash on the line at `x` between two ordinates. A dash no longer than
+  // `tolerance` is a dot. A longer one of which no more than that is left between the ordinates is left out.
+  // False when `take` answered so or the budget is spent. The period must be above 0.
   template <class Take>
   bool layDashes(double x, double from, double to, double tolerance, HatchBudget& budget, Take take) const {
     const double first = periodStartBefore(x, from);

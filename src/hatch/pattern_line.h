@@ -12,7 +12,7 @@ struct KyDbHatchPatternLine {
   static KyDbHatchPatternLine narrowed(const QvCodeHatch::HatchPatternLine& line);
   QvCodeHatch::HatchPatternLine widened() const;
   void scaleBy(float factor);
-  // The base point is scaled, but not turned.
+  // Turns and scales the lines, but only scales the base point.
   void turnAndScale(float turn, float factor);
   void transformBy(const KyGeMatrix2d& matrix);
 };

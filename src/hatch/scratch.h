@@ -4,8 +4,8 @@
 
 namespace QvCodeHatch {
 
-// A vector for the length of one evaluation, which starts empty but with the room of an earlier one. Getting
-// fresh memory from the system takes several times as long as the evaluation itself.
+// A vector that lives as long as one evaluation. It starts empty, but with the room of an earlier one:
+// getting fresh memory from the system takes several times as long as the evaluation itself.
 template <class T>
 class Scratch : public std::vector<T> {
  public:

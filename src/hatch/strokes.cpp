@@ -7,6 +7,7 @@
 namespace QvCodeHatch {
 namespace {
 
+// Cuts the lines that fall into each strip.
 class StrokeEventCatcher : public SwLnEventCatcher {
  public:
   StrokeEventCatcher(const SwLnBoundary& boundary, const std::vector<int>& loopTypes, IslandStyle style,
@@ -19,7 +20,8 @@ class StrokeEventCatcher : public SwLnEventCatcher {
         tolerance_(tolerance),
         budget_(budget) {}
 
-  // One position runs through all strips, so no line is lost between two of them, and none is taken by both.
+  // The next line is kept from strip to strip, so none is lost between two of them, and none is taken by
+  // both.
   bool onSweepEvent(const HatchPoint2d& point, const SwLnStatus& status, const SwLnEvent&,
                     const SwLnEventQueue& queue) override {
     if (!next_) next_ = positions_.startPosition(point.x - tolerance_);

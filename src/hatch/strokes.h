@@ -2,13 +2,13 @@
 
 #include "hatch/types.h"
 
-// The stretches of vertical lines that lie inside a boundary.
+// Pattern lines, cut by a boundary. They are vertical here: the evaluator has turned the boundary for them.
 namespace QvCodeHatch {
 
-// Where the lines are.
+// The abscissae of the lines.
 class HatchStrokes {
  public:
-  static constexpr double kNoPosition = 1e20;  // or anything above
+  static constexpr double kNoPosition = 1e20;  // this or more: there is no further line
 
   virtual ~HatchStrokes() = default;
   // The first position at or above `from`.
@@ -32,8 +32,10 @@ class EqualStepHatchStrokes : public HatchStrokes {
   double base_, step_;
 };
 
-// Strokes run upwards and come by ascending x, then y. A line through a corner is cut as if it passed just
-// right of it, except at the right end of the boundary. False when the budget ran out.
+// Replaces `strokes` by what lies inside the boundary of each line. `loopIndices` has the loop of each
+// segment, `loopTypes` the flags of each loop. Strokes run upwards and come by ascending x, then y. A line
+// through a corner is cut as if it passed just right of it, except at the right end of the boundary. False
+// when the budget ran out.
 bool collectPatternStrokes(const std::vector<HatchLineSeg2d>& segments, const std::vector<int>& loopIndices,
                            const std::vector<int>& loopTypes, const HatchStrokes& positions,
                            IslandStyle style, std::vector<HatchLineSeg2d>& strokes, const HatchTol& tolerance,

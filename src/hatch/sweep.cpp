@@ -12,6 +12,7 @@ using Entry = SwLnEvent::Entry;
 using enum SwLnEventKind;
 
 constexpr int32_t kNone = -1;
+// An event with more entries than this may start a stack of equal edges.
 constexpr size_t kCrowdedEvent = 10;
 
 // How two edges lie to each other, judged by the gaps between them at both ends of the stretch that they
@@ -41,6 +42,7 @@ class EdgePair {
   double from_, to_, left_, right_;
 };
 
+// Where two edges will cross that are neighbours now.
 struct SwLnCrossing {
   double x;
   int32_t lower, upper;
@@ -50,7 +52,14 @@ struct SwLnCrossing {
   }
 };
 
-// The catchers walk the whole status anyway, so it is a plain vector, and all events at one abscissa change
+// Runs the line over the edges. At each abscissa where anything happens it
+//
+//  1. gathers all ends and crossings there (`gatherEvents`), and tells the catcher;
+//  2. takes out the edges that end there and puts in those that start (`process`, `rebuildStatus`);
+//  3. exchanges neighbours that are out of order, and notes where new neighbours will cross
+//     (`repairSweepStatus`).
+//
+// The catchers walk the whole status anyway. So it is a plain vector, and all events at one abscissa change
 // it together.
 class Sweep {
  public:
@@ -76,6 +85,7 @@ class Sweep {
   }
 
  private:
+  // An end of an edge, to come.
   struct End {
     double x;
     int32_t edge;
@@ -90,10 +100,11 @@ class Sweep {
       ends_.push_back({edge.xLow, i, kStart});
       ends_.push_back({edge.xHigh, i, kEnd});
     }
-    // Boundaries come in long runs, which merging is quickest at.
+    // The edges of a boundary come in long runs that rise or fall. Merging is quickest at these.
     std::stable_sort(ends_.begin(), ends_.end(), [](const End& a, const End& b) { return a.x < b.x; });
   }
 
+  // Makes ends one abscissa that are hardly apart, also in the edges.
   void snapEventAbscissae() {
     for (size_t i = 1; i < ends_.size(); ++i) {
       End& end = ends_[i];
@@ -103,7 +114,7 @@ class Sweep {
     }
   }
 
-  // Edges that were parted meanwhile are queued again when they meet.
+  // Whether both edges are still neighbours. If not, the crossing is queued again when they meet.
   bool isStillDue(const SwLnCrossing& crossing) const {
     return places_[crossing.lower] != kNone && places_[crossing.upper] == places_[crossing.lower] + 1;
   }
@@ -147,7 +158,7 @@ class Sweep {
     }
   }
 
-  // Crossings before this abscissa count as passed.
+  // Crossings up to this abscissa count as passed.
   double justRight() const { return x_ + eventTolerance_; }
 
   void process(const SwLnEvent& event) {
@@ -168,7 +179,8 @@ class Sweep {
     });
   }
 
-  // At most vertices one edge ends and the next one takes its place.
+  // At most vertices one edge ends and the next one starts. It takes the place of the other in the status,
+  // without a search. False for any other event.
   bool handOver(const SwLnEvent& event) {
     if (event.entries.size() != 2) return false;
     const bool endsFirst = event.entries[0].kind == kEnd;
@@ -181,7 +193,8 @@ class Sweep {
     return true;
   }
 
-  // Of a stack of equal edges one or two are enough to say what is inside.
+  // Leaves of each stack of equal edges one, or two if their number is even. That is enough to say what is
+  // inside.
   void thinCoincidentEdges(size_t first) {
     std::sort(starting_.begin() + first, starting_.end(), [&](int32_t a, int32_t b) {
       return std::tie(edges_[a].xHigh, edges_[a].yHigh, a) < std::tie(edges_[b].xHigh, edges_[b].yHigh, b);
@@ -203,7 +216,7 @@ class Sweep {
     places_[edge] = static_cast<int32_t>(place);
   }
 
-  // Leaves a hole.
+  // Takes an edge out of the status, which has a hole in its place until `closeHoles`.
   void remove(int32_t edge) {
     if (places_[edge] == kNone) return;
     firstHole_ = std::min<size_t>(firstHole_, places_[edge]);
@@ -216,7 +229,7 @@ class Sweep {
     return budget_.visits.spend(static_cast<double>(moved + insertStartingEdges()));
   }
 
-  // These two answer how many edges they moved.
+  // Moves edges down into the holes, and answers how many.
   size_t closeHoles() {
     if (firstHole_ == kNoHole) return 0;
     size_t kept = firstHole_;
@@ -233,6 +246,7 @@ class Sweep {
     return kept - std::exchange(firstHole_, kNoHole);
   }
 
+  // Puts the new edges in, and answers how many edges it moved.
   size_t insertStartingEdges() {
     if (starting_.empty()) return 0;
     // Until it has one, the place of a new edge holds the number of old ones below it.
@@ -255,7 +269,7 @@ class Sweep {
 
   EdgePair pair(int32_t lower, int32_t upper) const { return {edges_[lower], edges_[upper], tolerance_}; }
 
-  // Looks at every edge that has new neighbours, or is due to pass one.
+  // Brings all neighbours into order. It looks at every edge that has new neighbours or is due to pass one.
   bool repairSweepStatus() {
     while (!unsettled_.empty()) {
       const int32_t place = places_[unsettled_.back()];
@@ -268,7 +282,8 @@ class Sweep {
     return true;
   }
 
-  // Of the edge at this place and the one above. True when they changed places.
+  // Exchanges the edge at this place and the one above if they are out of order, and says whether it did.
+  // Otherwise their crossing is queued, if they have one ahead.
   bool checkEdgePairCrossing(size_t place) {
     const int32_t lower = status_[place], upper = status_[place + 1];
     const EdgePair edges = pair(lower, upper);
@@ -301,8 +316,8 @@ class Sweep {
   SwLnStatus status_;
   Scratch<int32_t> places_;  // of each edge in the status
   size_t firstHole_ = kNoHole;
-  std::vector<int32_t> starting_;  // from the bottom
-  std::vector<int32_t> unsettled_;
+  std::vector<int32_t> starting_;   // new edges, from the bottom
+  std::vector<int32_t> unsettled_;  // edges whose neighbours may be out of order
 };
 
 }  // namespace
@@ -317,7 +332,7 @@ SwLnBoundary segmentsToSweepEdges(const std::vector<HatchLineSeg2d>& segments,
   edges.reserve(count);
   boundary.loops.reserve(count);
 
-  bool bridges = false;  // over a narrow segment that has no edge before it
+  bool bridges = false;  // the next edge begins where a narrow segment did that has no edge before it
   for (size_t i = 0; i < count; ++i) {
     HatchPoint2d left = segments[i].start, right = segments[i].end;
     if (std::exchange(bridges, false) && std::abs(left.x - segments[i - 1].start.x) < narrow) {

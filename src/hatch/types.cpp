@@ -27,6 +27,7 @@ double HatchBudget::stepsSpentOf(const HatchBudget& start) const {
   const auto spent = [&](QvAllowance HatchBudget::*kind) {
     return (start.*kind).left - std::max(0.0, (this->*kind).left);
   };
+  // Each kind counts as the steps that take about as long.
   return spent(&HatchBudget::steps) + 2 * spent(&HatchBudget::pieces) + 32 * spent(&HatchBudget::crossings) +
          spent(&HatchBudget::visits) / 8;
 }

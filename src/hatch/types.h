@@ -17,7 +17,7 @@ struct HatchPoint2d {
   double x = 0, y = 0;
 
   bool isUsable() const { return isUsableNumber(x) && isUsableNumber(y); }
-  // In both coordinates.
+  // Whether neither coordinate differs by more than the tolerance.
   bool isWithin(double tolerance, const HatchPoint2d& of) const {
     return std::abs(x - of.x) <= tolerance && std::abs(y - of.y) <= tolerance;
   }
@@ -46,9 +46,11 @@ struct HatchExtents2d {
   double height() const { return maxY - minY; }
   HatchPoint2d center() const { return {(minX + maxX) / 2, (minY + maxY) / 2}; }
 };
+// The box around the first points of all segments.
 HatchExtents2d extentsOfStartPoints(const std::vector<HatchLineSeg2d>& segments);
 
-// One family of parallel lines. One of them passes through `base`; `offset` leads from each to the next.
+// A family of parallel pattern lines. One of them passes through `base`; `offset` leads from each to the
+// next.
 struct HatchPatternLine {
   double angle = 0;
   HatchPoint2d base, offset;
@@ -72,7 +74,7 @@ enum LoopFlag : uint32_t {
 class HatchLoop {
  public:
   std::vector<HatchPoint2d> points;
-  // Of the span that starts at the point of the same index; missing ones count as 0.
+  // The bulge of the span that starts at the point of the same index; missing ones count as 0.
   std::vector<double> bulges;
   uint32_t flags = 0;
 
@@ -100,14 +102,15 @@ class HatchLoop {
   void setFlag(uint32_t bits, bool on) { flags = on ? flags | bits : flags & ~bits; }
 };
 
-// A distance, and the zero of cross products. The order is the reverse of `KyGeTol`'s.
+// What counts as equal: `equalPoint` is a distance, `equalVector` the largest cross product that counts as
+// none. The constructor takes them in the reverse order of `KyGeTol`'s.
 class HatchTol {
  public:
   constexpr HatchTol() = default;
   constexpr HatchTol(double equalPoint, double equalVector)
       : equalPoint_(equalPoint), equalVector_(equalVector) {}
   static const HatchTol& gTol();
-  // Grows with the size of a boundary.
+  // The tolerance for a boundary of this size.
   static HatchTol forExtents(const HatchExtents2d& extents, double tolerance = 1e-12) {
     return {std::max(1.0, extents.width() + extents.height()) * tolerance, tolerance / 3};
   }
@@ -127,7 +130,7 @@ struct HatchGLData {
   std::vector<HatchPoint3d> vertices;
   std::vector<uint32_t> indices;
 
-  // Null when there are none.
+  // The arrays of the renderer; null when they are empty.
   const double* vertexData() const { return vertices.empty() ? nullptr : &vertices[0].x; }
   const uint32_t* indexData() const { return indices.empty() ? nullptr : indices.data(); }
   size_t vertexCount() const { return vertices.size(); }
@@ -187,28 +190,30 @@ enum IslandStyle : int32_t { kIslandNormal = 0, kIslandOuter = 1, kIslandIgnore 
 // Kept by the fill evaluator for its callers; it changes no result.
 enum HatchPolygonMode : int32_t { kPolygonDefault = 0 };
 
-// Where the dashed evaluator leaves its dashes.
+// Takes the dashes that the dashed evaluator makes.
 class DashTaker {
  public:
   virtual ~DashTaker() = default;
-  // Relative to the origin. A dot starts where it ends. False stops the evaluation.
+  // Takes a dash, with its ends counted from the point of `setOrigin`. A dot starts where it ends. False
+  // stops the evaluation.
   virtual bool takeDash(const HatchPoint2d& start, const HatchPoint2d& end) = 0;
   virtual void setDashedFamily(bool /*dashed*/) {}
   virtual void setCurveDeviation(double /*deviation*/) {}
   virtual void setOrigin(const HatchPoint2d& /*origin*/) {}
 };
 
-// The work that one evaluation of a hatch may do, over all its families. Estimates can be fooled; this can't.
+// The work that one evaluation of a hatch may do, over all its families. Estimates of the density can be
+// fooled; this count can't.
 struct HatchBudget {
   QvAllowance pieces{2e6};     // strokes, dashes and trapezoids
-  QvAllowance steps{2e7};      // what may yield nothing: a turned edge, a line position, a crossing, a gap
+  QvAllowance steps{2e7};      // of what may show nothing: a turned edge, a line, a crossing, a gap
   QvAllowance crossings{1e6};  // of the boundary with itself
   QvAllowance visits{1e9};     // of edges in the sweep
 
   // What evaluations start with unless they are given another.
   static HatchBudget& standard();
 
-  // What has gone of the budget that this one began as, with all kinds weighed as steps.
+  // How much was spent since the budget was as `start`, with all kinds of work weighed as steps.
   double stepsSpentOf(const HatchBudget& start) const;
 
   bool isSpent() const {

@@ -5,7 +5,8 @@
 namespace QvCodeHatch {
 namespace {
 
-// Corners count on from the one where the edge starts.
+// The corner of the edge's triangle that comes so many after the one where the edge starts, and the
+// visibility of the edge that starts there.
 int32_t& corner(HatchShellData& shell, size_t edge, size_t after) {
   return shell.faces[edge / 3 * 4 + 1 + (edge + after) % 3];
 }
@@ -13,13 +14,15 @@ uint32_t& visibility(HatchShellData& shell, size_t edge, size_t after = 0) {
   return shell.edgeVisibility[edge / 3 * 3 + (edge + after) % 3];
 }
 
-// Moves the start (0) or the end (1) of an edge along it; the side that this turns lies inside the fill.
+// Moves the start (0) or the end (1) of an edge along it. The triangle's other edge at that corner turns, and
+// then lies inside the fill.
 void shorten(HatchShellData& shell, size_t edge, size_t end, int32_t vertex, bool visible) {
   corner(shell, edge, end) = vertex;
   visibility(shell, edge) = visible;
   visibility(shell, edge, end == 0 ? 2 : 1) = false;
 }
 
+// An end of an edge, on the vertical line.
 struct LineRecord {
   double y;
   bool isEnd;
