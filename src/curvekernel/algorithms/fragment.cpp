@@ -20,11 +20,11 @@ KgeBox2d boxOf(const QvBaseCurve& curve, double margin) {
   return grownBy(box, margin);
 }
 
-// Gives up what lies outside the range, or every piece of a long spline would hold all of it. A piece that is
-// too short for that is right as it is.
+// Makes a curve give up what lies outside its range, or every piece of a long spline would hold all of it. A
+// piece that is too short for that is right as it is.
 void trimToRange(QvCurvePtr& curve) { curve->trimmedTo(curve->startParam(), curve->endParam(), curve); }
 
-// No less than the curves can be crossed to: parameters count as an end from 1e-9 on.
+// The tolerance, but no less than what the curves can be crossed to: parameters count as an end from 1e-9 on.
 double workingTolerance(const QvBaseExGeoPathArray& paths, double tolerance) {
   tolerance = std::max(QvBase::kTiny, tolerance);
   for (const Path& path : paths) {
@@ -37,7 +37,7 @@ double workingTolerance(const QvBaseExGeoPathArray& paths, double tolerance) {
   return tolerance;
 }
 
-// Notes in the pieces where they meet.
+// Finds where pieces meet, and notes it in both.
 class CutSearch {
  public:
   explicit CutSearch(double tolerance) : tolerance_(tolerance) {}
@@ -132,7 +132,9 @@ double signedAreaOf(const Path& loop) {
   return sum;
 }
 
-// Finds the region around a hole, by a ray from the hole's edge.
+// Finds the region around a hole, by a ray from the hole's edge: the region whose outline it crosses an odd
+// number of times, and of several the one that it leaves first. A ray that touches an outline or runs through
+// the end of a piece can't tell, and another one is tried.
 class RegionSearch {
  public:
   RegionSearch(const std::vector<QvBaseExGeoPathArray>& regions, double tolerance)
@@ -144,7 +146,7 @@ class RegionSearch {
     boxes_ = QvCurveBoxes(std::move(boxes), QvCurveBoxes::kLoose);
   }
 
-  // -1 when there is none.
+  // The index of the region; -1 when there is none.
   int regionAround(const Path& hole) {
     for (int attempt = 1; attempt < 50; ++attempt) {
       for (const Piece& piece : hole.pieces) {
@@ -168,7 +170,7 @@ class RegionSearch {
     bool isDoubtful = false;
   };
 
-  // Nothing when this ray can't tell.
+  // What one ray tells; nothing when it can't tell.
   std::optional<int> nearestAround(const QvBaseGeoRay& ray) {
     KgeBox2d place;
     place.add(ray.basePoint().convertXYPlanar2d());
@@ -177,7 +179,7 @@ class RegionSearch {
     double nearest = DBL_MAX;
     for (const int32_t region : candidates_) {
       const Crossings crossings = crossOutline(region, ray);
-      // The region on the other side of the hole's edge.
+      // An outline as near as this belongs to the region on the other side of the hole's edge.
       if (crossings.nearest <= 2 * tolerance_) continue;
       if (crossings.isDoubtful) return std::nullopt;
       if (crossings.count % 2 == 0 || crossings.nearest >= nearest) continue;
@@ -227,7 +229,7 @@ class RegionSearch {
   const std::vector<QvBaseExGeoPathArray>& regions_;
   const double tolerance_;
   QvCurveBoxes boxes_;
-  // Of the pieces of each region's outer loop, once it is asked for.
+  // The boxes of the pieces of each region's outline, once they are asked for.
   std::vector<std::unique_ptr<QvCurveBoxes>> outlines_;
   std::vector<int32_t> candidates_;
 };

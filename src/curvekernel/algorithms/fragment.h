@@ -3,16 +3,28 @@
 #include "curvekernel/algorithms/loop_walk.h"
 #include "curvekernel/curves/visitor.h"
 
-// Takes curves, path by path, for the search of the areas that they bound.
+// The areas that curves bound together, as a hatch around a point needs them. The caller gives curves, path
+// by path, and calls `fragment` and `buildLoops`:
+//
+//  1. Wherever curves meet, they are cut (`fragment`).
+//  2. Every piece is walked in both directions, always turning left as far as possible. That gives a loop
+//     around each area, and one around all (loop_walk.h).
+//  3. A loop that runs counter-clockwise is the outline of an area. One that runs clockwise is a hole in the
+//     area around it, which a ray from its edge finds.
+//  4. Each area goes to the sink: its outline, then its holes.
+
+// Takes the curves, and knows the order of the steps.
 class QvBaseExGeoBool : public QvBaseGeoObject {
  public:
-  // In place of one that wasn't flushed. The flags are only carried.
+  // Begins a path, in place of one that wasn't flushed. The flags are only carried.
   virtual int beginPath(uint32_t isClosedInput, uint32_t isLoopClosed, uint64_t tag) = 0;
-  // It should go on where the last one ended. `kQvBadArgument` without a path or a curve.
+  // Adds a curve to the path, which should go on where the last one ended. `kQvBadArgument` without a path or
+  // a curve.
   virtual int addCurve(QvCurvePtr curve, uint64_t tag);
+  // Ends the path.
   int flushPath();
 
-  // After all paths: these two, once and in this order.
+  // Called after all paths, each once and in this order.
   virtual int fragment(int mode) = 0;
   virtual int buildLoops() = 0;
 
@@ -29,9 +41,9 @@ class QvBaseExGeoBool : public QvBaseGeoObject {
   QvBaseCurveVisitor* sink_;
 };
 
-// Cuts the curves wherever they meet, and hands every area between them to the sink, with its holes. Each
-// curve comes with its tag; straight ones come as construction lines. Points nearer than the tolerance are
-// one. It seeds `qvRandom`, and repeats its results as long as nobody else draws from that.
+// Hands every area between the curves to the sink, with its holes. Each curve comes with its tag; straight
+// ones come as construction lines. Points nearer than the tolerance are one. It seeds `qvRandom`, and repeats
+// its results as long as nobody else draws from that.
 class QvBaseExGeoFragment : public QvBaseExGeoBool {
  public:
   QvBaseExGeoFragment(double tolerance, QvBaseCurveVisitor* sink);

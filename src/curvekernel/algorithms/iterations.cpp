@@ -2,9 +2,10 @@
 
 namespace {
 
+// Searches that haven't arrived after this many steps won't.
 constexpr int kMostSteps = 21;
 
-// A longer step has lost the curve.
+// A step that is longer than this has lost the curve.
 double longestStep(const QvBaseCurve& curve) {
   return curve.period() != 0 ? curve.period() : 100 * (curve.endParam() - curve.startParam());
 }
@@ -29,7 +30,9 @@ int localElement(const QvBaseCurve& curve, double t, QvLocalElement* element) {
           curve.evalTangentAndCurvature(t, &element->point, &element->tangent, &curvature, &element->speed))
     return status;
   element->center = element->point;
-  if (std::abs(curvature * element->speed) > 0.001) {
+  // A curve that turns by less than this per unit of the parameter counts as a line.
+  constexpr double kLeastBend = 0.001;
+  if (std::abs(curvature * element->speed) > kLeastBend) {
     element->radius = 1 / curvature;
     element->center += qvBaseLeftOf(element->tangent) * element->radius;
   } else if (element->speed >= QvBase::kTiny) {
@@ -142,6 +145,7 @@ int QvBase2dCurveComputeDist::stepPointLine(int point, int line) {
 
 int QvBase2dCurveComputeDist::stepPointCircle(int point, int circle) {
   const KyGeVector3d direction = points[point] - elements_[circle].center;
+  // Next to the center of a circle every direction is as good.
   done = direction.length() < 0.001 * elements_[circle].speed;
   if (!done) steps_[circle] = elements_[circle].turnTo(direction);
   return kQvOk;

@@ -2,9 +2,10 @@
 
 #include "curvekernel/curves/base_curve.h"
 
-// Searches from a given parameter. Each step takes a curve for the point, line or circle that it resembles
-// there, and solves the question for that.
+// Searches that start from a given parameter. Each step takes a curve for the point, line or circle that it
+// resembles there, and solves the question for that.
 
+// What a curve resembles next to one of its points.
 struct QvLocalElement {
   KyGePoint3d point;
   KyGeVector3d tangent;
@@ -19,8 +20,10 @@ struct QvLocalElement {
   double stepTo(const KyGePoint3d& target) const { return tangent.dotProduct(target - point) / speed; }
   double turnTo(const KyGeVector3d& direction) const;
 };
+// The element of a curve at a parameter.
 int localElement(const QvBaseCurve& curve, double t, QvLocalElement* element);
 
+// What the searches along one curve have in common.
 class QvBaseCurveCompute {
  public:
   virtual ~QvBaseCurveCompute() = default;
@@ -56,7 +59,7 @@ class QvBaseCurveComputePushBack : public QvBaseCurveCompute {
   QvLocalElement element_;
 };
 
-// The same, seen from above.
+// Moves along a curve to the foot of a point, seen from above.
 class QvBaseCurveComputeXYPushBack : public QvBaseCurveComputePushBack {
  public:
   using QvBaseCurveComputePushBack::QvBaseCurveComputePushBack;
@@ -100,7 +103,7 @@ class QvBase2dCurveCompute {
   int chooseStep();
 };
 
-// To where they meet or come nearest.
+// Moves to where two curves meet or come nearest.
 class QvBase2dCurveComputeDist : public QvBase2dCurveCompute {
  public:
   using QvBase2dCurveCompute::QvBase2dCurveCompute;
@@ -117,7 +120,7 @@ class QvBase2dCurveComputeDist : public QvBase2dCurveCompute {
   int turnBothTo(const KyGeVector3d& directionA, const KyGeVector3d& directionB);
 };
 
-// The same, seen from above.
+// Moves to where two curves meet or come nearest, seen from above.
 class QvBase2dCurveComputeXYDist : public QvBase2dCurveComputeDist {
  public:
   using QvBase2dCurveComputeDist::QvBase2dCurveComputeDist;

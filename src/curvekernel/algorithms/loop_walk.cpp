@@ -9,14 +9,15 @@ namespace {
 
 constexpr int kNone = -1;
 
-// Directions nearer than this angle may be those of curves that touch.
+// Directions that differ by no more than this angle may be those of curves that touch. Then their curvatures
+// decide.
 constexpr double kSameDirection = 0.0003;
 
 // How an edge leaves its node.
 struct Departure {
   KyGeVector3d tangent;
   double curvature = 0;
-  // About how far these two describe it.
+  // About how far tangent and curvature describe the edge.
   double reach = 0;
 
   explicit Departure(const QvBaseCurve& curve) {
@@ -27,7 +28,8 @@ struct Departure {
     reach = speed * (curve.endParam() - curve.startParam()) / 2;
   }
 
-  // Counter-clockwise. Between edges that leave nearly alike it is the angle a little way along them.
+  // The angle counter-clockwise to another departure. Between edges that leave nearly alike it is the angle a
+  // little way along them.
   double angleTo(const Departure& other) const {
     const double angle =
         std::atan2(qvBaseVecTriple(tangent, other.tangent), tangent.dotProduct(other.tangent));
@@ -37,12 +39,13 @@ struct Departure {
   }
 };
 
+// A path in one direction. Its twin is the same path in the other.
 struct Edge {
   QvBaseExGeoBoolPath path;
   int from, to;
   Departure departure;
   int twin = kNone;
-  // Its place in the walk, while it is in it.
+  // Its place in the walk, while it is in that.
   int place = kNone;
 };
 
@@ -66,7 +69,8 @@ class Graph {
         path.pieces.back().curve->endPoint(&end) || !std::isfinite(start.distanceTo(end)))
       return;
     const int to = nodeAt(end), from = nodeAt(start);
-    // Ends in one node may be nearly three tolerances apart.
+    // A path that leads back to its node is a loop only if it is longer than this: ends in one node may be
+    // nearly three tolerances apart.
     if (from == to && lengthOf(path) < 3 * tolerance_) return;
     if (!isCopy(path, from, to) && !isCopy(path, to, from)) link(std::move(path), from, to);
   }
@@ -123,9 +127,10 @@ class Graph {
            });
   }
 
-  // The oldest one within the tolerance, or a new one.
+  // The node at a place: the oldest one within the tolerance, or a new one.
   int nodeAt(const KyGePoint3d& p) {
-    // Cells are much larger than the tolerance, and their borders avoid round numbers.
+    // Nodes are found by the cells of a grid. The cells are much larger than the tolerance, so few places lie
+    // near two of them, and their borders avoid round numbers, at which drawings have their points.
     const auto cellOf = [this](double coordinate) {
       return std::floor(coordinate / (64 * tolerance_) + 0.37);
     };
@@ -156,12 +161,13 @@ class Graph {
   std::unordered_multimap<uint64_t, int> cells_;
 };
 
-// Always takes the leftmost turn, and takes every loop that it closes out of the graph.
+// Walks along the edges, always taking the leftmost turn. Every loop that closes on the way is taken out of
+// the graph.
 class LoopWalk {
  public:
   LoopWalk(Graph& graph, QvBaseExGeoPathArray& loops) : graph_(graph), edges_(graph.edges), loops_(loops) {}
 
-  // Ends at a node without edges, which need not be the one where it began.
+  // Walks from a node until there are no edges where the walk stands, which need not be at that node.
   int walkFrom(int node) {
     node_ = node;
     for (size_t steps = 0; steps <= 4 * edges_.size(); ++steps) {

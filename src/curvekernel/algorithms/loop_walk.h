@@ -6,7 +6,7 @@
 struct QvBaseExGeoBoolCurve {
   QvCurvePtr curve;
   uint64_t tag = 0;
-  // Where other pieces meet it, in rising order.
+  // The parameters at which other pieces meet it, in rising order.
   std::vector<double> cuts;
 };
 
@@ -21,5 +21,11 @@ struct QvBaseExGeoBoolPath {
 using QvBaseExGeoPathArray = std::vector<QvBaseExGeoBoolPath>;
 
 // Replaces paths that meet only at their ends by the loops that they form. Each loop has its area on the
-// left, so a path between two areas is in two loops. Loose ends and copies are dropped.
+// left, so a path between two areas is in two loops:
+//
+//      +---<---+---<---+
+//      |   A   |   B   |       The path in the middle runs up in the loop around A
+//      +--->---+--->---+       and down in the loop around B.
+//
+// Loose ends and copies are dropped.
 int walkLoops(QvBaseExGeoPathArray& paths, double tolerance);

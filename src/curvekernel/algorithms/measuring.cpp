@@ -92,7 +92,7 @@ int QvBaseCurve::pointAtDist(double distance, double* t, KyGePoint3d* p) const {
     if (const int status = lengthBetween(startParam(), *t, &reached)) return status;
     if (const int status = evalPointAndDeriv(*t, p, &deriv)) return status;
     if (std::abs(reached - distance) < QvBase::kSmall) break;
-    if (deriv.length() <= 5e-6) return kQvFailed;
+    if (deriv.length() <= 5e-6) return kQvFailed;  // the curve stands still
     // Where the speed is uneven Newton's step can leave the curve.
     (reached < distance ? low : high) = *t;
     *t -= (reached - distance) / deriv.length();

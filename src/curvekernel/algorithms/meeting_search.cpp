@@ -6,18 +6,29 @@
 #include "foundation/allowance.h"
 #include "foundation/log.h"
 
-// Pieces of both curves whose control points meet are halved until they can cross only once, and then a few
-// steps lead to the crossing. So none hides between the places where a search begins. What never gets so far
-// is a touch, or a place where the curves run together.
+// Both curves are cut into pieces that lie within the hull of a few control points (curve_pieces.h). For two
+// pieces there are these cases:
+//
+//  - Their hulls are apart. Then they don't meet.
+//  - All ways that one piece takes lead to the same side of all that the other takes. Then they cross once at
+//    most, and a few of Newton's steps lead to that place.
+//  - Both are as good as straight, and run nearly in one direction. Then they touch, or run together.
+//  - Anything else is still unclear. The larger piece is halved, and both halves are looked at.
+//
+// So no crossing hides between the places where a search begins. Where the curves run together all along a
+// piece, that is noticed early (`runAlong`), or halving would go on there without end.
 
 namespace {
 
-// In pairs of pieces that are looked at. It takes a fifth of a second.
+// How many pairs of pieces a search may look at. That many take a fifth of a second.
 constexpr double kMostWork = 3e5;
+// With very uneven weights rounding may keep a piece from getting smaller. After this many halvings it counts
+// as a point.
 constexpr int kMostHalvings = 60;
 
 KyGePoint2d seen(const KyGePoint3d& p) { return {p.x, p.y}; }
 
+// Whether a gap wider than `margin` parts the hulls, measured along an axis.
 bool arePartedAcross(const KyGeVector2d& axis, const QvCurvePiece& a, const QvCurvePiece& b, double margin) {
   double lowA = 0, highA = 0, lowB = DBL_MAX, highB = -DBL_MAX;
   for (const KyGePoint2d& p : a.hull()) {
@@ -33,6 +44,7 @@ bool arePartedAcross(const KyGeVector2d& axis, const QvCurvePiece& a, const QvCu
   return highA + margin < lowB || highB + margin < lowA;
 }
 
+// Whether the hulls are surely apart. The gaps are looked for across the axes, and across both pieces.
 bool areParted(const QvCurvePiece& a, const QvCurvePiece& b, double margin) {
   return arePartedAcross({1, 0}, a, b, margin) || arePartedAcross({0, 1}, a, b, margin) ||
          arePartedAcross(a.along.perpVector(), a, b, margin) ||
@@ -84,7 +96,7 @@ std::pair<double, double> nearestOfChords(const QvCurvePiece& a, const QvCurvePi
   return best;
 }
 
-// With very uneven weights rounding may keep a piece from getting smaller.
+// Whether a piece is as good as a point, and whether it is as good as straight.
 bool isPoint(const QvCurvePiece& piece, double size) {
   return piece.size <= size || piece.halvings >= kMostHalvings;
 }
@@ -237,7 +249,7 @@ class MeetingSearch {
     return goesForward(a) && goesForward(b);
   }
 
-  // From where the chords cross. False unless that leads to a crossing in both pieces.
+  // Goes from where the chords cross to where the pieces do. False unless that leads to a crossing in both.
   bool findCrossing(const QvCurvePiece& a, const QvCurvePiece& b) {
     const KyGeVector2d u = a.points[a.count - 1] - a.points[0], v = b.points[b.count - 1] - b.points[0],
                        between = b.points[0] - a.points[0];
@@ -295,7 +307,7 @@ class MeetingSearch {
   }
 
   void findTouch(const QvCurvePiece& a, const QvCurvePiece& b) {
-    // Both sides of every sharp bend touch.
+    // The two sides of a sharp bend touch there, but the curve doesn't meet itself.
     if (isSelf() && !canCrossOnlyOnce(a, b, 0)) return;
     const auto [onA, onB] = nearestOfChords(a, b);
     QvBase2dCurveComputeDist search(&first_, &second_, fine_);
@@ -313,6 +325,7 @@ class MeetingSearch {
         isAside(piece.points[0]) || isAside(piece.points[piece.count - 1]))
       return false;
     const QvBaseCurve& own = &other == &second_ ? first_ : second_;
+    // Uneven steps, so that curves which only cross again and again aren't taken for one.
     for (const double part : {0.5, 0.03, 0.29, 0.76, 0.98}) {
       KyGePoint3d p, foot;
       double t, distanceSqrd;
@@ -340,6 +353,7 @@ class MeetingSearch {
     return isOnFirst(t - step) && isOnFirst(t + step);
   }
 
+  // Notes a meeting, unless its points are too far apart. Where a curve meets itself there must be a loop.
   bool add(double s, double t, double near) {
     KyGePoint3d p, q;
     if (first_.evalPoint(s, &p) || second_.evalPoint(t, &q) || !(p.distanceTo(q) <= 2 * near)) return false;
@@ -395,20 +409,20 @@ class MeetingSearch {
 
   const QvBaseCurve &first_, &second_;
   const QvCurvePieces &a_, &b_;
-  // How near the curves come where they touch, and where they cross.
+  // How near the curves come where they touch (`tol_`), and where they cross (`fine_`).
   const double tol_, rounding_, fine_;
-  // How far they may leave their pieces.
+  // How far the curves may leave their pieces.
   const double slack_;
   // The width of a piece that counts as straight.
   const double flat_;
-  // No touch is as long as this.
+  // A length that no touch reaches: curves that stay within `tol_` for longer run together.
   const double reach_;
   double loopTol_ = 0;
   QvAllowance work_{kMostWork};
   std::vector<Found> found_;
 };
 
-// The pieces of a spline are kept with it.
+// The pieces of a curve. Those of a spline are kept with it, others are made in `own`.
 const QvCurvePieces& piecesOf(const QvBaseCurve& curve, const KgeBox2d* window,
                               std::optional<QvCurvePieces>& own) {
   const QvBaseNurbsCurve* nurbs = qvBaseAsNurbs(&curve);

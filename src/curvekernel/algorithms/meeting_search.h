@@ -4,7 +4,7 @@
 
 #include "curvekernel/curves/base_curve.h"
 
-// Where two curves meet: a parameter of each.
+// A place where two curves meet: a parameter of each.
 struct QvMeeting {
   double first, second;
 };
@@ -14,7 +14,7 @@ struct QvMeeting {
 // rounding of the curves. `kQvFailed`, with a line in the log, when the curves are too tangled.
 int findMeetings(const QvBaseCurve& first, const QvBaseCurve& second, double tol,
                  std::vector<QvMeeting>& meetings);
-// Of a curve with itself, the lower parameter first. A loop no larger than `loopTol` is none.
+// Finds where a curve meets itself, the lower parameter first. A loop no larger than `loopTol` is none.
 int findSelfMeetings(const QvBaseCurve& curve, double tol, double loopTol, std::vector<QvMeeting>& meetings);
 
 // Whether two meetings are the same one, found twice: they are no farther apart than `reach`, and the curves

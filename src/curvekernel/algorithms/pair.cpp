@@ -209,7 +209,8 @@ int addEndPointHits(const QvBaseCurve* curve, const QvBaseCurve* other, QvBaseDo
   const auto offer = [&](const KyGePoint3d& end, double param) {
     double t;
     if (!passesPoint(*other, end, tol, &t)) return;
-    // A crossing at a small angle is a little way off the end that comes near enough to count too.
+    // A crossing at a small angle may lie a little way off an end that comes near enough to count too. Within
+    // this length both may be the same.
     const double reach = 1000 * tol;
     for (int i = 0; i < paramsCurve->count(); ++i) {
       if (isSameMeeting(*curve, *other, {(*paramsCurve)[i], (*paramsOther)[i]}, {param, t}, reach, tol))

@@ -8,7 +8,10 @@
 
 namespace {
 
-// On the extended line; 0 on one that has no length.
+// Directions whose cosine differs from 1 by no more than this are parallel: up to 0.18 degrees.
+constexpr double kSameDirection = 5e-6;
+
+// The parameter of the foot of a point on the extended line; 0 on one that has no length.
 double footParam(const QvBaseGeoLine& line, const KyGePoint3d& p) {
   const KyGeVector3d step = line.direction();
   return step.length() <= QvBase::kTiny ? 0 : step.dotProduct(p - line.basePoint()) / step.lengthSqrd();
@@ -89,7 +92,7 @@ int QvXxTyYf::intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, 
 
   int count = 1;
   double angles[2];
-  if (QvT::IsEqual(std::abs(normal.dotProduct(along)), 1, 5e-6)) {
+  if (QvT::IsEqual(std::abs(normal.dotProduct(along)), 1, kSameDirection)) {
     angles[0] = arc.eccentricAngleOf(line.basePoint() +
                                      along * (normal.dotProduct(toCenter) / normal.dotProduct(along)));
   } else {
@@ -113,7 +116,7 @@ int QvXxTyYf::intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, 
 
 int QvTyQxEllipArc::intersect(QvBaseDoubleArray* paramsA, QvBaseDoubleArray* paramsB, double tol) const {
   const QvBaseEllipArc &a = *qvBaseAsArc(first), &b = *qvBaseAsArc(second);
-  if (!QvT::IsEqual(std::abs(a.unitNormal().dot(b.unitNormal())), 1, 5e-6))
+  if (!QvT::IsEqual(std::abs(a.unitNormal().dot(b.unitNormal())), 1, kSameDirection))
     return QvQxPair::intersect(paramsA, paramsB, tol);
   paramsA->removeAll();
   paramsB->removeAll();

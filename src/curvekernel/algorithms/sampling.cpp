@@ -18,6 +18,8 @@ class ChordWalk {
 
   const Place& at() const { return at_; }
 
+  // Searches the end of the next chord. It is long enough when the square of its deviation is more than a
+  // quarter of what is allowed; the next try aims at 0.6 of that.
   int advance() {
     // The farthest end that was good, and the nearest that wasn't.
     double good = at_.t, bad = end_;
@@ -58,6 +60,7 @@ class ChordWalk {
   }
 
   int probeBetween(const Place& a, const Place& b, Place* probe, double* error) const {
+    // In the middle third.
     probe->t = a.t + (b.t - a.t) * 0.3333 * (qvBaseRandomFraction() + 1);
     if (const int status = curve_.evalPoint(probe->t, &probe->point)) return status;
     const KyGeVector3d chord = b.point - a.point, toProbe = probe->point - a.point;
@@ -174,6 +177,7 @@ int QvBaseCurve::flatnessError(double t0, double h, double tol, KyGePoint3d wind
     for (int i = first; i <= 8 && !status; i += 2) status = evalPoint(t0 + i * h / 8, &window[i]);
     return status;
   };
+  // The fourth difference of five points along the curve: 0 for a cubic. At half the steps it is a sixteenth.
   const auto isFlat = [&](int first, int stride, double factor) {
     const auto at = [&](int i) { return window[first + i * stride] - window[first]; };
     const double difference = (6 * at(2) - 4 * (at(1) + at(3)) + at(4)).length();
@@ -189,6 +193,7 @@ int QvBaseCurve::flatnessError(double t0, double h, double tol, KyGePoint3d wind
 
 int QvBaseCurve::approxKnots(double tol, QvBaseGeoKnots* out) const {
   *out = {};
+  // How far a window may be from a cubic, for the spline over all windows to stay within the tolerance.
   double flatness = 0.035 * std::abs(tol);
   if (!(flatness > QvBase::kTiny && endParam() - startParam() >= QvBase::kTiny)) return kQvSingular;
   const int startCopies = closesSmoothly(*this) ? 2 : 4;

@@ -88,7 +88,7 @@ class QvBaseArray : public QvBaseGeoObject {
   }
 
  protected:
-  // Goes on at the front when the entries run past the end.
+  // Removes `n` entries. When these run past the last entry, it goes on with the first.
   void removeWrapping(int start, int n) {
     if (isEmpty()) return;
     wrapIndex(start);
@@ -105,7 +105,7 @@ class QvBaseDoubleArray : public QvBaseArray<double> {
  public:
   QvBaseDoubleArray() = default;
   QvBaseDoubleArray(std::initializer_list<double> values) { entries_ = values; }
-  // All 0.
+  // Makes `size` zeros.
   QvBaseDoubleArray(int size, int* status);
   QvBaseDoubleArray(const QvBaseDoubleArray& other, int* status) : QvBaseDoubleArray(other) {
     qvBaseReport(status, kQvOk);
@@ -114,7 +114,8 @@ class QvBaseDoubleArray : public QvBaseArray<double> {
   void sort();
   bool contains(double value, double tol) const;
 
-  // These three sort the array first.
+  // The operations below sort the array first.
+
   // The last index from `lo` on and below `hi` whose entry is not above the value; `lo` when there is none.
   int bisect(double value, int lo, int hi);
   // Whether the last entry that is not above value + tol is within `tol` of the value. `index` becomes that
@@ -128,7 +129,7 @@ class QvBasePointArray : public QvBaseArray<KyGePoint3d> {
  public:
   QvBasePointArray() = default;
   QvBasePointArray(std::initializer_list<KyGePoint3d> points) { entries_ = points; }
-  // All at the origin.
+  // Makes `count` points at the origin.
   QvBasePointArray(int count, int* status);
   QvBasePointArray(const QvBasePointArray& other, int* status) : QvBasePointArray(other) {
     qvBaseReport(status, kQvOk);
@@ -147,7 +148,7 @@ class QvBaseGeoObjectArray : public QvBaseArray<std::unique_ptr<Object>> {
 
   // Null outside the array.
   Object* at(int index) const { return index >= 0 && index < this->count() ? (*this)[index].get() : nullptr; }
-  // Leaves a null.
+  // Deletes an object, and leaves a null in its place.
   void deleteAt(int index) {
     if (at(index)) (*this)[index].reset();
   }

@@ -15,12 +15,12 @@ struct QvBaseGeoExtents {
   void addPoint(const KyGePoint3d& p, const QvBaseGeoTransform* transform) {
     add(qvBaseTransformed(transform, p));
   }
-  // On all six sides.
+  // Moves all six sides outwards.
   void grow(double margin);
 
-  // The border is outside.
+  // Whether a point lies inside. The border is outside.
   bool contains(const KyGePoint3d& p, bool is2d) const;
-  // Also when they are up to 1e-6 apart.
+  // Whether the boxes share a point, or are no more than 1e-6 apart.
   bool overlaps(const QvBaseGeoExtents& other, bool is2d) const;
 };
 
@@ -34,5 +34,5 @@ struct QvBaseGeoTol {
 
   bool isEqual(double a, double b) const { return QvT::IsEqual(a, b, equalTol); }
 };
-// The one of the process.
+// The tolerances of the whole process.
 QvBaseGeoTol& qvBaseGetTol();

@@ -8,7 +8,7 @@ class QvBaseCurve;
 class QvBaseInterval : public QvBaseGeoObject {
  public:
   double lower = 0, upper = 0;
-  // Of `findRoot`: the value that it accepts, the value or step at which it stops, and its number of steps.
+  // For `findRoot`: the value that it accepts, the value or step at which it stops, and its number of steps.
   double tolerance = 1e-9, epsilon = 1e-15;
   int maxIterations = 20;
 
@@ -17,7 +17,8 @@ class QvBaseInterval : public QvBaseGeoObject {
   virtual int evalWithDeriv(double /*t*/, double* /*value*/, double* /*deriv*/) const { return kQvFailed; }
   virtual int eval(double /*t*/, double* /*value*/) const { return kQvFailed; }
 
-  // By Newton's method, within the bounds. `t` is where the search ended, also with `kQvNothing`.
+  // Searches a zero of the function by Newton's method, within the bounds. `t` is where the search ended,
+  // also with `kQvNothing`.
   int findRoot(double seed, double* t) const;
 
  protected:
@@ -25,7 +26,7 @@ class QvBaseInterval : public QvBaseGeoObject {
   QvBaseInterval(double lower, double upper) : lower(lower), upper(upper) {}
 };
 
-// Fails where the value is within 1e-9 of zero.
+// One over the value of a function. Fails where that is within 1e-9 of zero.
 int reciprocalAt(const QvBaseInterval& function, double t, double* value);
 
 // The straight line through two values, also beyond them.
@@ -42,7 +43,7 @@ class QvXxHs : public QvBaseInterval {
   double valueAtLower_, valueAtUpper_;
 };
 
-// Runs through values with given slopes, and rises or falls all the way as they do.
+// A smooth function through given values with given slopes. It rises or falls all the way, as they do.
 class QvBaseRationalInterval : public QvBaseInterval {
  public:
   // `kQvBadArgument` unless `t` rises, `f` rises or falls throughout, and every slope agrees.
@@ -52,9 +53,9 @@ class QvBaseRationalInterval : public QvBaseInterval {
   std::unique_ptr<QvBaseInterval> clone() const override {
     return std::make_unique<QvBaseRationalInterval>(*this);
   }
-  // Goes on beyond the bounds.
+  // Beyond the bounds the function goes on.
   int evalWithDeriv(double t, double* value, double* deriv) const override;
-  // Stays at the bounds.
+  // Beyond a bound the value is that at the bound.
   int eval(double t, double* value) const override;
 
  private:
@@ -88,7 +89,7 @@ class QvBaseIntervalCurve : public QvCurveFunction<QvBaseIntervalCurve> {
   int eval(double t, double* value) const override;
 };
 
-// Its integral is twice the area that the curve sweeps, seen from the origin.
+// The rate at which a curve sweeps area, seen from the origin. Its integral is twice that area.
 class QvJf : public QvCurveFunction<QvJf> {
  public:
   QvJf(const QvBaseCurve* curve, const KyGeVector3d& normal);

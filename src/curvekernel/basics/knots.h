@@ -12,14 +12,14 @@ class QvBaseGeoKnots : public QvBaseDoubleArray {
   static constexpr int kMaxDegree = 9, kMaxCount = 1640;
 
   QvBaseGeoKnots() = default;
-  // All 0. `kQvBadKnots`, with no knots, beyond the limits.
+  // Makes `count` knots at 0. `kQvBadKnots`, with no knots, beyond the limits.
   QvBaseGeoKnots(int degree, int count, int* status);
   QvBaseGeoKnots(const QvBaseGeoKnots& other, int* status) : QvBaseGeoKnots(other) {
     qvBaseReport(status, kQvOk);
   }
 
   int degree() const { return degree_; }
-  // Any index.
+  // The knot at any index: the stored ones repeat in both directions, a period apart.
   double knotAt(int index) const {
     const int periods = wrapIndex(index);
     return entries_[index] + periods * period_;
@@ -29,7 +29,7 @@ class QvBaseGeoKnots : public QvBaseDoubleArray {
   // Makes knots equal that are within 1e-9, and checks order, multiplicities and limits.
   int validate();
 
-  // 0 for an open curve.
+  // The period of the curve; 0 for an open one.
   double period() const { return isOpen() ? 0 : period_; }
   void periodRange(double* start, double* end) const;
   void getRange(double* start, double* end, double* period) const;
@@ -40,11 +40,11 @@ class QvBaseGeoKnots : public QvBaseDoubleArray {
   // Moves `t` onto a knot within 1e-9, and gives the indices of its copies; else those of the knots around
   // it.
   int locateKnot(double* t, int* first, int* last, int* multiplicity) const;
-  // What the control points from span - degree to `span` count for, and the derivatives of that. Each output
-  // may be null, and holds degree + 1 numbers.
+  // By how much each control point from span - degree to `span` counts at `t`, and the derivatives of that.
+  // Each output may be null, and holds degree + 1 numbers.
   int basisFunctions(int span, double t, double* values, double* firstDerivs = nullptr,
                      double* secondDerivs = nullptr) const;
-  // Appends, and answers the count of `out`.
+  // Appends the knots that are there just so many times, and answers the count of `out`.
   int knotsOfMultiplicity(int multiplicity, QvBaseDoubleArray& out) const;
   // Replaces `out` by the places where the curve has fewer than `continuity` continuous derivatives.
   int breakParams(double t0, double t1, int continuity, QvBaseDoubleArray* out) const;
@@ -53,9 +53,9 @@ class QvBaseGeoKnots : public QvBaseDoubleArray {
   // Repeats `t` until it is there degree - continuity times. On a periodic curve `t` is moved into the stored
   // period; outside an open one it is refused.
   int insertKnot(double* t, int continuity, int* index, int* inserted);
-  // Goes on at the front when they run past the end. The new count.
+  // Removes `n` knots; behind the last one it goes on with the first. Answers the new count.
   int removeRange(int start, int n);
-  // Mirrors them, so that the first is 0.
+  // Mirrors the knots, so that the first is 0.
   int reverse();
   // Knots stay in the order in which they were written.
   void sort() {}
@@ -70,7 +70,7 @@ class QvBaseGeoKnots : public QvBaseDoubleArray {
 
   int degree_ = 3;
   double period_ = 0;
-  // Where the last search ended. It changes no answer.
+  // The span that the last search found, where the next one looks first. It changes no answer.
   mutable int spanHint_ = 0;
 };
 
@@ -90,7 +90,8 @@ class QvBaseGeoControlPoint : public QvBasePointArray {
   int rotate(int index);
 
   bool isPlanar() const;
-  // Straight down when `direction` is null. Empty when it lies in the plane.
+  // The points projected onto a plane: straight down when `direction` is null. Empty when the direction lies
+  // in the plane.
   QvBaseGeoControlPoint projectToPlane(const QvBaseGeoPlane& plane, const QvBaseGeoVector* direction,
                                        bool planeCoordinates) const;
 

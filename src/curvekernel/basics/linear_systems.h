@@ -26,7 +26,8 @@ class QvSxSqXz : public QvBaseGeoObject {
   bool isFactored_ = false;
 };
 
-// With entries up to `halfWidth` columns from the diagonal. What is written outside that band is lost.
+// A system with entries only up to `halfWidth` columns from the diagonal. What is written outside that band
+// is lost.
 class QvDzSz : public QvSxSqXz {
  public:
   QvDzSz(int size, int halfWidth, int* status = nullptr);
@@ -45,7 +46,7 @@ class QvDzSz : public QvSxSqXz {
   double at(int row, int column) const { return band_[row][column - row + halfWidth_]; }
   int firstInBand(int index) const { return std::max(0, index - halfWidth_); }
   int lastInBand(int index) const { return std::min(size() - 1, index + halfWidth_); }
-  // With the lower factor, and with the upper one.
+  // Solve the system of the lower factor, and that of the upper one.
   template <class Values>
   void substituteForward(Values values) const;
   template <class Values>
@@ -56,7 +57,7 @@ class QvDzSz : public QvSxSqXz {
   double scratch_ = 0;
 };
 
-// With all entries. Indices are taken modulo the size.
+// A system with all entries. Indices are taken modulo the size.
 class QvQbSqSz : public QvDzSz {
  public:
   explicit QvQbSqSz(int size, int* status = nullptr) : QvDzSz(size, size, status) {}
@@ -64,8 +65,18 @@ class QvQbSqSz : public QvDzSz {
   double& entry(int row, int column) override;
 };
 
-// A band, which must outlive this system, and `borderSize` full rows and columns behind it: the band of a
-// closed curve runs round the corner. Indices are taken modulo the size.
+// A band, and `borderSize` full rows and columns behind it. The equations of a closed curve are so: their
+// band runs round the corner.
+//
+//      x x . . . | x
+//      x x x . . | .        x   entries of the band, and of the border
+//      . x x x . | .        .   zeros
+//      . . x x x | .
+//      . . . x x | x
+//      ----------+--
+//      x . . . x | x
+//
+// The band must outlive this system. Indices are taken modulo the size.
 class QvCsSz : public QvSxSqXz {
  public:
   QvCsSz(QvDzSz* inner, int borderSize, int* status = nullptr);

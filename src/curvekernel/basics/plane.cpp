@@ -7,6 +7,7 @@ QvBaseGeoPlane::QvBaseGeoPlane(const KyGePoint3d& origin, const QvBaseGeoVector&
     : origin_(origin), normal_(normal.normalized()) {
   for (const KyGeVector3d& wish : {refDir, KyGeVector3d::kYAxis, KyGeVector3d::kXAxis}) {
     xAxis_ = QvBaseGeoVector(wish).normalized();
+    // What is nearly in the plane stays as it was given.
     if (std::abs(xAxis_.dot(normal_)) > 5e-6) xAxis_ = normal_.cross(xAxis_).cross(normal_);
     if (xAxis_.normalizeLength() > QvBase::kSmall) break;
   }

@@ -14,9 +14,10 @@ class QvBaseGeoSurface : public QvBaseGeoObject {
                       double* /*height*/) const {
     return kQvFailed;
   }
-  // How far a straight curve, extended, runs from its start to the surface.
+  // The distance from the start of a straight curve to the surface, along the curve and beyond its ends.
   virtual bool intersectLine(const QvBaseCurve&, double* /*distance*/) const { return false; }
-  // The result is in the world's coordinates or in those of the surface.
+  // Projects a point or a vector along a direction. The result is in the world's coordinates or in those of
+  // the surface.
   virtual int projectAlong(const KyGePoint3d&, const QvBaseGeoVector& /*direction*/, KyGePoint3d&,
                            bool /*planeCoordinates*/) const {
     return kQvFailed;
@@ -42,7 +43,7 @@ class QvBaseGeoPlane : public QvBaseGeoSurface {
   const QvBaseGeoVector& normal() const { return normal_; }
   const QvBaseGeoVector& xAxis() const { return xAxis_; }
   void getToPlane(QvBaseGeoAffine& out) const { out = toPlane_; }
-  // Origin and X axis must be those of the world's plane too.
+  // Which plane of the world this is: its origin and X axis must be those of that plane too.
   enum Kind : int { kXY, kYZ, kZX, kOther };
   Kind classify() const;
 
@@ -54,7 +55,7 @@ class QvBaseGeoPlane : public QvBaseGeoSurface {
   int paramOf(const KyGePoint3d& p, KyGePoint3d& closest, double* u, double* v,
               double* height) const override;
   bool intersectLine(const QvBaseCurve& line, double* distance) const override;
-  // These fail for a direction that lies in the plane.
+  // Projections fail for a direction that lies in the plane.
   int projectAlong(const KyGePoint3d& p, const QvBaseGeoVector& direction, KyGePoint3d& out,
                    bool planeCoordinates) const override;
   int projectVectorAlong(const QvBaseGeoVector& v, const QvBaseGeoVector& direction, QvBaseGeoVector& out,

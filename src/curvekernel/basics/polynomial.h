@@ -7,12 +7,12 @@ class QvBaseMultinomial {
  public:
   using Roots = std::vector<double>;
 
-  // By rising powers.
+  // Takes the coefficients by rising powers.
   explicit QvBaseMultinomial(std::vector<double> coefficients) : c_(std::move(coefficients)) {}
   QvBaseMultinomial(double c0, double c1, double c2) : c_{c0, c1, c2} {}
   QvBaseMultinomial(double c0, double c1, double c2, double c3, double c4) : c_{c0, c1, c2, c3, c4} {}
 
-  // -1 without coefficients.
+  // The degree; -1 without coefficients.
   int degree() const { return static_cast<int>(c_.size()) - 1; }
   void setDegree(int degree) { c_.resize(degree < 0 ? 0 : degree + 1); }
   double evaluate(double x) const;
@@ -31,9 +31,9 @@ class QvBaseMultinomial {
   bool solveCubic(Roots& roots) const;
   bool solveQuartic(Roots& roots) const;
 
-  // False when the sign is the same at both ends.
+  // Finds a root between two places by halving. False when the sign is the same at both.
   bool bisect(double* root, double lo, double hi) const;
-  // Appends them in rising order; a double root comes twice.
+  // Appends all roots between two places in rising order; a double root comes twice.
   bool rootsInInterval(Roots& roots, double lo, double hi) const;
 
  private:

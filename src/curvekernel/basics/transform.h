@@ -3,9 +3,10 @@
 #include "curvekernel/basics/arrays.h"
 #include "curvekernel/basics/vectors.h"
 
-// Of a matrix with three rows of three.
+// The cofactor of an entry in a matrix with three rows of three.
 double qvBaseCofactor3(const double m[9], int row, int column);
-// `kQvSingular`, with nothing written, when the determinant is below 1e-9.
+// Inverts a matrix with three rows of three. `kQvSingular`, with nothing written, when the determinant is
+// below 1e-9.
 int qvBaseInvert3(const double m[9], double out[9]);
 
 // Any mapping of points. What goes in and what comes out may be the same variable.
@@ -19,7 +20,7 @@ class QvBaseGeoTransform : public QvBaseGeoObject {
   virtual int transformPoints(const QvBasePointArray& in, QvBasePointArray& out) const;
 };
 
-// Without a transform these two answer what they are given.
+// The point or vector after the transform; as it is when that is null.
 inline KyGePoint3d qvBaseTransformed(const QvBaseGeoTransform* transform, KyGePoint3d p) {
   if (transform) transform->transformPoint(p, p);
   return p;
@@ -38,7 +39,7 @@ class QvBaseGeoAffine : public QvBaseGeoTransform {
   // From a frame to the world. Without a Z axis it is the cross product of the others.
   QvBaseGeoAffine(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis,
                   const KyGeVector3d* zAxis = nullptr, bool normalize = true);
-  // Leaves z alone.
+  // A transform of the plane, which leaves z alone.
   explicit QvBaseGeoAffine(const KyGeMatrix2d& m);
 
   void set(double m00, double m01, double m02, double m10, double m11, double m12, double m20, double m21,

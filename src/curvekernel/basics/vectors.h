@@ -13,7 +13,7 @@ inline KyGeVector3d qvBaseNormalOrZ(const KyGeVector3d* normal) {
   return normal ? *normal : KyGeVector3d::kZAxis;
 }
 
-// Each coordinate by itself, nearer than `limit`.
+// Whether all coordinates differ by less than `limit`.
 inline bool qvBasePointsEqual(const KyGePoint3d& a, const KyGePoint3d& b, double limit = QvBase::kTiny) {
   return std::abs(a.x - b.x) < limit && std::abs(a.y - b.y) < limit && std::abs(a.z - b.z) < limit;
 }
@@ -21,7 +21,7 @@ inline bool qvBasePointsEqual(const KyGePoint3d& a, const KyGePoint3d& b, double
 inline KyGeVector3d qvBaseVecNegate(const KyGeVector3d& v) { return -v; }
 inline KyGeVector3d qvBaseVecDivide(const KyGeVector3d& v, double divisor) { return v * (1 / divisor); }
 inline KyGeVector3d qvBaseVecCross(const KyGeVector3d& a, const KyGeVector3d& b) { return a.crossProduct(b); }
-// These two change a point or a vector in place.
+// Change a point or a vector in place.
 template <class Value>
 void qvBaseVecScale(Value& v, double factor) {
   v *= factor;
@@ -40,7 +40,7 @@ inline double qvBaseVecTriple(const KyGeVector3d& a, const KyGeVector3d& b,
   return normal ? qvBaseVecTriple3(a, b, *normal) : a.x * b.y - a.y * b.x;
 }
 
-// Both are 0 when the square is below 1e-15.
+// Lengths and distances are 0 when their square is below 1e-15.
 inline double qvBaseVecLength(const KyGeVector3d& v) { return v.lengthSqrd() < 1e-15 ? 0 : v.length(); }
 inline double qvBasePointDistance(const KyGePoint3d& a, const KyGePoint3d& b) {
   return qvBaseVecLength(a - b);
@@ -51,7 +51,7 @@ inline int qvBaseVecNormalize(KyGeVector3d& v) {
   return v.normalizeGetLength(QvBase::kTiny) == 0 ? kQvNoDirection : kQvOk;
 }
 
-// From `a` to `b`, between -pi and pi.
+// The angle from `a` to `b`, between -pi and pi.
 inline int qvBaseVecAngle(const KyGeVector3d& a, const KyGeVector3d& b, double* angle,
                           const KyGeVector3d* normal = nullptr) {
   const double y = qvBaseVecTriple(a, b, normal), x = a.dotProduct(b);
@@ -60,7 +60,7 @@ inline int qvBaseVecAngle(const KyGeVector3d& a, const KyGeVector3d& b, double* 
   return isUndefined ? kQvNoDirection : kQvOk;
 }
 
-// A quarter turn counter-clockwise.
+// The vector after a quarter turn counter-clockwise.
 inline KyGeVector3d qvBaseLeftOf(const KyGeVector3d& v, const KyGeVector3d* normal = nullptr) {
   return normal ? normal->crossProduct(v) : KyGeVector3d(-v.y, v.x, 0);
 }
@@ -71,7 +71,7 @@ inline void qvBaseVecPerp(KyGeVector3d& v, const KyGeVector3d* normal = nullptr)
 // The next draw of `qvRandom`, from 0 to 1.
 inline double qvBaseRandomFraction() { return qvRandom.next() / double(QvRandom::kMaximum); }
 
-// Counter-clockwise about the Z axis, by 60 to 120 degrees.
+// Turns a vector counter-clockwise about the Z axis, by 60 to 120 degrees.
 inline void qvBaseVecRandomTurn(KyGeVector3d& v) {
   const double cosine = qvBaseRandomFraction() - 0.5, sine = std::sqrt(1 - cosine * cosine);
   v.set(v.x * cosine - v.y * sine, v.x * sine + v.y * cosine, v.z);
@@ -91,12 +91,12 @@ class QvBaseGeoVector : public KyGeVector3d {
   using KyGeVector3d::KyGeVector3d;
   constexpr QvBaseGeoVector(const KyGeVector3d& v) : KyGeVector3d(v) {}
 
-  // Exactly.
+  // Whether all digits are the same.
   bool equals(const KyGeVector3d& v) const { return x == v.x && y == v.y && z == v.z; }
   bool operator==(const QvBaseGeoVector& v) const { return equals(v); }
   double dot(const KyGeVector3d& v) const { return dotProduct(v); }
   QvBaseGeoVector cross(const KyGeVector3d& v) const { return crossProduct(v); }
-  // No number when either is the zero vector.
+  // The angle between both vectors; no number when either is the zero vector.
   double angleTo(const KyGeVector3d& v) const {
     return std::acos(std::clamp(dot(v) / (length() * v.length()), -1.0, 1.0));
   }
@@ -105,7 +105,7 @@ class QvBaseGeoVector : public KyGeVector3d {
   QvBaseGeoVector& divide(double divisor) { return *this = *this / divisor; }
   QvBaseGeoVector normalized() const { return length() > QvBase::kSmall ? *this / length() : *this * 1; }
   QvBaseGeoVector& normalize() { return *this = normalized(); }
-  // The length before.
+  // Normalises this vector, and answers the length that it had.
   double normalizeLength() {
     const double before = length();
     normalize();

@@ -22,29 +22,31 @@ class QvBaseExQvGeo {
   static Wrapped KyGeNurbCurve2dToKoGe(const KyGeCurve2d* curve);
   // Whichever of the two fits.
   static Wrapped NromalKyGeCurve2dToKoGe(const KyGeCurve2d* curve);
-  // It always has weights.
+  // The public spline of a kernel curve. It always has weights.
   static std::unique_ptr<KyGeNurbCurve2d> KoGeToKyGeNurbCurve2d(const QvBaseNurbsCurve* curve);
-  // Wants four knots more than points, whatever the degree; so do the two samplers below.
+  // Wants four knots more than points, whatever the degree; so do the samplers of NURBS below.
   static QvNurbsPtr CreateNurbs(int degree, const Points3d& points, const KyArray<double>& knots,
                                 const KyArray<double>& weights);
 
-  // False, with nothing appended, when they don't meet.
+  // Where two curves meet. False, with nothing appended, when they don't.
   static bool Curve2dIntersect(const KoGeCurve2d* a, const KoGeCurve2d* b, Points3d& points,
                                KyArray<double>& paramsA, KyArray<double>& paramsB);
-  // Where the tangent runs through `point`. The search begins near `hint`, or else in the middle.
+  // A place where the tangent runs through `point`. The search begins near `hint`, or else in the middle.
   static bool GetTangentPoint(const KyGeCurve2d* curve, const KyGePoint3d& point, KyGePoint3d& tangentPoint,
                               double& param, const KyGePoint3d* hint = nullptr);
-  // By the magnitude of the distance. The caller owns `offset`, which is null after a failure.
+  // The offset of a spline, on the side of a point; the sign of the distance doesn't count. The caller owns
+  // `offset`, which is null after a failure.
   static bool KyGeNurbCurve2dOffset(const KyGeNurbCurve2d* curve, double distance,
                                     const KyGePoint3d& sidePoint, KyGeNurbCurve2d*& offset, double tolerance);
-  // Each crossing twice, by rising parameter. Answers whether `points` holds any.
+  // Where a spline crosses itself: each crossing twice, by rising parameter. Answers whether `points` holds
+  // any.
   static bool KyGeNurbCurve2dSelfIntersect(const KyGeNurbCurve2d* curve, Points3d& points,
                                            KyArray<double>& params);
-  // The caller owns the pieces. This one takes a NURBS of any size.
+  // Cuts a spline of any size. The caller owns the pieces.
   static void KyGeNurbCurve2dSplitCurves(const KyGeNurbCurve2d* curve, const KyArray<double>& params,
                                          std::vector<KyGeNurbCurve2d*>& pieces);
 
-  // These two empty `points` first.
+  // Sample a curve. `points` is emptied first.
   static bool GetCurveSample(double from, double to, const KoGeCurve2d* curve, double tolerance,
                              Points2d& points, KyArray<double>& params);
   static bool GetCurveSample(const KoGeCurve2d* curve, double tolerance, Points2d& points,
@@ -55,17 +57,19 @@ class QvBaseExQvGeo {
   static bool GetNurbSampleExtents(int degree, const Points3d& controlPoints, const KyArray<double>& knots,
                                    const KyArray<double>& weights, KyGePoint2d& min, KyGePoint2d& max);
 
-  // With the points as control points, see `qvBaseBuildControlPolygonSpline`; always four knots more.
+  // The spline with these control points, see `qvBaseBuildControlPolygonSpline`; it always has four knots
+  // more than points.
   static bool GetBezierSpline(const Points2d& points, Points3d& controlPoints, KyArray<double>& knots);
-  // A cubic, whatever the degree, with the lengths of the chords for its parameter, in place of what the
-  // arrays held. Points within the tolerance of the one before are left out; from 2 to 1,638 must remain. An
-  // end without a tangent doesn't bend. With `periodicTangents` both are that of the closed curve.
+  // A cubic through the points, whatever the degree, with the lengths of the chords for its parameter. It
+  // takes the place of what the arrays held. Points within the tolerance of the one before are left out; from
+  // 2 to 1,638 must remain. An end without a tangent doesn't bend. With `periodicTangents` both are that of
+  // the closed curve.
   static bool GetFittingSpline(int degree, const Points3d& fitPoints, double tolerance,
                                KyGeVector3d startTangent, KyGeVector3d endTangent, bool periodicTangents,
                                Points3d& controlPoints, KyArray<double>& knots);
 };
 
-// Of the knots only one more than there are points is read: the others must repeat them.
+// Makes a kernel curve. Only one knot more than there are points is read: the others must repeat them.
 int qvBaseBuildNurbs(int degree, const KyArray<double>& knots, const KyArray<KyGePoint3d>& controlPoints,
                      const KyArray<double>& weights, QvNurbsPtr* out);
 inline int splineToQvBaseNurbs(int degree, const KyArray<double>& knots,
@@ -73,13 +77,13 @@ inline int splineToQvBaseNurbs(int degree, const KyArray<double>& knots,
                                QvNurbsPtr* out) {
   return qvBaseBuildNurbs(degree, knots, controlPoints, weights, out);
 }
-// With even knots: a cubic, or a quadratic over three points; periodic when the last point repeats the first.
-// `option` must be above 0 and counts for nothing else.
+// The spline of a control polygon, with even knots: a cubic, or a quadratic over three points; periodic when
+// the last point repeats the first. `option` must be above 0 and counts for nothing else.
 int qvBaseBuildControlPolygonSpline(int count, const KyGePoint3d* points, int option, QvNurbsPtr* out);
 
-// Appends two points at most. False when it appends none.
+// Appends where a segment crosses a circle: two points at most. False when it appends none.
 bool intersectLineSegWithCircle(const KyGePoint2d& start, const KyGePoint2d& end, const KyGePoint2d& center,
                                 double radius, KyArray<KyGePoint3d>& points);
 
-// From then on public splines can be fitted through points.
+// Lets public splines be fitted through points from then on.
 void installCurveAlgorithms();

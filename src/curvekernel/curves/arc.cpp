@@ -16,7 +16,7 @@ constexpr double kGrazing = 0.0003;
 // The parameters of the feet of all perpendiculars from a point to an ellipse with perpendicular axes.
 std::vector<double> feetOnEllipse(const KyGeVector3d& fromCenter, const KyGeVector3d& major,
                                   const KyGeVector3d& minor) {
-  // They solve a sin cos + b sin - c cos = 0.
+  // The feet solve a sin cos + b sin - c cos = 0.
   KyGeVector3d terms(minor.lengthSqrd() - major.lengthSqrd(), fromCenter.dotProduct(major),
                      fromCenter.dotProduct(minor));
   terms.normalizeGetLength(0);
@@ -30,7 +30,7 @@ std::vector<double> feetOnEllipse(const KyGeVector3d& fromCenter, const KyGeVect
     for (double root : roots) {
       for (int i = 0; i < 3; ++i) {
         const double step = quartic.evaluate(root) / slope.evaluate(root);
-        if (std::abs(step) < 0.01) root -= step;
+        if (std::abs(step) < 0.01) root -= step;  // a longer step would leave the root
       }
       feet.push_back(2 * std::atan(root) + (half < 0 ? QvBase::kPI : 0));
     }
@@ -412,6 +412,7 @@ int QvBaseEllipArc::getBulgeVertices(KyGePoint3d points[2], double bulges[2], in
   double radius;
   if (!isCircular(&radius)) return kQvFailed;
   if (std::abs(sweep() * radius) <= QvBase::kSmall) return kQvOk;
+  // The ends of a whole circle, or nearly so, tell too little about its center.
   *count = sweep() > QvBase::kArcFullTurn - 0.001 ? 2 : 1;
   const double part = sweep() / *count;
   for (int i = 0; i < *count; ++i) {

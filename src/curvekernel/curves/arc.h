@@ -12,10 +12,12 @@ class QvBaseEllipArc : public QvBaseCurve {
   // Begins at angle 0. The points must differ and the bulge must not be 0.
   QvBaseEllipArc(const KyGePoint3d& from, const KyGePoint3d& to, double bulge, int* status,
                  const KyGeVector3d* normal = nullptr);
-  // These two fail for a radius of 1e-6 or less. A negative sweep goes clockwise.
+  // A whole circle, and an arc of one; a negative sweep goes clockwise. Both fail for a radius of 1e-6 or
+  // less.
   QvBaseEllipArc(const KyGePoint3d& center, double radius, int* status);
   QvBaseEllipArc(double radius, const KyGePoint3d& center, double startAngle, double sweep, int* status);
-  // Leaves `from` along the tangent, turns towards `to`, and ends in its direction from the center.
+  // An arc that leaves `from` along the tangent, turns towards `to`, and ends in its direction from the
+  // center.
   QvBaseEllipArc(const KyGePoint3d& from, const KyGeVector3d& tangent, const KyGePoint3d& to, double radius,
                  int* status);
 
@@ -23,12 +25,13 @@ class QvBaseEllipArc : public QvBaseCurve {
   const KyGeVector3d& majorAxis() const { return major_; }
   const KyGeVector3d& minorAxis() const { return minor_; }
   double sweep() const { return end_ - start_; }
-  // Seen from above.
+  // Whether the arc runs clockwise, seen from above.
   bool isClockwise() const { return qvBaseVecTriple(major_, minor_) < 0; }
   double maxRadius() const { return std::max(major_.length(), minor_.length()); }
-  // The axes differ by 1e-6 at most. `radius` becomes `maxRadius` in any case.
+  // Whether the axes differ by no more than 1e-6. `radius` becomes `maxRadius` in any case.
   bool isCircular(double* radius = nullptr) const;
-  // A parameter on circles only, and not yet in the range. Fails at the center.
+  // The angle of a point from the major axis. On circles that is its parameter, but not yet in the range.
+  // Fails at the center.
   int angleOfPoint(const KyGePoint3d& p, double* angle) const;
   // The parameter of a point of the whole ellipse, between -pi and pi.
   double eccentricAngleOf(const KyGePoint3d& p) const;
@@ -41,7 +44,7 @@ class QvBaseEllipArc : public QvBaseCurve {
 
   // The minor axis becomes the major one.
   bool swapAxes();
-  // And the minor axis. The caller sees to it that the angles rise.
+  // Turns both angles and the minor axis round. The caller sees to it that the angles rise.
   void negateAngles();
   // Makes the axes perpendicular, and says whether they weren't. The caller takes `theta` off both angles.
   bool orthogonaliseAxes(double* theta);
@@ -55,7 +58,7 @@ class QvBaseEllipArc : public QvBaseCurve {
   double endParam() const override { return end_; }
   double period() const override { return QvBase::kArcFullTurn; }
 
-  // These fail beyond 1000, with the values at 0.
+  // Evaluation fails for parameters beyond 1000, with the values at 0.
   using QvBaseCurve::evalPoint;
   int evalPoint(double t, KyGePoint3d* p) const override;
   int evalPointAndDeriv(double t, KyGePoint3d* p, KyGeVector3d* deriv) const override;
@@ -65,7 +68,7 @@ class QvBaseEllipArc : public QvBaseCurve {
 
   int length(double* length) const override;
   int distAtParam(double t, double* length) const override;
-  // Of circles only.
+  // Knows the lengths along circles only.
   int paramAtDist(double distance, double* t) const override;
   int addSignedArea(double* sum, const KyGeVector3d* normal = nullptr) const override;
   int reparamByLength(double t0, double t1, QvCurvePtr* out) const override;
@@ -86,12 +89,12 @@ class QvBaseEllipArc : public QvBaseCurve {
   }
   int rayCrossings(const QvBaseGeoLine& ray, int* count) const override;
 
-  // At equal angles, and no more than 4,096.
+  // The samples stand at equal angles, and are no more than 4,096.
   int sampleRange(double t0, double t1, double tol, const QvBaseGeoTransform* transform,
                   QvBaseGeoCacheObject* out) const override;
   int approxKnots(double tol, QvBaseGeoKnots* out) const override;
   int toNurbs(double tol, QvCurvePtr* out) const override;
-  // Of circles only. A whole one gives two halves.
+  // Knows circles only. A whole one gives two halves.
   int getBulgeVertices(KyGePoint3d points[2], double bulges[2], int* count) const override;
 
   int setInterval(double t0, double t1) override;
@@ -102,14 +105,14 @@ class QvBaseEllipArc : public QvBaseCurve {
   bool canTransformInPlace() const override { return true; }
   int transformBy(const QvBaseGeoTransform& transform) override;
 
-  // Doesn't see to it that a circle's radius stays positive: ask `offsetDistanceCheck` first.
+  // The radius of a circle may become negative: ask `offsetDistanceCheck` first.
   int offsetCurve(double distance, QvCurvePtr* out, const KyGeVector3d* normal = nullptr) const override;
   int offsetDistanceCheck(double distance, double tol, const KyGeVector3d* normal) const override;
   // Seen from its edge an arc gives a segment.
   QvCurvePtr projectOntoPlane(const QvBaseGeoPlane& plane, const QvBaseGeoVector* direction,
                               bool toPlaneCoordinates) const override;
 
-  // A whole ellipse isn't shown.
+  // Shows an arc, but no whole ellipse.
   int acceptGeneral(QvBaseCurveVisitor& visitor) const override;
   int acceptStore(QvBaseCurveVisitor& visitor) const override;
 

@@ -31,13 +31,13 @@ class QvBaseCurve : public QvBaseGeoObject {
  public:
   // Whether this came from `projectOntoPlane` in the plane's own coordinates.
   bool projected = false;
-  // The caller's.
+  // A number for the caller's own use.
   int32_t tag = 0;
 
   virtual QvCurvePtr clone() const = 0;
   virtual QvCurveType curveType() const { return kQvOtherCurve; }
   virtual int costEstimate() const { return 10000000; }
-  // Whether it defines one plane that it lies in.
+  // Whether the curve defines one plane that it lies in.
   virtual bool isPlanar() const { return false; }
   virtual bool isRational() const { return false; }
   virtual bool isDegenerate() const { return startParam() + QvBase::kTiny > endParam(); }
@@ -49,12 +49,12 @@ class QvBaseCurve : public QvBaseGeoObject {
   // Parameters. An end that isn't there is `QvBase::kInfinite`.
   virtual double startParam() const = 0;
   virtual double endParam() const = 0;
-  // 0 unless it is periodic.
+  // The period of the parameters; 0 unless the curve is periodic.
   virtual double period() const = 0;
   // Moves `t` by periods into the range, and onto an end within 1e-9. False, with `t` as it was, if it lies
   // outside.
   virtual bool normalizeParam(double& t) const;
-  // Where searches begin. A bound that is null is the curve's.
+  // Appends parameters at which searches begin. A bound that is null is the curve's.
   virtual int appendSampleParams(QvBaseDoubleArray* out, const double* from = nullptr,
                                  const double* to = nullptr) const;
   // Replaces `out` by the ends and the places where the curve has fewer than `level` continuous derivatives.
@@ -95,17 +95,19 @@ class QvBaseCurve : public QvBaseGeoObject {
   virtual int distAtParam(double t, double* length) const;
   virtual int paramAtDist(double /*distance*/, double* /*t*/) const { return kQvNothing; }
   virtual int pointAtDist(double distance, double* t, KyGePoint3d* p) const;
-  // Adds twice the area swept as seen from the origin, positive counter-clockwise.
+  // Adds twice the area that the curve sweeps as seen from the origin, positive counter-clockwise.
   virtual int addSignedArea(double* sum, const KyGeVector3d* normal = nullptr) const;
-  // The n - 1 places between n equal steps, and the end if the curve is closed. `params` may be null.
+  // Replaces `points` and `params` by the n - 1 places between n equal steps, and the end if the curve is
+  // closed. `params` may be null.
   virtual int divideByParam(int n, QvBasePointArray* points, QvBaseDoubleArray* params) const;
   virtual int divideByLength(int n, QvBasePointArray* points, QvBaseDoubleArray* params) const;
-  // The piece with its length for a parameter. It refers to this curve.
+  // The piece between two parameters, with its length for a parameter. It refers to this curve.
   virtual int reparamByLength(double t0, double t1, QvCurvePtr* out) const;
 
   // Searching.
-  // The nearest point but for the one at `excludedParam`. Any within `tol` will do. Lines and arcs know only
-  // feet of perpendiculars: beyond their ends they answer `kQvNothing`.
+
+  // The nearest point of the curve but for the one at `excludedParam`. Any within `tol` will do. Lines and
+  // arcs know only feet of perpendiculars: beyond their ends they answer `kQvNothing`.
   virtual int closestParam(const KyGePoint3d& q, KyGePoint3d* p, double* t, double* dist,
                            double tol = QvBase::kTiny, double excludedParam = QvBase::kInfinite) const;
   // The nearest point around a parameter.
@@ -115,35 +117,41 @@ class QvBaseCurve : public QvBaseGeoObject {
   virtual int closestPointTo(const KyGePoint3d& q, KyGePoint3d* p, double* t, double* dist,
                              bool skipStart = false) const;
   virtual bool isOn(const KyGePoint3d& q, double tol) const;
-  // The place that covers `q`, seen along `normal`. Lines and arcs give the one that comes nearest to that.
+  // The parameter at which the curve covers `q`, seen along `normal`. Lines and arcs give the one that comes
+  // nearest to that.
   virtual bool projectedParamOf(const KyGePoint3d& q, const QvBaseGeoVector& normal, double tol,
                                 double* t) const;
   // A place near `seed` whose tangent runs through `q`.
   virtual int tangentParam(const KyGePoint3d& q, double seed, double* t) const;
-  // Of several the one near `hint`, which may be null. A curve that doesn't know writes nothing.
+  // The foot of a perpendicular from `q`; of several the one near `hint`, which may be null. A curve that
+  // doesn't know writes nothing.
   virtual int perpendicularFoot(const KyGePoint3d& /*q*/, const KyGePoint3d* /*hint*/, KyGePoint3d* /*foot*/,
                                 double* /*t*/) const {
     return kQvOk;
   }
 
   // Crossings.
-  // Sorts both parameters of each into `out`. A loop no larger than `tol` is no crossing.
+
+  // Sorts both parameters of each crossing of the curve with itself into `out`. A loop no larger than `tol`
+  // is no crossing.
   virtual int selfIntersectParams(QvBaseDoubleArray* out, double tol) const;
-  // The same, seen along a direction. `origin` may be null.
+  // Finds where the curve crosses itself when it is seen along a direction. `origin` may be null.
   virtual int selfIntersectAlong(QvBaseDoubleArray* out, double tol, const QvBaseGeoVector& direction,
                                  const KyGePoint3d* origin) const;
   // Calls `updateParamBounds` with every parameter of `other` at which it meets this curve.
   virtual int intersectionParamBounds(const QvBaseCurve* other, bool keepZero, double* minPos, double* maxPos,
                                       double* maxNeg, double* minNeg) const;
-  // Adds to `count`. `kQvNothing` when the ray touches the curve or runs through an end.
+  // Adds the crossings with a ray to `count`. `kQvNothing` when the ray touches the curve or runs through an
+  // end.
   virtual int rayCrossings(const QvBaseGeoLine& /*ray*/, int* /*count*/) const { return kQvFailed; }
 
   // Approximations.
-  // Points whose chords stay within `tol` of the curve.
+
+  // Gives points whose chords stay within `tol` of the curve.
   virtual int sample(double tol, const QvBaseGeoTransform* transform, QvBaseGeoCacheObject* out) const {
     return sampleRange(startParam(), endParam(), tol, transform, out);
   }
-  // This body seeds `qvRandom`.
+  // Samples the piece between two parameters. The body given here seeds `qvRandom`.
   virtual int sampleRange(double t0, double t1, double tol, const QvBaseGeoTransform* transform,
                           QvBaseGeoCacheObject* out) const;
   // The knots of a cubic that can follow the curve within `tol`. Empty after a failure.
@@ -151,7 +159,8 @@ class QvBaseCurve : public QvBaseGeoObject {
   // How far the piece from `t0` to `t0 + h` is from being a cubic; `kQvNothing` above `tol`. The caller gives
   // the first of nine points along it.
   virtual int flatnessError(double t0, double h, double tol, KyGePoint3d window[9], double* error) const;
-  // Lines and arcs give a clone: look at the `curveType`.
+  // A spline that follows the curve within `tol`. Lines and arcs give a clone of themselves: look at the
+  // `curveType`.
   virtual int toNurbs(double tol, QvCurvePtr* out) const;
   // The curve as none, one or two vertices of a polyline, without its end.
   virtual int getBulgeVertices(KyGePoint3d[2], double /*bulges*/[2], int* /*count*/) const {
@@ -159,13 +168,15 @@ class QvBaseCurve : public QvBaseGeoObject {
   }
 
   // Changes.
-  // `which` is -1 for the start.
+
+  // Moves the start when `which` is -1, else the end.
   virtual int setEndPoint(int /*which*/, const KyGePoint3d&) { return kQvOk; }
   virtual int setInterval(double /*t0*/, double /*t1*/) { return kQvFailed; }
-  // On segments and rays these give every point another parameter.
+  // Cut the curve off at a parameter. On segments and rays every point has another parameter afterwards.
   virtual int moveStartTo(double /*t*/) { return kQvFailed; }
   virtual int moveEndTo(double /*t*/) { return kQvFailed; }
-  // `self` owns this curve, and afterwards the piece, which may be another object. A failure changes nothing.
+  // Leaves the piece between two parameters. `self` owns this curve, and afterwards the piece, which may be
+  // another object. A failure changes nothing.
   virtual int trimmedTo(double t0, double t1, QvCurvePtr& /*self*/) { return setInterval(t0, t1); }
   // Takes the curve up to its first corner out of `self`, which owns it, and counts it in `index`.
   // `kQvNothing` says that this piece is the last: `self` is then null.
@@ -178,15 +189,18 @@ class QvBaseCurve : public QvBaseGeoObject {
   virtual int transformBy(const QvBaseGeoTransform&) { return kQvFailed; }
 
   // Other curves.
-  // Unless it can be transformed in place the result refers to this curve and to the transform.
+
+  // A transformed copy. Unless the curve can be transformed in place, that refers to this curve and to the
+  // transform.
   virtual int transformedCopy(const QvBaseGeoTransform* transform, QvCurvePtr* out) const;
-  // A positive distance goes to the left. But for lines and circles the result refers to this curve.
+  // The curve at a distance: to the left when that is positive. But for lines and circles the result refers
+  // to this curve.
   virtual int offsetCurve(double distance, QvCurvePtr* out, const KyGeVector3d* normal = nullptr) const;
   // `kQvOffsetTooLarge` when the offset would pass a center of curvature.
   virtual int offsetDistanceCheck(double /*distance*/, double /*tol*/, const KyGeVector3d* /*normal*/) const {
     return kQvFailed;
   }
-  // Straight down when `direction` is null.
+  // The projection of the curve onto a plane: straight down when `direction` is null.
   virtual QvCurvePtr projectOntoPlane(const QvBaseGeoPlane&, const QvBaseGeoVector* /*direction*/,
                                       bool /*toPlaneCoordinates*/) const {
     return nullptr;
@@ -204,11 +218,11 @@ class QvBaseCurve : public QvBaseGeoObject {
   double paramOf(const KyGePoint2d& point, bool* ok) const;
   double paramOfDis(double distance, bool* ok) const;
   double distanceOfParam(double t, bool* ok) const;
-  // Along the curve, to its point nearest to `point`.
+  // The length along the curve to its point nearest to `point`.
   double distanceTo(const KyGePoint2d& point, bool* ok) const;
-  // Sets the two bounds alone.
+  // Sets the two bounds, and nothing else of the interval.
   void getInterval(KyGeInterval& interval) const { interval.set(startParam(), endParam()); }
-  // These append.
+  // Append points, whose chords stay within `tol` of the curve, and their parameters.
   int getSamplePoints(double tol, KyArray<KyGePoint3d>& points, KyArray<double>& params) const;
   int getSamplePoints(double from, double to, double tol, KyArray<KyGePoint3d>& points,
                       KyArray<double>& params) const;
@@ -222,7 +236,7 @@ class QvBaseCurve : public QvBaseGeoObject {
   double nearestSeenAlong(const KyGePoint3d& q, const QvBaseGeoVector& normal, double tol, double* t) const;
 };
 
-// Somewhere between 8 and 88 percent of the range, by the next draw of `qvRandom`.
+// A place somewhere between 8 and 88 percent of the range, by the next draw of `qvRandom`.
 int qvBaseCurveRandomInnerPoint(const QvBaseCurve* curve, double* t, KyGePoint3d* p, KyGeVector3d* deriv);
 
 // Makes `t1` equal to `t0` if the curve between them is no longer than about `tol`, and says whether it did.
@@ -231,7 +245,8 @@ bool qvBaseCurveCollapseShortSpan(const QvBaseCurve* curve, double t0, double to
 // How near two points of this curve can be expected to agree when they are computed in different ways.
 double qvBaseRoundingOf(const QvBaseCurve& curve);
 
-// As `normalizeParam`, but a parameter that misses an end by a length of `slack` is that end too.
+// Moves `t` into the range of the curve as `normalizeParam` does. But a parameter that misses an end by a
+// length of `slack` is that end too.
 bool qvBaseReaches(const QvBaseCurve& curve, double& t, double slack);
 inline bool qvBaseReaches(const QvBaseCurve& curve, double& t) {
   return curve.normalizeParam(t) || qvBaseReaches(curve, t, qvBaseRoundingOf(curve));

@@ -8,12 +8,12 @@
 
 class QvBaseEllipArc;
 
-// A stretch of a curve, seen from above, with the control points that hold it between them. They close in on
-// it when it is halved.
+// A piece of a curve, seen from above, with control points. The piece lies within their hull, and when it is
+// halved the hulls of both parts are smaller.
 struct QvCurvePiece {
   static constexpr int kMostPoints = 10;
 
-  // Of the whole curve.
+  // The parameters of its ends on the whole curve.
   double from, to;
   int count;
   // How often the curve was halved for it.
@@ -22,17 +22,17 @@ struct QvCurvePiece {
   bool isArc = false;
   std::array<KgeWeightedPoint, kMostPoints> weighted;
 
-  // These are made by `measure`.
+  // What follows is made by `measure`.
   std::array<KyGePoint2d, kMostPoints> points;
   // From the first to the last point, of length 1 or 0.
   KyGeVector2d along;
   // How far any point lies from the first one, and from the line through the first and the last.
   double size, width;
-  // It never turns back.
+  // Whether the piece never turns back on its way from the first to the last point.
   bool isForward;
 
   void measure();
-  // At the middle of its parameters.
+  // Cuts the piece at the middle of its parameters.
   void halve(QvCurvePiece& left, QvCurvePiece& right) const;
   std::span<const KyGePoint2d> hull() const { return {points.data(), static_cast<size_t>(count)}; }
 
@@ -49,7 +49,7 @@ struct QvCurvePieces {
   std::vector<QvCurvePiece> pieces;
   QvCurveBoxes boxes;
   KgeBox2d box;
-  // Of a piece, on average.
+  // The size of a piece, on average.
   double size = 0;
   // How far the curve may leave its pieces: not at all unless it had to be sampled.
   double margin = 0;

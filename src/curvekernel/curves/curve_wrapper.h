@@ -23,7 +23,7 @@ class KoGeCurve2d {
   double paramOf(const KyGePoint2d& point, bool& ok, const KyGeTol& = KyGeContext::gTol) const {
     return has(ok) ? curve_->paramOf(point, &ok) : 0;
   }
-  // Along the curve, to its point nearest to `point`.
+  // The length along the curve to its point nearest to `point`.
   double distanceTo(const KyGePoint2d& point, bool& ok, const KyGeTol& = KyGeContext::gTol) const {
     return has(ok) ? curve_->distanceTo(point, &ok) : 0;
   }
@@ -41,7 +41,7 @@ class KoGeCurve2d {
   bool hasStartPoint(KyGePoint2d& point) const;
   bool hasEndPoint(KyGePoint2d& point) const;
 
-  // Both append, and answer the kernel's status.
+  // Append the samples, and answer the kernel's status.
   int32_t getSamplePoints(double approximation, KyArray<KyGePoint3d>& points, KyArray<double>& params) const {
     return curve_ ? curve_->getSamplePoints(approximation, points, params) : kQvOk;
   }

@@ -12,7 +12,7 @@ class QvBaseGeoLine : public QvBaseCurve {
   virtual KyGeVector3d direction() const { return second_ - first_; }
   // The X axis for a segment of no length. Rays and construction lines answer their `direction`.
   virtual KyGeVector3d unitDirection() const;
-  // Writes those that there are; `kQvNothing` unless both are.
+  // Writes the ends that the curve has; `kQvNothing` unless it has both.
   int getEndPoints(KyGePoint3d* start, KyGePoint3d* end) const;
   // `kQvNoDirection` for no length.
   int evalPointTangentCurvature(double t, KyGePoint3d* p, KyGeVector3d* unitTangent, double* curvature) const;
@@ -50,7 +50,7 @@ class QvBaseGeoLine : public QvBaseCurve {
   int lengthBetween(double t0, double t1, double* length) const override;
   int distAtParam(double t, double* length) const override;
   int paramAtDist(double distance, double* t) const override;
-  // Fails at the ends.
+  // Answers between the ends only.
   int pointAtDist(double distance, double* t, KyGePoint3d* p) const override;
   int addSignedArea(double* sum, const KyGeVector3d* normal = nullptr) const override;
   int divideByLength(int n, QvBasePointArray* points, QvBaseDoubleArray* params) const override {
@@ -97,7 +97,7 @@ class QvBaseGeoLine : public QvBaseCurve {
                               bool toPlaneCoordinates) const override;
 
   int acceptStore(QvBaseCurveVisitor& visitor) const override;
-  // The two stored points alone, whatever the class.
+  // Writes the two stored points alone, whatever the class.
   int writeBinary(unsigned char** cursor) const override;
   int binarySize() const override { return 4 + 2 * qvBasePointBinarySize(); }
 
@@ -132,7 +132,7 @@ class QvBaseGeoRay : public QvBaseGeoLine {
   int endPoint(KyGePoint3d*) const override { return kQvNothing; }
   int extendExtents(int mode, bool skipStart, QvBaseGeoExtents* extents,
                     const QvBaseGeoTransform* transform) const override;
-  // Only the points at 0 and 1.
+  // Adds only the points at 0 and 1.
   int addToExtents(bool skipStart, QvBaseGeoExtents* extents,
                    const QvBaseGeoTransform* transform = nullptr) const override;
 
@@ -166,7 +166,7 @@ class QvBaseGeoXline : public QvBaseGeoRay {
   QvBaseGeoXline(const KyGePoint3d& base, const KyGeVector3d& direction, double start = -QvBase::kInfinite,
                  double end = QvBase::kInfinite)
       : QvBaseGeoRay(base, direction), start_(start), end_(end) {}
-  // With the window from 0 to 1.
+  // The whole line of a segment, with the window from 0 to 1.
   explicit QvBaseGeoXline(const QvBaseGeoLine& line)
       : QvBaseGeoXline(line.basePoint(), line.direction(), 0, 1) {}
 
@@ -185,7 +185,7 @@ class QvBaseGeoXline : public QvBaseGeoRay {
                     const QvBaseGeoTransform* transform) const override {
     return QvBaseGeoRay::extendExtents(mode, false, extents, transform);
   }
-  // The window, if it is bounded.
+  // Adds the window, if it is bounded.
   int addToExtents(bool skipStart, QvBaseGeoExtents* extents,
                    const QvBaseGeoTransform* transform = nullptr) const override;
 

@@ -22,7 +22,7 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   QvBaseNurbsCurve(QvBaseGeoKnots knots, QvBaseGeoControlPoint controlPoints, QvBaseDoubleArray weights,
                    double /*start*/, double /*end*/, double /*period*/, int* status)
       : QvBaseNurbsCurve(std::move(knots), std::move(controlPoints), std::move(weights), status) {}
-  // Without `projected` and `tag`.
+  // A copy without `projected` and `tag`.
   QvBaseNurbsCurve(const QvBaseNurbsCurve& other, int* status);
   // From the numbers of the first kernel. Knots that aren't clamped get so.
   QvBaseNurbsCurve(const KgeNurbsArrays& arrays, int* status);
@@ -32,13 +32,13 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   int degree() const { return knots_.degree(); }
   const QvBaseGeoKnots& knots() const { return knots_; }
   int controlPointCount() const { return points_.count(); }
-  // As drawn: not multiplied by its weight. These two take any index.
+  // The control point as it is drawn, not multiplied by its weight. Points and weights take any index.
   KyGePoint3d controlPointAt(int index) const { return points_.pointAt(index) / weightAt(index); }
   double weightAt(int index) const { return isRational() ? weights_[weights_.wrappedIndex(index)] : 1; }
   // The piece between two parameters as the first kernel keeps it, clamped. Empty when there is none.
   KgeNurbsArrays arraysBetween(double t0, double t1) const;
-  // The range as the first kernel searches it, and as crossings are searched. Both are made once, and good
-  // until the curve changes.
+  // The range in the two forms in which it is searched: the numbers of the first kernel, and pieces for
+  // crossings. Each is made once, and good until the curve changes.
   const KgeNurbsArrays& arrays() const;
   const QvCurvePieces& pieces() const;
   // The size of the largest coordinate.
@@ -48,16 +48,16 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   // Cuts the whole range of the knots. Within 1e-6 of an end one side is a copy and the other null.
   int splitAt(double t, int side, QvNurbsPtr* before, QvNurbsPtr* after) const;
   int getSubCurve(double t0, double t1, QvNurbsPtr* out) const;
-  // By the magnitude of `distance` towards `side`, within `tol`.
+  // The curve at a distance on the side of a point, within `tol`. The sign of `distance` doesn't count.
   int offsetToSide(double distance, const KyGePoint3d& side, double tol, QvNurbsPtr* out,
                    const KyGeVector3d* normal = nullptr) const;
-  // As `QvBaseGeoKnots::insertKnot`, keeping the shape.
+  // Inserts a knot as `QvBaseGeoKnots::insertKnot` does, and leaves the shape as it is.
   int insertKnotRefit(double* t, int continuity, int* index, int* inserted);
   void swapWith(QvBaseNurbsCurve* other);
   // Checks knots, points and weights against each other, drops weights that are all equal, and takes the
   // range from the knots.
   int validateMembers();
-  // Both leave the curve empty; the second one its range too.
+  // Leave the curve empty. `detachAll` empties its range too.
   void releaseMembers();
   void detachAll();
 
@@ -78,7 +78,7 @@ class QvBaseNurbsCurve : public QvBaseCurve {
   using QvBaseCurve::evalPoint;
   int evalPoint(double t, KyGePoint3d* p) const override;
   int evalPointAndDeriv(double t, KyGePoint3d* p, KyGeVector3d* deriv) const override;
-  // Up to the second.
+  // Knows derivatives up to the second.
   int evalDerivs(double t, int n, KyGeVector3d* out) const override;
   int evalPointAndWeight(double t, KyGePoint3d* p, double* weight) const override;
   int extendExtents(int mode, bool skipStart, QvBaseGeoExtents* extents,
@@ -93,7 +93,7 @@ class QvBaseNurbsCurve : public QvBaseCurve {
                         double* t) const override;
   int rayCrossings(const QvBaseGeoLine& ray, int* count) const override;
 
-  // Always with its start, and fewer than 8,192.
+  // Always gives the start too, and fewer than 8,192 samples.
   int sampleRange(double t0, double t1, double tol, const QvBaseGeoTransform* transform,
                   QvBaseGeoCacheObject* out) const override;
   int toNurbs(double tol, QvCurvePtr* out) const override;
@@ -116,14 +116,15 @@ class QvBaseNurbsCurve : public QvBaseCurve {
 
   int acceptGeneral(QvBaseCurveVisitor& visitor) const override;
   int acceptStore(QvBaseCurveVisitor& visitor) const override;
-  // The control points as they are stored, and no weights.
+  // Writes the control points as they are stored, and no weights.
   int writeBinary(unsigned char** cursor) const override;
   int binarySize() const override { return 28 + knots_.binarySize() + points_.binarySize(); }
 
   // Calls `visit` with the index and the ends of each part of the range that lies in one knot span, until
   // that fails.
   int forEachSpan(double t0, double t1, const std::function<int(int, double, double)>& visit) const;
-  // The same with the parameters at `steps` equal steps through each part, and last with `t1`.
+  // Calls `visit` with the parameters at `steps(span)` equal steps through each such part, and last with
+  // `t1`.
   int forEachStep(double t0, double t1, const std::function<int(int span)>& steps,
                   const std::function<int(double)>& visit) const;
 

@@ -185,6 +185,7 @@ int QvBaseNurbsCurve::sampleRange(double t0, double t1, double tol, const QvBase
     int steps = 1;
     for (int first = span - degree(); first + 2 <= span; ++first)
       steps = std::max(steps, spanStepEstimate(first, tol));
+    // All spans together must give fewer than 8,192 samples.
     return std::min(steps, 32767 / (4 * points_.count()));
   };
   return forEachStep(t0, t1, stepsIn, [&](double t) {

@@ -59,7 +59,7 @@ void QvBaseGeoPath::closestCurve(const KyGePoint3d& q, KyGePoint3d* p, double* d
   } best;
   for (int i = 0; i < count(); ++i) {
     Place place{.index = i, .point = {}};
-    // Its start is the end of the curve before.
+    // The start of a curve is the end of the one before.
     const int status = at(i)->closestPointTo(q, &place.point, &place.param, &place.distance, i > 0);
     if (!status && place.distance < best.distance) best = place;
   }

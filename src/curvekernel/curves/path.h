@@ -26,13 +26,13 @@ class QvBaseGeoPath : public QvBaseGeoObjectArray<QvBaseCurve> {
   bool isFlag32Set() const { return flags_ & kNotJoined; }
 
   int append(QvCurvePtr curve, bool isJoined = true);
-  // Leaves `other` empty.
+  // Takes over all curves of `other`, which is then empty.
   int appendPath(QvBaseGeoObjectArray& other);
   // After filling: takes the two parameters and sees whether the ends are nearer than 1e-6. `kQvNothing` for
   // an empty path.
   int update();
 
-  // Of the first and of the last curve.
+  // The start of the first curve, and the end of the last.
   double startParam() const { return startParam_; }
   double endParam() const { return endParam_; }
   int startPoint(KyGePoint3d* p) const { return isEmpty() ? kQvNothing : entries_.front()->startPoint(p); }

@@ -12,7 +12,7 @@ class QvBaseGeoCacheObject : public QvBaseGeoObject {
   virtual int addRayEnd(const KyGePoint3d& base, const KyGeVector3d& direction);
   virtual int addPoint(const KyGePoint3d&, double /*param*/) { return kQvFailed; }
   virtual int addPointOnly(const KyGePoint3d& p) { return addPoint(p, 0); }
-  // If so a curve leaves its start out: it is the end of the curve before.
+  // Whether there are points already. A curve then leaves its start out: it is the end of the curve before.
   virtual bool hasPoints() const { return true; }
 };
 
@@ -38,5 +38,6 @@ class QvBasePointsGeoCache : public QvBaseGeoCacheObject {
   bool hasPoints() const override { return !points.isEmpty(); }
 };
 
-// The caller gives the block to `free`. A failure frees what `*block` was, and leaves null and 0.
+// Samples a curve into a block of memory, which the caller gives to `free`. A failure frees what `*block`
+// was, and leaves null and 0.
 int qvBaseSamplePointsToBlock(const QvBaseCurve* curve, double tolerance, int* count, KyGePoint3d** block);

@@ -4,7 +4,7 @@
 
 // Curves that show another curve in some way. That one must outlive them and their clones.
 
-// With another parameter: `map` leads from this curve's to the other's.
+// A curve with another parameter: `map` leads from this curve's to the other's.
 class QvBaseMapCurve : public QvBaseCurve {
  public:
   QvBaseMapCurve(const QvBaseCurve* base, std::unique_ptr<QvBaseInterval> map)
@@ -25,7 +25,7 @@ class QvBaseMapCurve : public QvBaseCurve {
   std::unique_ptr<QvBaseInterval> map_;
 };
 
-// Through a transform, which must outlive it too. It has no derivatives.
+// A curve seen through a transform, which must outlive it too. It has no derivatives.
 class QvBaseTransformeCurve : public QvBaseCurve {
  public:
   // `kQvBadArgument` without a curve.
@@ -45,7 +45,7 @@ class QvBaseTransformeCurve : public QvBaseCurve {
   const QvBaseGeoTransform* transform_;
 };
 
-// At a distance to its left, exactly.
+// The exact offset of a curve, at a distance to its left.
 class QvBaseGeoOffsetCurve : public QvBaseCurve {
  public:
   QvBaseGeoOffsetCurve(const QvBaseCurve* base, double distance, const KyGeVector3d* normal = nullptr)

@@ -6,9 +6,11 @@
 
 namespace {
 
+// A parameter as near as this to that of a vertex stands for it.
 constexpr double kParamTol = 1e-10;
 
-// The segment over which the sums pass a value; the first or the last one when it lies outside.
+// The place at which the sums, which rise from vertex to vertex, reach a value; on the first or the last
+// segment when it lies outside.
 QvPolylinePlace placeIn(const std::vector<double>& sums, double value) {
   const auto end = std::lower_bound(sums.begin() + 1, sums.end() - 1, value);
   const double step = end[0] - end[-1];
@@ -67,7 +69,8 @@ const QvCurveBoxes& KoGePolyline2d::boxes() const {
   return boxes_.emplace(std::move(boxes), QvCurveBoxes::kChain);
 }
 
-// The span of a flat arc is hardly more than the tolerance, so there it is a part of the span.
+// Near a vertex both the parameter and its part of the segment's span must be small: the whole span of a flat
+// arc is hardly more than the tolerance.
 std::optional<QvPolylinePlace> KoGePolyline2d::placeOfParam(double t) const {
   if (numSegments() == 0 || !std::isfinite(t) || !(t <= endParam() + kParamTol)) return {};
   const QvPolylinePlace place = placeIn(sums().params, t);

@@ -22,7 +22,7 @@ struct KoGePolyline2dCurveSeg : QvBulgeSegment {
     *p = evalPoint(s);
     *deriv = isArc() ? tangentAt(s / span()) / std::abs(curvature()) : end - start;
   }
-  // Not beyond the ends.
+  // The parameter of the nearest point between the ends.
   double closestParam(const KyGePoint2d& point) const {
     return std::clamp(fractionOf(point), 0.0, 1.0) * span();
   }
@@ -30,7 +30,7 @@ struct KoGePolyline2dCurveSeg : QvBulgeSegment {
   double paramAtDist(double distance) const { return length() > 0 ? span() * (distance / length()) : 0; }
 };
 
-// Where on a polyline: at a vertex, or at a fraction below 1 of the segment that starts there.
+// A place on a polyline: a vertex, or a fraction below 1 of the segment that starts there.
 struct QvPolylinePlace {
   int32_t index = 0;
   double fraction = 0;
@@ -54,17 +54,17 @@ class KoGePolyline2d : public QvBaseCurve {
   KoGePolyline2d(KyArray<double> bulges, KyArray<KyGePoint2d> vertices)
       : vertices_(std::move(vertices)), bulges_(std::move(bulges)) {}
 
-  // In place of what the arrays held. Always true.
+  // Replaces what the arrays held. Always true.
   bool getData(KyArray<KyGePoint2d>& vertices, KyArray<double>& bulges) const;
   int32_t numSegments() const { return std::max(vertices_.length() - 1, 0); }
-  // None beyond the last.
+  // The segment with this index, if there is one.
   std::optional<KoGePolyline2dCurveSeg> segmentAt(int32_t index) const;
 
   QvCurvePtr clone() const override { return std::make_unique<KoGePolyline2d>(*this); }
   double startParam() const override { return 0; }
   double endParam() const override { return sums().params.back(); }
   double period() const override { return 0; }
-  // Before its start the first segment goes on. At a vertex the derivative is that of the segment before.
+  // Before the start the first segment goes on. At a vertex the derivative is that of the segment before.
   using QvBaseCurve::evalPoint;
   int evalPoint(double t, KyGePoint3d* p) const override;
   int evalPointAndDeriv(double t, KyGePoint3d* p, KyGeVector3d* deriv) const override;
@@ -75,32 +75,35 @@ class KoGePolyline2d : public QvBaseCurve {
   // by more than `gTol`.
   int closestParam(const KyGePoint3d& q, KyGePoint3d* p, double* t, double* dist, double tol = QvBase::kTiny,
                    double excludedParam = QvBase::kInfinite) const override;
-  // With the ends, or only with the last one.
+  // The nearest point, with both ends of the polyline or only with the last one.
   virtual int closestPointOrVertex(const KyGePoint3d& q, KyGePoint3d* p, double* t, double* dist,
                                    bool skipFirstVertex) const {
     return closestPointTo(q, p, t, dist, skipFirstVertex);
   }
 
-  // None outside the range. Within 1e-10 of a vertex is at it.
+  // The place of a parameter; none outside the range. A parameter within 1e-10 of a vertex is at it.
   std::optional<QvPolylinePlace> locateParam(double t) const;
   Piece getPieceBetween(const QvPolylinePlace& from, const QvPolylinePlace& to) const;
-  // The same between two parameters, as a polyline that the caller owns. False, and null, when they aren't in
-  // order or one lies outside.
+  // The piece between two parameters, as a polyline that the caller owns. False, and null, when they aren't
+  // in order or one lies outside.
   bool getPieceBetween(double from, double to, KyGePolyline2d*& piece) const;
-  // From the start over the parameters, in their order and each once, to the end. None when one lies outside.
+  // All pieces between the start, the parameters in rising order and each once, and the end. None when a
+  // parameter lies outside.
   std::vector<Piece> piecesAt(const KyArray<double>& params) const;
-  // The same as polylines, appended and owned by the caller. Without a parameter, one copy.
+  // Appends the pieces between the parameters as polylines that the caller owns. Without a parameter, one
+  // copy.
   bool getSplitCurves(const KyArray<double>& params, std::vector<KyGePolyline2d*>& pieces) const;
 
   // Appends the outlines, which the caller owns; see `offsetPathCore`. False when there is none.
   bool getOffsetCurves(double distance, const KyGePoint3d& sidePoint, std::vector<KyGePolyline2d*>& outlines,
                        bool flip) const;
-  // Without the segments that are shorter than 1e-6. Ends as near as that close the path.
+  // The polyline as a path, without the segments that are shorter than 1e-6. Ends as near as that close the
+  // path.
   int toPath(QvBulgePath& path) const;
   static int appendPathAsPolyline(const QvBulgePath& path, std::vector<KyGePolyline2d*>& polylines);
 
  private:
-  // From the start to each vertex.
+  // Parameter and length from the start to each vertex.
   struct Sums {
     std::vector<double> params, lengths;
     double lengthTol;
@@ -111,7 +114,8 @@ class KoGePolyline2d : public QvBaseCurve {
   }
   const Sums& sums() const;
   const QvCurveBoxes& boxes() const;
-  // On the segment that ends at a vertex, not on the one that starts there; the fraction may be 1.
+  // The place of a parameter. At a vertex that is on the segment which ends there, not on the one that starts
+  // there; the fraction may be 1.
   std::optional<QvPolylinePlace> placeOfParam(double t) const;
   bool liesBeyondAnEnd(const KyGePoint2d& point, const QvPolylinePlace& nearest) const;
 
@@ -135,7 +139,7 @@ class KyGePolyline2d {
   bool GetData(KyArray<KyGePoint2d>& vertices, KyArray<double>& bulges) const {
     return kernel_.getData(vertices, bulges);
   }
-  // Both append polylines that the caller owns.
+  // Append polylines that the caller owns.
   bool GetOffsetCurves(double distance, const KyGePoint3d& sidePoint, std::vector<KyGePolyline2d*>& outlines,
                        bool flip) const {
     return kernel_.getOffsetCurves(distance, sidePoint, outlines, flip);
@@ -155,7 +159,7 @@ class KyGePolyline2d {
   double distanceOfParam(double param, bool* ok = nullptr) const {
     return kernel_.distanceOfParam(param, ok);
   }
-  // Along the polyline, to its point nearest to `point`.
+  // The length along the polyline to its point nearest to `point`.
   double distanceTo(const KyGePoint2d& point, const KyGeTol& = KyGeContext::gTol, bool* ok = nullptr) const {
     return kernel_.distanceTo(point, ok);
   }
