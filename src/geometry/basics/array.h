@@ -59,7 +59,7 @@ class KyArray {
     data_[length_] = value;
     return length_++;
   }
-  // Of another list, whose elements are or become T.
+  // Appends all of another list, whose elements are or become T.
   template <class List>
   void appendAll(const List& values) {
     for (const auto& value : values) append(value);

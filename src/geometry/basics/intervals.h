@@ -2,13 +2,14 @@
 
 #include "geometry/basics/values.h"
 
-// Equal flags, and bounds at most 1e-10 apart whether they count or not.
+// Whether two ranges have equal flags, and bounds at most 1e-10 apart whether these count or not.
 bool intervalsEqual(const KyGeInterval& a, const KyGeInterval& b);
 
-// What lies in both. False, with `common` untouched, when that is nothing or has no end on one side. `common`
-// keeps its tolerance and may be `a` or `b`.
+// What lies in both ranges. False, with `common` untouched, when that is nothing or has no end on one side.
+// `common` keeps its tolerance and may be `a` or `b`.
 bool intersectIntervals(const KyGeInterval& a, const KyGeInterval& b, KyGeInterval& common);
 
-// Both unbounded on this side, or at most the larger of the two tolerances apart.
+// Whether two ranges begin, or end, alike: both have no bound there, or their bounds are apart by no more
+// than the larger of the two tolerances.
 bool lowerBoundsEqual(const KyGeInterval& a, const KyGeInterval& b);
 bool upperBoundsEqual(const KyGeInterval& a, const KyGeInterval& b);

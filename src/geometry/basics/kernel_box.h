@@ -39,7 +39,7 @@ struct KgeBox {
     }
     return false;
   }
-  // 0 for an empty box.
+  // The length of the longest side; 0 for an empty box.
   constexpr double longestSide() const {
     double longest = 0;
     for (int axis = 0; axis < kAxes; ++axis) longest = std::max(longest, max[axis] - min[axis]);
@@ -78,7 +78,7 @@ constexpr KgeBox2d kgeMapped(const KgeBox2d& box, const KyGeMatrix2d& matrix) {
   return mapped;
 }
 
-// 0 inside the box.
+// The distance of a point from a box; 0 inside.
 inline double kgeDistancePointBox3d(const KgeBox3d& box, const KyGePoint3d& point) {
   KyGeVector3d gap;
   for (int axis = 0; axis < 3; ++axis)

@@ -8,8 +8,8 @@
 // Vector functions of the curve kernel. Each has a threshold of its own and takes it from the caller; nothing
 // here reads `KyGeContext::gTol`.
 
-// Right even where the square of the length is too large for a number; the scaled forms always go by way of
-// the largest coordinate.
+// The length, which is right even where its square is too large for a number. The scaled forms always go by
+// way of the largest coordinate.
 inline double kgeLength3d(const KyGeVector3d& v) { return v.length(); }
 inline double kgeScaledLength3d(const KyGeVector3d& v) { return v.scaledLength(); }
 inline double kgeLength2d(const KyGeVector2d& v) { return kgeLength3d(v); }
@@ -34,7 +34,7 @@ inline void kgeNormalizeFlag2d(KyGeVector2d& v, double tol, int& status) {
 inline void kgeNormalizeFlag3d(KyGeVector3d& v, double tol, int& status) {
   status = kgeNormalizeGetLength3d(v, tol) == 0;
 }
-// The same as a copy.
+// The unit vector in the direction of `v`, or `v` itself when it is no longer than `tol`.
 inline KyGeVector3d kgeNormal3d(KyGeVector3d v, double tol) {
   kgeNormalizeGetLength3d(v, tol);
   return v;
@@ -52,7 +52,8 @@ inline KyGeVector3d kgePerpVector3d(const KyGeVector3d& v) {
   return {-w.y, w.x, 0};
 }
 
-// By their distance alone. The value types also take points for equal that are 1e-10 apart.
+// Whether points are equal, by their distance alone. The value types also take points for equal that are
+// 1e-10 apart.
 inline bool kgePointWithin2d(const KyGePoint2d& p, const KyGePoint2d& q, double tol) {
   return kgeLength2d(p - q) <= tol;
 }
@@ -62,14 +63,15 @@ inline bool kgePointEqual2d(const KyGePoint2d& p, const KyGePoint2d& q, const Ky
 inline bool kgePointEqual3d(const KyGePoint3d& p, const KyGePoint3d& q, const KyGeTol& tol) {
   return (p - q).lengthSqrd() <= tol.equalPoint() * tol.equalPoint();
 }
-// Each coordinate by itself, within `equalVector`.
+// Whether all coordinates agree within `equalVector`.
 inline bool kgeComponentsEqual3d(const KyGeVector3d& a, const KyGeVector3d& b, const KyGeTol& tol) {
   const KyGeVector3d difference = a - b;
   return std::abs(difference.x) <= tol.equalVector() && std::abs(difference.y) <= tol.equalVector() &&
          std::abs(difference.z) <= tol.equalVector();
 }
 
-// A vector no longer than `equalVector` is parallel only to another such.
+// Whether two vectors are parallel. One that is no longer than `equalVector` is parallel only to another
+// such.
 inline bool kgeIsParallelOrCodirectional3d(KyGeVector3d a, KyGeVector3d b, const KyGeTol& tol,
                                            bool allowOpposite) {
   const double limit = tol.equalVector();
@@ -81,31 +83,32 @@ inline bool kgeIsParallel3d(const KyGeVector3d& a, const KyGeVector3d& b, const 
   return kgeIsParallelOrCodirectional3d(a, b, tol, true);
 }
 
-// A vector no longer than `equalVector` is perpendicular to every other.
+// Whether two vectors are perpendicular. One that is no longer than `equalVector` is so to every other.
 inline bool kgeIsPerpendicular3d(KyGeVector3d a, KyGeVector3d b, const KyGeTol& tol) {
   const double limit = tol.equalVector();
   if (a.normalizeGetLength(limit) == 0 || b.normalizeGetLength(limit) == 0) return true;
   return std::abs(a.dotProduct(b)) <= limit;
 }
 
-// Counter-clockwise from the X axis, from 0 up to a full turn; three quarters of one for the zero vector.
+// The angle counter-clockwise from the X axis, from 0 up to a full turn; three quarters of one for the zero
+// vector.
 inline double kgeVectorAngle2d(const KyGeVector2d& v) {
   const double angle = std::atan2(v.y, v.x);
   if (angle == 0 && v.x <= 1e-10) return (v.y > 1e-10 ? 0.5 : 1.5) * std::numbers::pi;
   return angle < 0 ? angle + 2 * std::numbers::pi : angle;
 }
-// From 0 to pi; 0 when either is the zero vector.
+// The angle between two vectors, from 0 to pi; 0 when either is the zero vector.
 inline double kgeVectorAngleTo3d(const KyGeVector3d& a, const KyGeVector3d& b) { return a.angleTo(b); }
 inline double kgeVectorAngleTo2d(const KyGeVector2d& a, const KyGeVector2d& b) {
   return kgeVectorAngleTo3d(a, b);
 }
-// Counter-clockwise seen from the tip of `reference`, from 0 up to a full turn.
+// The angle from `a` to `b`, counter-clockwise seen from the tip of `reference`, from 0 up to a full turn.
 inline double kgeVectorAngleToRef3d(const KyGeVector3d& a, const KyGeVector3d& b,
                                     const KyGeVector3d& reference) {
   return a.angleTo(b, reference);
 }
 
-// Divides by what the last row gives.
+// The point with perspective: divided by what the last row gives.
 inline KyGePoint3d kgeTransformPointProjective3d(KyGePoint3d p, const KyGeMatrix3d& m) {
   return p.transformBy_new(m);
 }
@@ -114,7 +117,7 @@ inline KyGePoint3d kgeTransformPointProjective3d(KyGePoint3d p, const KyGeMatrix
 inline void kgeSetIdentity3d(KyGeMatrix3d& m) { m.setToIdentity(); }
 inline KyGeMatrix3d kgeTranslationMatrix3d(const KyGeVector3d& v) { return KyGeMatrix3d::translation(v); }
 inline void kgeInvert3d(KyGeMatrix3d& m) { m.invert(); }
-// Reads the two upper rows only.
+// The inverse of a matrix, of which only the two upper rows are read.
 inline void kgeMatrix2dInverse(const KyGeMatrix2d& m, KyGeMatrix2d& inverse) {
   inverse = KyGeMatrix2d(m(0, 0), m(0, 1), m(0, 2), m(1, 0), m(1, 1), m(1, 2)).inverse();
 }
@@ -128,7 +131,7 @@ inline bool kgeHasPerspective3d(const KyGeMatrix3d& m, double tol) {
   return !QvT::IsZero(m(3, 0), tol) || !QvT::IsZero(m(3, 1), tol) || !QvT::IsZero(m(3, 2), tol);
 }
 
-// The same factor along three perpendicular axes.
+// Whether the matrix scales by one factor along three perpendicular axes.
 inline bool kgeIsUniScaledOrtho3d(const KyGeMatrix3d& m, double tol) {
   const KyGeVector3d x = m.getCsXAxis().asVector(), y = m.getCsYAxis().asVector(),
                      z = m.getCsZAxis().asVector();

@@ -9,7 +9,7 @@ inline double magnitude(const KyGeVector3d& value) { return value.length(); }
 
 // The integral of a smooth function, whose values are numbers or vectors. The sum of its values at nine
 // places is right for polynomials up to the 13th degree, that at four of them up to the 7th. Where the two
-// differ by more than `tolerance`, both halves are summed by themselves.
+// differ by more than `tolerance`, both halves are summed by themselves, up to thirty times.
 template <class Function>
 auto integrate(const Function& function, double from, double to, double tolerance, int depth = 0)
     -> decltype(function(from)) {

@@ -75,7 +75,7 @@ KyGePoint2d& KyGePoint2d::mirror(const KyGeLine2d& line) {
 }
 
 double KyGeVector2d::angle() const {
-  // Here the sign of a zero would show.
+  // `atan2` would pass on the sign of a zero.
   if (y == 0 && x >= 0) return 0;
   return inFullTurn(std::atan2(y, x));
 }
@@ -231,6 +231,7 @@ bool KyGeMatrix3d::inverse_new(KyGeMatrix3d& out) const {
   float determinant = 0;
   for (int i = 0; i < 4; ++i) determinant += static_cast<float>(m(0, i)) * cofactor(0, i);
 
+  // A smaller determinant counts as 0 in single precision.
   const bool isRegular = std::abs(determinant) > 2e-37f;
   for (int row = 0; row < 4; ++row) {
     for (int i = 0; i < 4; ++i) {

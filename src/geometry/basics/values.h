@@ -161,7 +161,7 @@ class KyGeVector2d : public KyGe::Coordinates<KyGeVector2d, KyGeVector2d, KyGeMa
   constexpr KyGeVector2d perpVector() const { return {-y, x}; }
   constexpr KyGeVector2d& turnLeft() { return *this = perpVector(); }
   KyGeVector2d& rotateBy(double angle);
-  // In the line with this direction.
+  // Mirrors the vector in the line with this direction.
   KyGeVector2d& mirror(const KyGeVector2d& line);
 
   constexpr double dotProduct(const KyGeVector2d& v) const { return x * v.x + y * v.y; }
@@ -293,13 +293,15 @@ class KyGeVector3d : public KyGe::Coordinates<KyGeVector3d, KyGeVector3d, KyGeMa
   }
   KyGeVector3d& normalize(const KyGeTol& = {}) { return *this = normal(); }
   KyGeVector3d& normalize(const KyGeTol&, KyGe::ErrorCondition&) { return normalize(); }
-  // The length before. A vector not longer than `limit` stays as it is and gives 0.
+  // Makes this a unit vector, and answers the length that it had. A vector not longer than `limit` stays as
+  // it is and gives 0.
   double normalizeGetLength(double limit);
   KyGeVector3d& setLength(double newLength);
 
   // What is left of this vector in the plane with this normal.
   KyGeVector3d orthoProject(const KyGeVector3d& planeNormal) const;
-  // The same, but moving along `direction`; the zero vector when that lies in the plane.
+  // What is left of this vector in a plane when it is moved there along `direction`; the zero vector when
+  // that lies in the plane.
   KyGeVector3d project(const KyGeVector3d& planeNormal, const KyGeVector3d& direction) const;
 
   // From 0 to pi, whatever the sense; 0 when either is the zero vector.
@@ -361,9 +363,9 @@ class KyGePoint3d : public KyGe::Coordinates<KyGePoint3d, KyGeVector3d, KyGeMatr
   KyGePoint3d& scaleBy(double factor, const KyGePoint3d& center = kOrigin);
   KyGePoint3d& mirror(const KyGePlane& plane);
   KyGePoint3d orthoProject(const KyGePlane& plane) const;
-  // Moved along `direction`; the point itself when that lies in the plane.
+  // The point moved onto a plane along `direction`; the point itself when that lies in the plane.
   KyGePoint3d project(const KyGePlane& plane, const KyGeVector3d& direction) const;
-  // With perspective: divides by what the last row gives.
+  // Transforms the point with perspective: divides by what the last row gives.
   KyGePoint3d& transformBy_new(const KyGeMatrix3d& matrix);
 };
 inline constexpr KyGePoint3d KyGePoint3d::kOrigin{0, 0, 0};
@@ -425,7 +427,7 @@ class KyGeVector3dFloat {
   double angleTo(const KyGeVector3d& v, const KyGeVector3d& reference) const {
     return KyGeVector3d(*this).angleTo(v, reference);
   }
-  // Along the Z axis.
+  // Whether the vector lies along the Z axis.
   constexpr bool is2d() const {
     return QvT::IsZero(x, 1e-10) && QvT::IsZero(y, 1e-10) && !QvT::IsZero(z, 1e-10);
   }
@@ -508,7 +510,7 @@ class KyGeMatrix2d : public KyGe::SquareMatrix<KyGeMatrix2d, 3> {
   // The identity when the matrix is singular.
   KyGeMatrix2d inverse() const;
   KyGeMatrix2d& invert() { return *this = inverse(); }
-  // It takes areas to no more than `equalVector` of what they were.
+  // Whether the matrix takes areas to no more than `equalVector` of what they were.
   constexpr bool isSingular(const KyGeTol& tol = KyGeContext::gTol) const {
     return QvT::IsZero(column(0).crossProduct(column(1)), tol.equalVector());
   }
@@ -605,7 +607,7 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
   static KyGeMatrix3d worldToPlane(const KyGePlane& plane) { return planeToWorld(plane).inverse(); }
   static KyGeMatrix3d mirroring(const KyGePlane& plane);
   static constexpr KyGeMatrix3d mirroring(const KyGePoint3d& center) { return scaling(-1, center); }
-  // Onto the plane, along `direction`; the identity when that lies in the plane.
+  // The projection onto a plane, along `direction`; the identity when that lies in the plane.
   static KyGeMatrix3d projection(const KyGePlane& plane, const KyGeVector3d& direction);
   // Half a turn about the line through two points; the identity when they are closer than 1e-6.
   static KyGeMatrix3d mirroring(const KyGePoint3d& p1, const KyGePoint3d& p2);
@@ -657,13 +659,13 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
   constexpr KyGePoint3d getCsYAxis() const { return column(1).asPoint(); }
   constexpr KyGePoint3d getCsZAxis() const { return column(2).asPoint(); }
 
-  // Of the upper left three rows and columns.
+  // The determinant of the upper left three rows and columns.
   constexpr double det() const { return column(0).dotProduct(column(1).crossProduct(column(2))); }
   // The largest of the factors along the three axes.
   double scale() const;
-  // The largest amount among those nine entries.
+  // The largest amount among the nine entries of the upper left three rows and columns.
   double norm() const;
-  // Where the X axis goes, counter-clockwise about the Z axis, from 0 up to 2 pi.
+  // The angle from the X axis to where it goes, counter-clockwise about the Z axis, from 0 up to 2 pi.
   double angleXYPlane() const { return column(0).angleOnPlane(KyGePlane::kXYPlane); }
   // Scripts rely on these three: they answer false for every matrix.
   constexpr bool isSingular(const KyGeTol& = {}) const { return false; }
@@ -674,11 +676,11 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
   constexpr KyGeMatrix2d convertToLocalXYPlane() const {
     return {entries_[0], entries_[1], entries_[3], entries_[4], entries_[5], entries_[7]};
   }
-  // The same; both arguments stay as they are.
+  // What the matrix does to x and y. Both arguments stay as they are.
   constexpr KyGeMatrix2d convertToLocal(KyGeVector3d& /*normal*/, double& /*elevation*/) const {
     return convertToLocalXYPlane();
   }
-  // The same transform in space; z is scaled as the X axis is.
+  // Makes this the same transform in space; z is scaled as the X axis is.
   KyGeMatrix3d& copyFrom(const KyGeMatrix2d& m);
 
  private:
@@ -686,7 +688,7 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
 };
 inline constexpr KyGeMatrix3d KyGeMatrix3d::kIdentity;
 
-// Affine: ignores the last row.
+// The point after the matrix as an affine one: its last row is ignored.
 constexpr KyGePoint3d operator*(const KyGeMatrix3d& m, const KyGePoint3d& p) {
   return {m(0, 0) * p.x + m(0, 1) * p.y + m(0, 2) * p.z + m(0, 3),
           m(1, 0) * p.x + m(1, 1) * p.y + m(1, 2) * p.z + m(1, 3),

@@ -2,8 +2,8 @@
 
 #include "geometry/basics/values.h"
 
-// Three perpendicular unit axes: the first along `xAxis`, the second in its plane with `yAxis`. The world's
-// axes where these two span no plane. Each output may be null. Always 0.
+// Three perpendicular unit axes: the first along `xAxis`, the second in its plane with `yAxis`. Where these
+// two span no plane, they are those of the world. Each output may be null. Always 0.
 int orthonormalFrameFromAxes(KyGePoint3d* originOut, KyGeVector3d* xOut, KyGeVector3d* yOut,
                              KyGeVector3d* zOut, const KyGePoint3d& origin, KyGeVector3d xAxis,
                              KyGeVector3d yAxis);

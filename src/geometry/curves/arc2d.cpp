@@ -3,7 +3,7 @@
 #include <limits>
 #include <numbers>
 
-// Next to `coordinate`, but another number however large it is.
+// A number next to `coordinate`, but another one however large that is.
 static double nextTo(double coordinate) {
   const double moved = coordinate + 1e-9;
   return moved > coordinate ? moved : std::nextafter(coordinate, std::numeric_limits<double>::max());
@@ -12,8 +12,9 @@ static double nextTo(double coordinate) {
 KyGeCircArc2d::KyGeCircArc2d(const KyGePoint2d& start, const KyGePoint2d& end, double bulge, bool isHeight) {
   const KyGePoint2d to = start == end ? KyGePoint2d(nextTo(start.x), nextTo(start.y)) : end;
   if (isHeight) bulge /= start.distanceTo(to) / 2;
-  const bool isCurved = std::abs(bulge) > 1e-9 && std::isfinite(bulge);
-  kernel_ = KgeCircArc(start, to, isCurved ? bulge : 1e-9);
+  constexpr double kFlattest = 1e-9;
+  const bool isCurved = std::abs(bulge) > kFlattest && std::isfinite(bulge);
+  kernel_ = KgeCircArc(start, to, isCurved ? bulge : kFlattest);
 }
 
 void KyGeCircArc2d::getAbsoluteAngles(double& start, double& end) const {

@@ -8,7 +8,7 @@ class KyGeCircArc2d : public KyGeCurve2dOver<KyGeCircArc2d, KgeCircArc> {
  public:
   // The unit circle.
   KyGeCircArc2d() = default;
-  // From the first through the second to the third.
+  // The arc from the first point through the second to the third.
   KyGeCircArc2d(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3)
       : KyGeCurve2dOver(KgeCircArc(p1, p2, p3)) {}
   // `bulge` is the tangent of a quarter of the included angle, positive when the arc runs counter-clockwise,
@@ -30,21 +30,21 @@ class KyGeCircArc2d : public KyGeCurve2dOver<KyGeCircArc2d, KgeCircArc> {
   double endAng() const { return kernel_.endParam(); }
   KyGePoint2d startPoint() const { return kernel_.evalPoint(kernel_.startParam()); }
   KyGePoint2d endPoint() const { return kernel_.evalPoint(kernel_.endParam()); }
-  // The same arc as angles from the X axis, counter-clockwise whatever its sense. `start` lies in the first
+  // The angles of the arc from the X axis, counter-clockwise whatever its sense. `start` lies in the first
   // turn, `end` not below it; a whole circle is from 0 to a full turn.
   void getAbsoluteAngles(double& start, double& end) const;
 
   KyGeBoundBlock2d orthoBoundBlock() const override { return kernelBox(); }
 
-  // Where lines from `point` touch the whole circle: none and false for a point inside, `point` itself for
-  // one on it.
+  // The points where lines from `point` touch the whole circle: none and false for a point inside, `point`
+  // itself for one on it.
   bool getTangentPoint(const KyGePoint2d& point, int& count, KyGePoint2d& p1, KyGePoint2d& p2) const;
 
-  // `count` is 0, 1 or 2, the answer whether there is any point. Touching circles give the same point twice.
-  // Curves that miss each other by no more than `equalPoint` still meet.
+  // The common points with another arc. `count` is 0, 1 or 2, the answer whether there is any point. Touching
+  // circles give the same point twice. Curves that miss each other by no more than `equalPoint` still meet.
   bool intersectWith(const KyGeCircArc2d& other, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
                      const KyGeTol& tol = KyGeContext::gTol) const;
-  // With a straight curve. False for any other, with `count` untouched.
+  // The common points with a straight curve. False for any other, with `count` untouched.
   bool intersectWith(const KyGeCurve2d& other, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
                      const KyGeTol& tol = KyGeContext::gTol) const;
 };

@@ -20,16 +20,16 @@ class KyGeCurve2d {
   virtual const KgeCurve& kernelCurve() const = 0;
 
   virtual KyGeCurve2d& transformBy(const KyGeMatrix2d& matrix) = 0;
-  // All 0 for lines and rays.
+  // The box of the curve; all 0 for lines and rays.
   virtual KyGeBoundBlock2d orthoBoundBlock() const { return {}; }
 
   KyGePoint2d evalPoint(double param, bool* ok = nullptr) const;
   KyGeVector2d getFirstDeriv(double param, bool* ok = nullptr) const;
-  // Of the projection, when the point isn't on the curve.
+  // The parameter of a point; that of its projection when it isn't on the curve.
   double paramOf(const KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol, bool* ok = nullptr) const;
   KyGePoint2d closestPointTo(const KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol,
                              bool* ok = nullptr) const;
-  // Nearer than `equalPoint`.
+  // Whether a point is nearer to the curve than `equalPoint`.
   bool isOn(const KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol) const;
 
   // The parameter after a length along the curve. Segments and circular arcs count from parameter 0, all
@@ -37,8 +37,8 @@ class KyGeCurve2d {
   double paramOfDis(double distance, bool* ok = nullptr) const;
   // The length along the curve from the start of its interval.
   double distanceOfParam(double param, bool* ok = nullptr) const;
-  // The same for the curve point nearest to `point`: a length along the curve, not the distance between the
-  // two. Lines and rays have none.
+  // The length along the curve from the start of its interval to the curve point nearest to `point`, not the
+  // distance between the two. Lines and rays have none.
   double distanceTo(const KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol,
                     bool* ok = nullptr) const;
 
@@ -48,7 +48,7 @@ class KyGeCurve2d {
   bool hasStartPoint(KyGePoint2d& point) const;
   bool hasEndPoint(KyGePoint2d& point) const;
 
-  // Between the curve and the chord of the piece. False where it can't be told.
+  // The area between a piece of the curve and its chord. False where it can't be told.
   bool area(double from, double to, double& area, const KyGeTol& tol = KyGeContext::gTol) const;
 
   // Append points, both ends included, whose chords deviate by at most `approximation`.

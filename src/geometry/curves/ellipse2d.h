@@ -30,7 +30,7 @@ class KyGeEllipArc2d : public KyGeCurve2dOver<KyGeEllipArc2d, KgeEllipArcReal> {
 
   KyGeBoundBlock2d orthoBoundBlock() const override { return kernelBox(); }
   bool isClosed(const KyGeTol& tol = KyGeContext::gTol) const { return kernel_.isClosed(tol); }
-  // Inside the whole ellipse.
+  // Whether a point lies inside the whole ellipse.
   bool isIn(const KyGePoint2d& point, const KyGeTol& tol = KyGeContext::gTol) const {
     return kernel_.isIn(point, tol);
   }

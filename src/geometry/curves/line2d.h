@@ -6,7 +6,7 @@
 // The straight curves. `intersectWith` takes any of them and is false for any other curve; it is also false
 // when the directions are parallel within `equalVector` or when either curve ends before the crossing.
 
-// Without ends.
+// A line without ends.
 class KyGeLine2d : public KyGeCurve2dOver<KyGeLine2d, KgeLine> {
  public:
   KyGeLine2d() = default;
@@ -55,7 +55,7 @@ class KyGeLineSeg2d : public KyGeCurve2dOver<KyGeLineSeg2d, KgeLineSeg> {
                      const KyGeTol& tol = KyGeContext::gTol) const;
 };
 
-// Ends at its first point. Only intersections take notice of that: all else goes on behind it.
+// A ray from its first point. Only intersections take notice of that: all else goes on behind it.
 class KyGeRay2d : public KyGeCurve2dOver<KyGeRay2d, KgeRay> {
  public:
   KyGeRay2d() = default;

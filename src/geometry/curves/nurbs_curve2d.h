@@ -16,7 +16,7 @@ class KyGeNurbCurve2d : public KyGeCurve2dOver<KyGeNurbCurve2d, KgeNurbCurve> {
   // with nothing changed, when the numbers don't make a curve.
   bool set(int32_t degree, const KyArray<double>& knots, const KyArray<KyGePoint2d>& controlPoints,
            const KyArray<double>& weights, bool isPeriodic);
-  // Appends to the arrays.
+  // Appends the definition to the arrays.
   void getDefinitionData(int32_t& degree, bool& isRational, bool& isPeriodic, KyArray<double>& knots,
                          KyArray<KyGePoint2d>& controlPoints, KyArray<double>& weights,
                          double& knotTol) const;
@@ -32,7 +32,7 @@ class KyGeNurbCurve2d : public KyGeCurve2dOver<KyGeNurbCurve2d, KgeNurbCurve> {
   bool hasFitData() const { return kernel_.hasFitData(); }
 
   int32_t numControlPoints() const { return kernel_.numControlPoints(); }
-  // The origin for an index that doesn't exist.
+  // The control point; the origin for an index that doesn't exist.
   void getControlPointAt(int32_t index, KyGePoint2d& point) const {
     point = kernel_.getControlPointAt(index);
   }
@@ -47,9 +47,9 @@ class KyGeNurbCurve2d : public KyGeCurve2dOver<KyGeNurbCurve2d, KgeNurbCurve> {
   KyGePoint2d endPoint() const { return kernel_.endPoint(); }
   bool isClosed() const { return kernel_.isClosed(kgeTol); }
 
-  // Of a handful of points at even steps of the parameter: a bend between them can lie outside.
+  // The box of a handful of points at even steps of the parameter: a bend between them can lie outside.
   KyGeBoundBlock2d orthoBoundBlock() const override;
-  // Both false when the curve isn't closed.
+  // The area within the curve, and its centroid. False when the curve isn't closed.
   bool area(double& area, const KyGeTol& tol = KyGeContext::gTol) const {
     return kernel_.closedArea(area, tol);
   }

@@ -9,7 +9,7 @@ QvBulgeSegment segmentAt(std::span<const KyGePoint2d> vertices, std::span<const 
   return {vertices[i], vertices[(i + 1) % vertices.size()], i < bulges.size() ? bulges[i] : 0};
 }
 
-// Of what a segment sweeps, seen from the origin.
+// Adds area and moment of what a segment sweeps, seen from the origin.
 void addBulgeSegmentMoments(const QvBulgeSegment& segment, double lengthTol, double bulgeTol, double& area,
                             KyGeVector2d& moment) {
   const KyGeVector2d start = segment.start.asVector(), end = segment.end.asVector(), chord = end - start;
@@ -57,7 +57,8 @@ bool bulgePolygonCentroid(std::span<const KyGePoint2d> vertices, std::span<const
   return true;
 }
 
-// The angle under which the outline is seen is a whole number of turns.
+// Adds up the angles under which the segments are seen from the point. The sum is a whole number of turns,
+// odd for a point inside.
 bool isPointInBulgePolygon(std::span<const KyGePoint2d> vertices, std::span<const double> bulges,
                            const KyGePoint2d& point, const KyGeTol& tol) {
   double seen = 0;

@@ -35,7 +35,7 @@ KgeBox2d QvBulgeSegment::box() const {
   return box;
 }
 
-// From the nearer end.
+// Counts from the nearer end, which is then exact.
 KyGePoint2d QvBulgeSegment::pointAt(double fraction) const {
   const bool isLate = fraction > 0.5;
   const KyGePoint2d& from = isLate ? end : start;

@@ -19,7 +19,7 @@ constexpr KgeBox2d grownBy(KgeBox2d box, double margin) {
   return box;
 }
 
-// 0 for a point inside.
+// The square of a point's distance from a box; 0 inside.
 constexpr double distanceSqrd(const KgeBox2d& box, const KyGePoint2d& point) {
   const double x = std::max(std::max(box.min.x - point.x, point.x - box.max.x), 0.0);
   const double y = std::max(std::max(box.min.y - point.y, point.y - box.max.y), 0.0);
@@ -40,7 +40,7 @@ class QvCurveBoxes {
   QvCurveBoxes() = default;
   QvCurveBoxes(std::vector<KgeBox2d> boxes, Order order);
 
-  // By rising index, in place of what `found` held.
+  // Replaces `found` by the curves whose boxes overlap `box`, by rising index.
   void overlapping(const KgeBox2d& box, std::vector<int32_t>& found) const;
 
   // Calls `visit(index)` for each box that overlaps; for a chain by rising index.
@@ -68,7 +68,8 @@ class QvCurveBoxes {
     return !boxes_.empty() && matters(boxes_.back()) && anyBelow(topLevel(), 0, matters, test);
   }
 
-  // `measure(index)` is the square of a curve's distance from the point. Of equally near curves, the first.
+  // The curve that is nearest to a point, by `measure(index)`, the square of its distance. Of equally near
+  // curves it is the first.
   template <class Measure>
   Nearest nearest(const KyGePoint2d& point, const Measure& measure) const {
     Nearest best;

@@ -10,10 +10,15 @@ using std::numbers::pi;
 
 namespace {
 
-// The point nearest to one in the first quadrant, for xRadius >= yRadius.
+// The angle of the ellipse point nearest to one in the first quadrant, for xRadius >= yRadius.
+//
+// The foot lies where the line from it to the point is perpendicular to the ellipse. With an unknown s, the
+// cosine of its angle is xRadius * point.x / (yRadius * s + e), and the sine point.y / s. Newton's steps look
+// for the s at which both squares add up to 1. They come from below and can't pass it.
 double ellipseFootAngle(double xRadius, double yRadius, const KyGeVector2d& point) {
   const double e = xRadius * xRadius - yRadius * yRadius;
   double s = std::max(point.y, (xRadius * point.x - e) / yRadius);
+  // The point lies on the major axis, between the centers of curvature of both ends.
   if (!(s > 1e-50)) {
     return e > 0 ? std::acos(std::min(1.0, xRadius * point.x / e)) : 0;
   }

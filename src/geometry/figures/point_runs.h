@@ -8,7 +8,8 @@
 
 // Questions about runs of points.
 
-// By the even-odd rule; the last point joins the first. False for fewer than three points.
+// Whether a point lies in a polygon, by the even-odd rule; the last point joins the first. False for fewer
+// than three points.
 bool isPointInPolygon(std::span<const KyGePoint2d> polygon, double x, double y);
 
 inline void getQuadExtents(const KyGePoint2d& a, const KyGePoint2d& b, const KyGePoint2d& c,
@@ -21,10 +22,10 @@ inline void getQuadExtents(const KyGePoint2d& a, const KyGePoint2d& b, const KyG
 // `onlyFirstTen`, ten of each at most. False when it has none.
 bool getPointsExtents(std::span<const KyGePoint3d> triangles, std::span<const KyGePoint3d> lines,
                       KgeBox2d& box, bool onlyFirstTen = false);
-// The same for vertices in single precision, counted from `base`.
 struct KyGePoint2dFloat {
   float x, y;
 };
+// Adds vertices to a box that are kept in single precision and counted from `base`.
 bool getPointsExtentsF(const KyGePoint2d& base, std::span<const KyGePoint2dFloat> triangles,
                        std::span<const KyGePoint2dFloat> lines, KgeBox2d& box, bool onlyFirstTen = false);
 

@@ -21,13 +21,13 @@ class KyGeRegion {
   void addContour(Contour contour) { contours_.push_back(std::move(contour)); }
   // Takes over a contour that was made with `new`.
   void addContour(Contour* contour);
-  // Both replace all contours: the first by copies; the second takes them over and empties the list.
+  // Replace all contours. `setData` copies the new ones; `useData` takes them over and empties the list.
   void setData(const std::vector<Contour*>& contours);
   void useData(std::vector<Contour*>& contours);
   void clear() { contours_.clear(); }
 
-  // In x and y; both corners have the z of the first point. False, with both untouched, when there is no
-  // point.
+  // The box of all contours in x and y; both corners have the z of the first point. False, with both
+  // untouched, when there is no point.
   bool getExtents(KyGePoint3d& min, KyGePoint3d& max) const;
 
   // The engine has no algebra of areas: 0 and false, and the results stay as they are.

@@ -32,12 +32,12 @@ inline double flatArea(double tolerance, double size, double rounding, double le
   return std::max(tolerance * std::min(1.0, size), rounding * lengths);
 }
 
-// The part of a segment that lies in a rectangle, border included. False, with no sensible output, when none
-// does.
+// Cuts a segment to what lies in a rectangle, border included. False, with no sensible output, when that is
+// nothing.
 bool clipSegmentToRect(const KyGePoint2d& start, const KyGePoint2d& end, const KyGePoint2d& rectMin,
                        const KyGePoint2d& rectMax, KyGePoint2d& clippedStart, KyGePoint2d& clippedEnd);
 
-// Where the segment p1 to p2 crosses p3 to p4. False, with `crossing` untouched, when it doesn't or they are
-// parallel.
+// The point where the segment p1 to p2 crosses p3 to p4. False, with `crossing` untouched, when they don't
+// cross or are parallel.
 bool segmentIntersect2d(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3,
                         const KyGePoint2d& p4, KyGePoint2d& crossing);

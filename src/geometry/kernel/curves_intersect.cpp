@@ -11,7 +11,7 @@
 
 namespace {
 
-// The frame in which an ellipse is the unit circle.
+// Looks at points in the frame in which an ellipse is the unit circle.
 class CircleFrame {
  public:
   explicit CircleFrame(const KgeEllipArc& ellipse)

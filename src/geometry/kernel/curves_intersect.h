@@ -16,7 +16,7 @@ class KgeCurvesIntersect {
   bool intersect();
 
   std::span<const KyGePoint2d> points() const { return {points_.data(), count_}; }
-  // Where on the curve with this index one of the points lies.
+  // The parameter of one of the points on the curve with this index.
   double paramOn(int32_t curveIndex, size_t pointIndex) const;
 
  private:

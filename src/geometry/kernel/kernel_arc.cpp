@@ -29,13 +29,15 @@ double makeUnit(Vector& v) {
 // How many chords it takes that none deviates by more than `approximation`.
 int32_t chordCount(double radius, double approximation, double span) {
   constexpr double kMostChords = 1500;
+  // A finer approximation, as a part of the radius, gets a thousand chords a turn.
+  constexpr double kFinestRatio = 5e-6;
   if (radius == 0) return 1;
   if (approximation < 0 || approximation > 2 * radius) approximation = radius / 2;
   const double ratio = approximation / radius;
   double step = kgeTurn / 32;
   if (ratio >= 2) {
     step = kgeTurn / 4;
-  } else if (ratio >= 5e-6) {
+  } else if (ratio >= kFinestRatio) {
     step = std::min(kgeTurn / 8, 2 * std::acos(1 - ratio));
   } else if (ratio > 0) {
     step = kgeTurn / 1000;
@@ -57,7 +59,7 @@ T* extend(KyArray<T>& array, int32_t count) {
   return &array[length];
 }
 
-// Of the points center + x * cos t + y * sin t.
+// The box of the points center + x * cos t + y * sin t between two angles.
 template <class Point, class Vector, class Matrix>
 KgeBox<Point> boxOf(Point center, Vector x, Vector y, double from, double to, const Matrix* matrix) {
   if (matrix) {
@@ -117,7 +119,8 @@ void KgeArcOf<Curve>::transformBy(const Matrix& matrix) {
   minorRadius_ *= makeUnit(minorAxis_);
   if (std::abs(majorAxis_.dotProduct(minorAxis_)) <= 1e-10) return;
 
-  // The same points, counted from where the arc is farthest from its center.
+  // Gives the arc perpendicular axes: its points stay, but are counted from where it is farthest from its
+  // center.
   const Vector x = majorAxis_ * majorRadius_, y = minorAxis_ * minorRadius_;
   const double turn = std::atan2(2 * x.dotProduct(y), x.lengthSqrd() - y.lengthSqrd()) / 2;
   majorAxis_ = x * std::cos(turn) + y * std::sin(turn);

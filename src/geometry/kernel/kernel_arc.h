@@ -23,7 +23,7 @@ class KgeArcOf : public Curve {
   double startParam() const { return startParam_; }
   double endParam() const { return endParam_; }
   virtual void setMajorRadius(double radius) { majorRadius_ = radius; }
-  // They give directions only.
+  // Sets the directions of the axes; their lengths count for nothing.
   void setAxes(Vector majorAxis, Vector minorAxis);
   // Raises `end` by whole turns until it isn't below `start`.
   void setAngles(double start, double end) {
@@ -33,13 +33,15 @@ class KgeArcOf : public Curve {
 
   // Factors that would leave the axes askew give the arc new ones, and parameters that count from them.
   void transformBy(const Matrix& matrix) override;
-  // Exact. That of the center alone when the arc isn't made of numbers.
+  // The exact box; that of the center alone when the arc isn't made of numbers.
   KgeBox<Point> boundBlock() const override;
   Point evalPoint(double param) const override;
   void evalPointAndDerivatives(double param, std::span<Vector> out) const override;
-  // By the direction from the center. Outside the range, the value beyond the nearer end.
+  // The parameter in the direction of the point from the center. Outside the range, the value beyond the
+  // nearer end.
   bool paramOf(const Point& point, double& param) const override;
-  // By the direction from the center, which for an ellipse isn't where the nearest point lies.
+  // The parameter in the direction of the point from the center, which for an ellipse isn't where the nearest
+  // point lies.
   bool closestParam(const Point& point, double& param, const KyGeInterval* range) const override;
   KyGeInterval getInterval() const override { return kgeRange(startParam_, endParam_); }
   bool setInterval(const KyGeInterval& range) override;
@@ -61,7 +63,7 @@ class KgeArcOf : public Curve {
   KgeArcOf(const Point& center, const Vector& majorAxis, const Vector& minorAxis, double majorRadius,
            double minorRadius, double startAngle, double endAngle);
 
-  // The coordinates along the axes.
+  // The coordinates of a point along the axes.
   KyGeVector2d fromCenter(const Point& point) const {
     const Vector offset = point - center_;
     return {offset.dotProduct(majorAxis_), offset.dotProduct(minorAxis_)};
@@ -100,32 +102,33 @@ class KgeEllipArc : public KgeArcOf<KgeCurve> {
 
   bool isClockwise() const { return majorAxis_.crossProduct(minorAxis_) < 0; }
 
-  // Within `equalPoint` of an end, or of the arc's point in the same direction from the center.
+  // Whether a point lies within `equalPoint` of an end, or of the arc's point in the same direction from the
+  // center.
   bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const;
-  // Inside the whole ellipse, or within `equalPoint` of it.
+  // Whether a point lies inside the whole ellipse, or within `equalPoint` of it.
   bool isIn(const KyGePoint2d& point, const KyGeTol& tol) const;
-  // Of the part of the arc that lies in `range`; empty when none does. A blank range stands for the arc's
-  // own. With a frame, in its coordinates.
+  // The box of the part of the arc that lies in `range`; empty when none does. A blank range stands for the
+  // arc's own. With a frame, in its coordinates.
   KgeBox2d boundBlock(const KyGeInterval& range, const KyGeMatrix2d* frame = nullptr) const;
 
-  // At the center too, where any parameter will do.
+  // Answers true at the center too, where any parameter will do.
   bool closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const override {
     KgeArcOf::closestParam(point, param, range);
     return true;
   }
-  // False beyond a full turn and 1e-9; negative when `to` lies before `from`.
+  // The area over a chord. False beyond a full turn and 1e-9; negative when `to` lies before `from`.
   bool area(double from, double to, double& area, const KyGeTol& tol) const override;
 
  protected:
   using KgeArcOf::KgeArcOf;
 };
 
-// Made without arguments, the unit circle.
+// A circular arc in the plane. Made without arguments, it is the unit circle.
 class KgeCircArc final : public KgeCircular<KgeEllipArc> {
  public:
   KgeCircArc() = default;
-  // From the first through the second to the third. Points on one line give the half circle over them, equal
-  // points the unit circle.
+  // The arc from the first point through the second to the third. Points on one line give the half circle
+  // over them, equal points the unit circle.
   KgeCircArc(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3);
   // `bulge` is the tangent of a quarter of the included angle, positive when the arc runs counter-clockwise,
   // or, with `isHeight`, the height of the arc over the middle of its chord. The unit circle when the tangent
@@ -133,7 +136,7 @@ class KgeCircArc final : public KgeCircular<KgeEllipArc> {
   KgeCircArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge, bool isHeight = false);
   // The whole circle. A negative radius turns both axes round.
   KgeCircArc(const KyGePoint2d& center, double radius);
-  // Angles from `refVec`, in the arc's own sense.
+  // An arc with angles from `refVec`, in its own sense.
   KgeCircArc(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
              const KyGeVector2d& refVec, bool isClockwise);
   KgeCircArc& set(const KyGePoint2d& center, double radius, double startAngle, double endAngle,
@@ -149,7 +152,8 @@ class KgeCircArc final : public KgeCircular<KgeEllipArc> {
   // still meet.
   bool intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
                      const KyGeTol& tol) const;
-  // With another arc. Touching circles give the same point twice; points that aren't found stay as they are.
+  // The common points with another arc. Touching circles give the same point twice; points that aren't found
+  // stay as they are.
   bool intersectWith(const KgeCircArc& other, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
                      const KyGeTol& tol) const;
 
@@ -191,10 +195,10 @@ KgeBox2d ellipArcBox2d(const KyGePoint2d& center, const KyGeVector2d& major, con
                        double majorRadius, double minorRadius, double from, double to,
                        const KyGeMatrix2d* matrix);
 
-// Between two eccentric angles that count from `refAngle`; never negative.
+// The length of an elliptical arc between two eccentric angles, which count from `refAngle`; never negative.
 double kgeEllipArcLength(double from, double to, double refAngle, double majorRadius, double minorRadius);
 
-// Where the whole line of a straight curve crosses a circle, the farther one along its direction first.
-// `count` is 0, 1 or 2, the answer whether there is any; points that aren't found stay as they are.
+// The points where the whole line of a straight curve crosses a circle, the farther one along its direction
+// first. `count` is 0, 1 or 2, the answer whether there is any; points that aren't found stay as they are.
 bool intersectLineCircle(const KgeLinear& line, const KyGePoint2d& center, double radius, int& count,
                          KyGePoint2d& p1, KyGePoint2d& p2, const KyGeTol& tol);

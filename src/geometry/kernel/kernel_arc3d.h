@@ -5,9 +5,9 @@
 // An arc in space. Both axes are zero when its normal is: every point is then the center.
 class KgeArc3d : public KgeArcOf<KgeCurve3d> {
  public:
-  // The arc runs counter-clockwise seen from its tip.
+  // The normal of the arc's plane. Seen from its tip the arc runs counter-clockwise.
   KyGeVector3d normal() const;
-  // Here orders below 1 give the point.
+  // For an arc in space orders below 1 give the point.
   KyGeVector3d evalDerivative(double param, int32_t order) const override {
     return order < 1 ? evalPoint(param).asVector() : KgeArcOf::evalDerivative(param, order);
   }
@@ -16,11 +16,12 @@ class KgeArc3d : public KgeArcOf<KgeCurve3d> {
   using KgeArcOf::KgeArcOf;
 };
 
-// Made without arguments, the unit circle in the XY plane.
+// A circular arc in space. Made without arguments, it is the unit circle in the XY plane.
 class KgeCircArc3d final : public KgeCircular<KgeArc3d> {
  public:
   KgeCircArc3d() = default;
-  // Angles from `refVec`, counter-clockwise about the normal. A negative radius turns both axes round.
+  // An arc with angles from `refVec`, counter-clockwise about the normal. A negative radius turns both axes
+  // round.
   KgeCircArc3d(const KyGePoint3d& center, const KyGeVector3d& normal, const KyGeVector3d& refVec,
                double radius, double startAngle, double endAngle);
   // The whole circle.

@@ -19,7 +19,7 @@ class KgeCurveOf : public Object {
   using Matrix = MatrixType;
 
   virtual void transformBy(const Matrix& matrix) = 0;
-  // Over the range.
+  // The box of the curve over its range.
   virtual KgeBox<Point> boundBlock() const = 0;
 
   virtual Point evalPoint(double param) const = 0;
@@ -54,17 +54,18 @@ class KgeCurveOf : public Object {
   // The range that a new curve of the kind has; nothing changes for curves without one.
   virtual KgeCurveOf& setFullInterval() { return *this; }
   virtual bool isClosed(const KyGeTol&) const { return false; }
-  // Of the same kind, with equal data.
+  // Whether the other curve is of the same kind, with equal data.
   virtual bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const = 0;
 
-  // Along the curve.
+  // The length along the curve between two parameters.
   virtual double length(double from, double to) const = 0;
-  // Over the range; 0 for a curve without ends.
+  // The length of the curve over its range; 0 without ends.
   double length() const {
     const KyGeInterval range = getInterval();
     return length(range.lower, range.upper);
   }
-  // Where one arrives by going `length` along the curve, towards larger parameters when `forward`.
+  // The parameter at which one arrives by going `length` along the curve, towards larger parameters when
+  // `forward`.
   virtual double paramAtLength(double param, double length, bool forward) const = 0;
 
   // Appends points from `from` to `to`, both included, and their parameters unless `params` is null. No chord
@@ -83,14 +84,15 @@ class KgeCurve : public KgeCurveOf<KgeObject2d, KyGePoint2d, KyGeVector2d, KyGeM
   // Whether a point of the whole line, circle or ellipse belongs to the curve: it lies between the ends or
   // within `equalPoint` of one.
   virtual bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const;
-  // Between the curve and the chord of the piece. False where it can't be told, as for every straight curve.
+  // The area between a piece of the curve and its chord. False where it can't be told, as for every straight
+  // curve.
   virtual bool area(double /*from*/, double /*to*/, double& /*area*/, const KyGeTol&) const { return false; }
 
   using KgeCurveOf::getSamplePoints;
   // `count` points at even steps of the parameter, in place of what was in the array. One fewer when the
   // curve is closed, none when it has no ends.
   void getSamplePoints(int32_t count, KyArray<KyGePoint2d>& points) const;
-  // 0 is the start of the range, 1 its end.
+  // The point at a fraction of the range: 0 is its start, 1 its end.
   KyGePoint2d pointAtFraction(double fraction) const;
 };
 

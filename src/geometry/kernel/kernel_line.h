@@ -13,14 +13,14 @@ class KgeLinear : public KgeCurve {
   // Opposite directions are parallel too. A zero direction is parallel to nothing but another one.
   bool isParallelTo(const KgeLinear& other, const KyGeTol& tol) const;
   bool isPerpendicularTo(const KgeLinear& other, const KyGeTol& tol) const;
-  // Both give `line` a new point and step, and leave its kind and range alone: those of this curve, or
-  // through `point`, a quarter turn clockwise.
+  // Give `line` a new point and step, and leave its kind and range alone: those of this curve, or those of
+  // its perpendicular through `point`, a quarter turn clockwise.
   void getLine(KgeLinear& line) const { line.place(origin_, step_); }
   void getPerpLine(const KyGePoint2d& point, KgeLinear& line) const {
     line.place(point, -step_.perpVector());
   }
 
-  // Within `equalPoint` of the curve.
+  // Whether a point lies within `equalPoint` of the curve.
   bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const;
 
   void transformBy(const KyGeMatrix2d& matrix) override;
@@ -49,7 +49,7 @@ class KgeLinear : public KgeCurve {
   KyGeVector2d step_ = KyGeVector2d::kXAxis;
 };
 
-// Without ends.
+// A line without ends.
 class KgeLine final : public KgeLinear {
  public:
   KgeLine() = default;
@@ -60,7 +60,7 @@ class KgeLine final : public KgeLinear {
   KgeType typeCode() const override { return KgeType::line; }
 };
 
-// From parameter 0 to 1, unless it was given another range.
+// A segment from parameter 0 to 1, unless it was given another range.
 class KgeLineSeg final : public KgeLinear {
  public:
   KgeLineSeg() = default;
@@ -86,8 +86,8 @@ class KgeLineSeg final : public KgeLinear {
   double startParam_ = 0, endParam_ = 1;
 };
 
-// Starts at parameter 0. Only `isInRange`, and so every intersection, knows the start; all else takes the ray
-// for a line.
+// A ray from parameter 0. Only `isInRange`, and so every intersection, knows its start; all else takes it for
+// a line.
 class KgeRay final : public KgeLinear {
  public:
   KgeRay() = default;
@@ -102,7 +102,7 @@ class KgeRay final : public KgeLinear {
   bool isInRange(const KyGePoint2d& point, const KyGeTol& tol) const override;
 };
 
-// Straight in space. It only holds its data, as the axis of a mirroring.
+// A straight line in space. It only holds its data, as the axis of a mirroring.
 class KgeLinear3d : public KgeObject3d {
  public:
   const KyGePoint3d& pointOnLine() const { return origin_; }
@@ -123,14 +123,14 @@ class KgeLine3d final : public KgeLinear3d {
   KgeType typeCode() const override { return KgeType::line3d; }
 };
 
-// A line without a direction counts as horizontal.
+// The mirroring at a line. One without a direction counts as horizontal.
 KyGeMatrix2d kgeMatrix2dMirroring(const KgeLinear& axis);
 // Half a turn about the line.
 KyGeMatrix3d kgeMirrorAboutLine3d(const KgeLine3d& axis);
 
-// Null when the curve isn't straight.
+// The curve as a straight one; null when it isn't.
 const KgeLinear* kgeAsLinear(const KgeCurve& curve);
 
-// False when the directions are parallel within `equalVector`: `point` is then untouched. Otherwise `point`
-// becomes the crossing of the two lines, and the answer is whether both curves reach it.
+// The crossing of two lines. False when the directions are parallel within `equalVector`: `point` is then
+// untouched. Otherwise the answer is whether both curves reach `point`.
 bool intersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, const KyGeTol& tol);

@@ -15,7 +15,7 @@ void append(KgeNurbCurve::Points& list, const KgeNurbCurve3d::Points& points) {
   for (const KyGePoint3d& point : points) list.push_back(inPlane(point));
 }
 
-// Z keeps its length, so fit data survives turns and moves alone.
+// The matrix in space. Z keeps its length, so fit data survives turns and moves alone.
 KyGeMatrix3d lifted(const KyGeMatrix2d& matrix) {
   return {matrix * KyGeVector2d::kXAxis, matrix * KyGeVector2d::kYAxis, KyGeVector3d::kZAxis,
           matrix * KyGePoint2d::kOrigin};
@@ -26,8 +26,8 @@ struct SweptArea {
   KyGePoint2d centroid;  // of a closed curve that has an area
 };
 
-// Between a piece of the curve and its chord: what the curve sweeps on its way, seen from where the piece
-// starts.
+// The area between a piece of the curve and its chord: what the curve sweeps on its way, seen from where the
+// piece starts.
 SweptArea sweptArea(const KgeNurbCurve3d& curve, double from, double to, const KyGeTol& tol) {
   const double size = std::max(curve.boundBlockInRange(kgeRange(from, to)).longestSide(), tol.equalPoint());
   const KyGePoint3d start = curve.evalPoint(from);
@@ -64,7 +64,7 @@ class BoxOfCurve {
       return box_;
     }
     slack_ = 1e-9 * around.longestSide() + 0x1p-46 * farthest;
-    // The ends of all pieces first: they spare most of the cuts.
+    // The ends of all pieces come first: they spare most of the cuts.
     forEachPiece([this](Piece piece) {
       reached_.add(inPlane(piece.front().point()));
       reached_.add(inPlane(piece.back().point()));

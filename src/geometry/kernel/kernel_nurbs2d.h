@@ -45,7 +45,7 @@ class KgeNurbCurve final : public KgeCurve {
   bool getFitPointAt(int32_t index, KyGePoint2d& point) const;
   bool getFitTolerance(KyGeTol& tol) const { return curve_.getFitTolerance(tol); }
   bool getFitTangents(KyGeVector2d& start, KyGeVector2d& end) const;
-  // Here both append the points.
+  // Append the points, unlike the operations in space, which replace them.
   bool getFitData(Points& points, KyGeTol& tol, bool& tangentsGiven, KyGeVector2d& start, KyGeVector2d& end,
                   int32_t& knotParam) const;
   bool getFitData(Points& points, KyGeTol& tol, bool& tangentsGiven, KyGeVector2d& start,
@@ -90,7 +90,7 @@ class KgeNurbCurve final : public KgeCurve {
 
   KgeType typeCode() const override { return KgeType::nurbCurve; }
   void transformBy(const KyGeMatrix2d& matrix) override;
-  // Always empty; see `tightBox` and `boundBlockInRange`.
+  // The box of a NURBS is always empty here; see `tightBox` and `boundBlockInRange`.
   KgeBox2d boundBlock() const override { return {}; }
   KyGePoint2d evalPoint(double param) const override { return curve_.pointAt(param).convertXYPlanar2d(); }
   void evalPointAndDerivatives(double param, std::span<KyGeVector2d> out) const override;
@@ -113,16 +113,16 @@ class KgeNurbCurve final : public KgeCurve {
                        KyArray<double>* params) const override;
 
   KgeBox2d boundBlockInRange(const KyGeInterval& range, const KyGeMatrix2d* frame = nullptr) const;
-  // Holds the whole curve, and is larger by no more than a billionth of its size.
+  // A box that holds the whole curve, and is larger by no more than a billionth of its size.
   KgeBox2d tightBox() const;
 
-  // Between the piece and its chord; both parameters 0 stand for the whole curve. False when a parameter lies
-  // outside the curve.
+  // The area between a piece and its chord; both parameters 0 stand for the whole curve. False when a
+  // parameter lies outside the curve.
   bool area(double from, double to, double& area, const KyGeTol& tol) const override;
-  // False when the curve isn't closed.
+  // The area within a closed curve. False when it isn't closed.
   bool closedArea(double& area, const KyGeTol& tol) const;
-  // Of the area. False, with `centroid` untouched, when the curve isn't closed, has more than 1000 control
-  // points or holds no area.
+  // The centroid of the area. False, with `centroid` untouched, when the curve isn't closed, has more than
+  // 1000 control points or holds no area.
   bool centroid(KyGePoint2d& centroid, const KyGeTol& tol) const;
 
  private:

@@ -10,7 +10,7 @@
 class KgeNurbCurve3d final : public KgeCurve3d {
  public:
   using Points = std::vector<KyGePoint3d>;
-  // As `knotParam`: the knots came with the fit points, and stay when the definition is cleared.
+  // This `knotParam` says that the knots came with the fit points, and stay when the definition is cleared.
   static constexpr int32_t kOwnKnots = 15;
 
   // Dimension 2 is for a curve that keeps to its heights.
@@ -30,32 +30,33 @@ class KgeNurbCurve3d final : public KgeCurve3d {
     return setDefinition(degree, {knots.knots(), std::move(points), std::move(weights)}, isPeriodic, true,
                          knots.tolerance());
   }
-  // In place of what the lists held. The degree is 0 without knots.
+  // Replaces what the lists held. The degree is 0 without knots.
   void getDefinitionData(int32_t& degree, bool& isRational, bool& isPeriodic, KgeKnotVector& knots,
                          Points& points, std::vector<double>& weights) const;
-  // Leaves fit data alone.
+  // Drops control points and knots, but no fit data.
   void clearDefinition();
 
   bool isDefined() const { return !definition_.points.empty(); }
   int32_t degree() const { return degree_; }
   bool isPeriodic() const { return isPeriodic_; }
   const KgeNurbsArrays& definition() const { return definition_; }
-  // Leaves the shape as it is; nothing happens at a knot and beyond the curve.
+  // Inserts a knot, which leaves the shape as it is. Nothing happens at a knot and beyond the curve.
   void insertKnotIfAbsent(double param);
 
   // Control points. Every change drops the fit data. An index that doesn't exist or a number that isn't
   // finite changes nothing and gives false.
 
   int32_t numControlPoints() const { return static_cast<int32_t>(definition_.points.size()); }
-  // The origin for an index that doesn't exist.
+  // The control point; the origin for an index that doesn't exist.
   KyGePoint3d getControlPointAt(int32_t index) const;
   bool setControlPointAt(int32_t index, const KyGePoint3d& point);
-  // Adds a knot at `param` too, which changes the shape. False unless that lies inside the knots.
+  // Adds a control point and a knot at `param`, which changes the shape. False unless that lies inside the
+  // knots.
   bool addControlPointAt(double param, const KyGePoint3d& point, double weight);
   // False when no curve would be left.
   bool removeControlPointAt(int32_t index);
   int32_t numWeights() const { return static_cast<int32_t>(definition_.weights.size()); }
-  // 0 for one that doesn't exist.
+  // The weight of a control point; 0 for one that doesn't exist.
   double weightAt(int32_t index) const {
     return index >= 0 && index < numWeights() ? definition_.weights[index] : 0;
   }
@@ -72,30 +73,30 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   bool hasFitData() const { return !fit_.points.empty(); }
   int32_t numFitPoints() const { return static_cast<int32_t>(fit_.points.size()); }
   bool getFitPointAt(int32_t index, KyGePoint3d& point) const;
-  // Writes it in any case.
+  // Writes the tolerance in any case, and answers whether there is fit data.
   bool getFitTolerance(KyGeTol& tol) const;
-  // Both write in any case, and answer whether a tangent is given.
+  // Write the tangents in any case, and answer whether one is given.
   bool getFitTangents(KyGeVector3d& start, KyGeVector3d& end, bool& isStartGiven, bool& isEndGiven) const;
   bool getFitTangents(KyGeVector3d& start, KyGeVector3d& end) const;
   bool getFitData(Points& points, KyGeTol& tol, bool& tangentsGiven, KyGeVector3d& start, KyGeVector3d& end,
                   int32_t& knotParam) const;
-  // Writes in any case, and `tangentsGiven` is always true.
+  // Writes the fit data in any case, and `tangentsGiven` is always true.
   bool getFitData(Points& points, KyGeTol& tol, bool& tangentsGiven, KyGeVector3d& start,
                   KyGeVector3d& end) const;
 
-  // A point equal to the one before is left out, and a zero tangent counts as not given. Without `clear` the
-  // definition stays: for one that was just made from these very points.
+  // Replaces the fit data. A point equal to the one before is left out, and a zero tangent counts as not
+  // given. Without `clear` the definition stays: for one that was just made from these very points.
   bool setFitCore(Points points, const KyGeVector3d& start, const KyGeVector3d& end, const KyGeTol& tol,
                   bool clear);
   bool setFitData(Points points, const KyGeVector3d& start, const KyGeVector3d& end, int32_t knotParam,
                   const KyGeTol& tol);
-  // The tangents stay.
+  // Replaces the points and the tolerance. The tangents stay.
   bool setFitData(int32_t /*ignored*/, Points points, const KyGeTol& tol);
-  // With knots for the curve to come, six more than the points.
+  // Replaces the fit data, with knots for the curve to come: six more than the points.
   bool setFitData(const KgeKnotVector& knots, Points points, const KyGeVector3d& start,
                   const KyGeVector3d& end, const KyGeTol& tol, bool isPeriodic);
   bool setFitPointAt(int32_t index, const KyGePoint3d& point);
-  // Before the point with this index, or behind the last one.
+  // Inserts a point before the one with this index, or behind the last one.
   bool insertFitPointAt(int32_t index, const KyGePoint3d& point);
   bool removeFitPointAt(int32_t index);
   bool setFitTolerance(const KyGeTol& tol);
@@ -107,19 +108,21 @@ class KgeNurbCurve3d final : public KgeCurve3d {
 
   // Queries
 
-  // Where the knots begin and end. They are clamped, so the curve can begin and end there too.
+  // The parameters at which the knots begin and end. They are clamped, so the curve can begin and end there
+  // too.
   double startKnot() const { return isDefined() ? definition_.knots.front() : 0; }
   double endKnot() const { return isDefined() ? definition_.knots.back() : 0; }
   double startParam() const { return startKnot(); }
   double endParam() const { return endKnot(); }
-  // Where its range does.
+  // The parameters at which the range of the curve begins and ends.
   double intervalStart() const { return interval_.lower; }
   double intervalEnd() const { return interval_.upper; }
   KyGePoint3d startPoint() const { return pointAtStart(); }
   KyGePoint3d endPoint() const { return pointAtEnd(); }
-  // By its control points, not by where its range ends.
+  // Whether the first and the last control point are equal, wherever the range ends.
   bool isClosedByPoints(const KyGeTol& tol) const;
-  // Beyond its knots, a closed curve goes round again and an open one stays at its end.
+  // Brings a parameter into the knots: a closed curve goes round again beyond them, and an open one stays at
+  // its end.
   double wrapParam(double param) const;
   KyGePoint3d pointAt(double param) const;
   KyGePoint3d pointAtStart() const { return pointAt(intervalStart()); }
@@ -135,15 +138,16 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   bool isOn(const KyGePoint3d& point, double& param, const KyGeTol& tol) const {
     return isOnInRange(point, param, nullptr, tol);
   }
-  // Of the whole curve, whatever its range.
+  // The nearest point of the whole curve, whatever its range.
   KyGePoint3d closestPointTo(const KyGePoint3d& point) const;
-  // Of the control points for the piece in `range`: holds the curve, but isn't tight. With a frame, in its
-  // coordinates.
+  // The box of the control points for the piece in `range`: it holds the curve, but isn't tight. With a
+  // frame, in its coordinates.
   KgeBox3d boundBlockInRange(const KyGeInterval& range, const KyGeMatrix3d* frame = nullptr) const;
   using VisitSample = std::function<void(const KyGePoint3d& point, double param)>;
   // Hands the sample points to `visit`, in order.
   void visitSamples(double from, double to, double approximation, const VisitSample& visit) const;
-  // At an end the whole curve is the only piece; beyond the knots there is none. No piece has fit data.
+  // Cuts the curve in two. At an end the whole curve is the only piece; beyond the knots there is none. No
+  // piece has fit data.
   void split(double param, std::unique_ptr<KgeNurbCurve3d>& left,
              std::unique_ptr<KgeNurbCurve3d>& right) const;
   // The pieces in order; together they are the curve. Parameters outside the range cut nothing.
@@ -166,7 +170,7 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   bool isClosed(const KyGeTol& tol) const override;
   bool isEqualTo(const KgeObjectBase& other, const KyGeTol& tol) const override;
   using KgeCurveOf::length;
-  // Of what lies between the two inside the knots, whichever comes first.
+  // The length of what lies between two parameters inside the knots, whichever comes first.
   double length(double from, double to) const override;
   // Stays within the range.
   double paramAtLength(double param, double length, bool forward) const override;
@@ -192,7 +196,7 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   template <class Change>
   bool changeFitData(const Change& change, bool clear = true);
   void setFitPoints(const Points& points);
-  // Of this degree and dimension.
+  // A curve of this degree and dimension.
   KgeNurbCurve3d arraysToCurve(KgeNurbsArrays arrays, bool isPeriodic = false) const;
 
   int32_t degree_ = 0;

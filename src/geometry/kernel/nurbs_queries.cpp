@@ -75,6 +75,7 @@ class Sampler {
 
   // Whether the curve between two parameters follows the chord from one sample to another.
   bool isOnChord(const Sample& from, const Sample& to, double start, double end) {
+    // Beside the middle, at no simple fraction: there a regular curve could cross its chord.
     constexpr double kAside = 0.3102637;
     for (const double part : {0.5, kAside, 1 - kAside}) {
       const double param = start * part + end * (1 - part);

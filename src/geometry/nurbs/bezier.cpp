@@ -24,7 +24,8 @@ void bezierOfSpan(const KgeNurbsView& curve, int32_t span, double from, double t
     const int32_t point = span - degree + i;
     piece[i] = {(curve.points[point] - origin).asPoint(), curve.weights.empty() ? 1 : curve.weights[point]};
   }
-  // As if the start of the span were inserted until it is there as often as the degree, and then the end.
+  // Blends the points as if the start of the span were inserted as a knot until it is there as often as the
+  // degree, and then the end.
   for (int32_t level = 1; level < degree; ++level) {
     for (int32_t i = 0; i < degree - level; ++i) {
       const double low = knots[i + level - degree];

@@ -39,7 +39,7 @@ constexpr double binomial(size_t n, size_t k) {
   return ways;
 }
 
-// From the derivatives of a weighted point, the first being the point itself, to those of the point. Those
+// Turns the derivatives of a weighted point, the first being the point itself, into those of the point. Those
 // that aren't given are 0.
 void ratDerivs(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3d> derivatives);
 
@@ -49,15 +49,15 @@ void ratDerivs(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3
 // Room for the control points of any piece.
 using KgePiecePoints = std::array<KgeWeightedPoint, kgeMaxDegree + 1>;
 
-// What lies between two parameters in the span from the knot with this index to the next one, which must lie
-// behind it. Seen from `origin`.
+// The piece between two parameters in the span from the knot with this index to the next one, which must lie
+// behind it. Its points are counted from `origin`.
 void bezierOfSpan(const KgeNurbsView& curve, int32_t span, double from, double to, const KyGePoint3d& origin,
                   std::span<KgeWeightedPoint> piece);
 
-// The point, its first and its second derivative.
+// The point of a piece at a parameter, its first and its second derivative.
 std::array<KyGeVector3d, 3> evalBezier(std::span<const KgeWeightedPoint> piece, double param);
 
-// Each part has as many points as the piece; either may be the piece itself.
+// Cuts a piece at a parameter. Each part has as many points as the piece; either may be the piece itself.
 void cutBezier(std::span<const KgeWeightedPoint> piece, double param, std::span<KgeWeightedPoint> left,
                std::span<KgeWeightedPoint> right);
 
@@ -68,9 +68,10 @@ struct KgePiece {
 };
 
 // Cuts the curve between two parameters into pieces that run evenly: whatever happens in one shows at a few
-// places of it. Hands them to `visit`, in order, until that answers false. They are seen from `origin`.
+// places of it. Hands them to `visit`, in order, until that answers false. Their points are counted from
+// `origin`.
 void visitEvenPieces(const KgeNurbsView& curve, double from, double to, const KyGePoint3d& origin,
                      const std::function<bool(const KgePiece&)>& visit);
 
-// Of an even piece, between two of its parameters. 0 when that isn't finite.
+// The length of an even piece between two of its parameters. 0 when that isn't finite.
 double lengthOf(const KgePiece& piece, double from = 0, double to = 1);

@@ -26,9 +26,9 @@ class KgeKnotVector {
 
   // New knots are 0.
   void resize(int32_t count) { knots_.resize(count); }
-  // Never before the first knot.
+  // Inserts a knot in order, but never before the first one.
   KgeKnotVector& insertSorted(double knot);
-  // Nothing happens when there is no such knot.
+  // Takes a knot out. Nothing happens when there is none with this index.
   void removeAt(int32_t index);
 
  private:
@@ -41,7 +41,7 @@ class KgeKnotVector {
 // The span of a parameter, or the first or last one beyond the curve, and how many knots lie within `tol`.
 void findSpanMult(double param, int32_t degree, std::span<const double> knots, int32_t& span,
                   int32_t& multiplicity, double tol);
-// -1 more than 1e-10 beyond the curve.
+// The span of a parameter; -1 when it lies more than 1e-10 beyond the curve.
 int32_t findSpan(double param, const KgeKnotVector& knots, int32_t degree);
 // Whether both ends have degree + 1 knots, each within `tol` of the next.
 bool isClamped(std::span<const double> knots, int32_t degree, double tol);

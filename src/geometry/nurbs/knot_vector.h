@@ -14,7 +14,7 @@ class KyGeKnotVector {
   int32_t length() const { return knots_.length(); }
   double& operator[](int32_t index) { return knots_[index]; }
   double operator[](int32_t index) const { return knots_[index]; }
-  // The new length, not the index of the new number.
+  // Answers the new length, not the index of the new number.
   int32_t append(double value) { return knots_.append(value) + 1; }
 
   const KyArray<double>& knots() const { return knots_; }

@@ -10,15 +10,21 @@
 
 namespace {
 
-// How near a point must come to be worth looking for, when the best so far lies at a distance.
+// How much nearer than the best so far a point must be to be worth looking for.
 struct KgeMinimizationBetterBoundSimple {
   double offset, factor;
 
   double bound(double distance) const { return std::min(distance * factor, distance - offset); }
 };
 
-// Looks into the knot spans that come nearest first, and cuts them where they are nearest. All points are
-// seen from the target, so that distances are right far from the origin too.
+// Finds the point of a curve nearest to a target.
+//
+// A piece of the curve has a least distance from the target, which its control points tell without any search
+// (`leastDistance`). What can't come nearer than the best point so far is left out. The spans that may come
+// nearest are searched first. A piece is cut where it seems to come nearest, and both parts are searched in
+// the same way.
+//
+// All points are counted from the target, so that distances are right far from the origin too.
 class KgeMinimizationProblem {
  public:
   KgeMinimizationProblem(const KgeNurbsView& curve, const KyGePoint3d& target,
@@ -101,7 +107,7 @@ class KgeMinimizationProblem {
     updateBest(to, piece.back().point().asVector().length());
     if (!canImprove(leastDistance(piece)) || to - from < shortest_ || --piecesLeft_ < 0) return;
     double cut = refine(piece, from, to);
-    // So that pieces get shorter soon.
+    // A cut near an end would leave nearly all of the piece.
     if (!(cut > 0.1 && cut < 0.9)) cut = 0.5;
     const double middle = from + (to - from) * cut;
     KgePiecePoints rest;

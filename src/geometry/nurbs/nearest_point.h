@@ -12,7 +12,7 @@ struct KgeNearestPoint {
 // curve, and answers the best so far.
 KgeNearestPoint kgeClosestPointSearch(const KgeNurbsView& curve, double from, double to,
                                       const KyGePoint3d& target, double tolerance, bool useFactor = false);
-// Whether that point is nearer than `equalPoint`; `param` becomes its parameter in any case. Without a range
-// the whole curve is searched.
+// Whether the nearest point of the curve is nearer than `equalPoint`; `param` becomes its parameter in any
+// case. Without a range the whole curve is searched.
 bool kgeClosestParamSearch(const KgeNurbsView& curve, const KyGePoint3d& target, double& param,
                            const KyGeInterval* range, const KyGeTol& tol);

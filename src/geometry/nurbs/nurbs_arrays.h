@@ -15,7 +15,7 @@ inline constexpr double kgeKnotTol = 1e-9;
 // No curve has a higher degree, so whatever an evaluation needs fits on the stack.
 inline constexpr int32_t kgeMaxDegree = 32;
 
-// Numbers that belong to someone else. Without weights all are 1.
+// The numbers of a NURBS that belong to someone else. Without weights all are 1.
 struct KgeNurbsView {
   std::span<const double> knots;
   std::span<const KyGePoint3d> points;
@@ -26,7 +26,7 @@ struct KgeNurbsView {
   double endKnot() const { return knots[points.size()]; }
 };
 
-// Numbers of its own.
+// The numbers of a NURBS, as the owner of them.
 struct KgeNurbsArrays {
   std::vector<double> knots;
   std::vector<KyGePoint3d> points;
@@ -35,5 +35,5 @@ struct KgeNurbsArrays {
   operator KgeNurbsView() const { return {knots, points, weights}; }
 };
 
-// Holds the curve of these control points, but isn't tight.
+// The box around control points. It holds their curve, but isn't tight.
 inline KgeBox3d controlBox(std::span<const KyGePoint3d> points) { return KgeBox3d(points); }

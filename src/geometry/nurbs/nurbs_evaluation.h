@@ -23,11 +23,11 @@ class KgeNurbsEvaluator {
 
   KgeNurbsView curve_;
   int32_t degree_;
-  // The indices of the last span and of the last one used.
+  // The index of the last span, and that of the one that was used last.
   int32_t last_, span_;
 };
 
-// The same for a single parameter.
+// The point and the derivatives of a NURBS at a single parameter, as `derivativesAt` gives them.
 inline void evalPointAndDerivs(const KgeNurbsView& curve, double param, std::span<KyGeVector3d> out) {
   KgeNurbsEvaluator(curve).derivativesAt(param, out);
 }

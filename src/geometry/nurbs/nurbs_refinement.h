@@ -19,13 +19,14 @@ void refineKnots(KgeNurbsArrays& curve, std::span<const KgeKnotRequest> requests
 std::vector<KgeNurbsArrays> piecesBetween(KgeNurbsArrays curve, std::vector<double> params,
                                           double tol = kgeKnotTol);
 
-// Leaves what lies between the two. False, with nothing changed, when that is nothing or they reach beyond
-// the curve.
+// Cuts the curve to what lies between two parameters. False, with nothing changed, when that is nothing or
+// they reach beyond the curve.
 bool trimToParams(KgeNurbsArrays& curve, double from, double to, double tol);
-// Leaves exactly degree + 1 equal knots at both ends, whether there were fewer or more.
+// Gives the curve exactly degree + 1 equal knots at both ends, whether it had fewer or more.
 bool clampCurve(KgeNurbsArrays& curve, double tol);
-// As much of the range as lies on the curve. False, with `piece` untouched, when that is nothing.
+// The piece between two parameters, as far as these lie on the curve. False, with `piece` untouched, when
+// that is nothing.
 bool extractPiece(const KgeNurbsArrays& curve, double from, double to, KgeNurbsArrays& piece, double tol);
-// False, with both untouched, unless the parameter lies inside the curve.
+// Cuts the curve in two. False, with both parts untouched, unless the parameter lies inside the curve.
 bool splitArrays(const KgeNurbsArrays& curve, double param, KgeNurbsArrays& left, KgeNurbsArrays& right,
                  double tol);
