@@ -37,7 +37,7 @@ bool isDoubleByteCodePage(int32_t codePage);
 class CCharCodePage {
  public:
   int32_t getDefaultCodePage() const { return page_; }
-  // 46 changes nothing.
+  // Sets the page for 0 and 46; 46 itself changes nothing.
   void setDefaultCodePage(int32_t codePage) {
     if (codePage != CodePage::kDefault) page_ = codePage;
   }
@@ -62,13 +62,13 @@ class QvCodePageTable {
   explicit QvCodePageTable(int32_t codePage);
 
   void addLeadBytes(uint8_t first, uint8_t last);
-  // In both directions the first entry stays. The lead byte has to be known.
+  // Maps a code to a unit and back. In both directions the first entry stays. The lead byte has to be known.
   void add(uint16_t code, char16_t unit);
 
   char16_t toUnicode(uint16_t code) const { return units_[code]; }
   uint16_t fromUnicode(char16_t unit) const { return codes_[unit]; }
   bool lacks(char16_t unit) const { return unit != 0 && codes_[unit] == 0; }
-  // 2 for a lead byte with its second one, else 1.
+  // How many bytes the character at a position takes: 2 for a lead byte with its second one, else 1.
   size_t characterLength(std::string_view bytes, size_t position) const;
 
   // Reads an escape at the start of the text: how many bytes it takes, 0 when there is none.
@@ -104,14 +104,14 @@ class QvIconv {
   // Null for a page that the file lacks; only page 39 is always there. Without `load` a page that nobody has
   // used maps ASCII alone.
   const QvCodePageTable* getCodePage(int32_t codePage, bool load);
-  // The same, loaded; a page that the file lacks maps ASCII alone.
+  // The table of a page, read when it is first used. For a page that the file lacks it maps ASCII alone.
   const QvCodePageTable& tableOf(int32_t codePage);
 
-  // 0 for what the page lacks.
+  // The character of a code, and the code of a character; 0 for what the page lacks.
   char16_t charToUnicode(uint16_t code, int32_t codePage) { return tableOf(codePage).toUnicode(code); }
   uint16_t unicodeToChar(char16_t unit, int32_t codePage) { return tableOf(codePage).fromUnicode(unit); }
-  // The same with a status, 0 or -1, and in a table of the caller's if one is given. A single byte of a known
-  // page never fails.
+  // Convert one character and answer a status, 0 or -1. They use the caller's table if one is given. A single
+  // byte of a known page never fails.
   int charToUnicode(uint16_t code, int32_t codePage, uint16_t& out, const QvCodePageTable* table = nullptr);
   int unicodeToChar(uint16_t unit, int32_t codePage, uint16_t& out, const QvCodePageTable* table = nullptr);
 
@@ -119,7 +119,7 @@ class QvIconv {
   // `decodeEscapes` is set; they are written for characters that can't be converted.
   std::u16string multiByteToWide(int32_t codePage, std::string_view bytes, bool decodeEscapes);
   std::string wideToMultiByte(int32_t codePage, std::u16string_view text);
-  // The same into arrays.
+  // `multiByteToWide` and `wideToMultiByte` with arrays for the texts.
   void multiByteToWide(int32_t codePage, const char* bytes, size_t count, std::vector<uint16_t>& out,
                        bool decodeEscapes);
   void wideToMultiByte(int32_t codePage, const uint16_t* text, size_t count, std::vector<char>& out);

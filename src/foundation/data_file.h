@@ -3,8 +3,8 @@
 #include <array>
 #include <string>
 
-// Where what comes with the engine is looked for: the module directory, then the folder of the engine
-// library. A name can be appended to each.
+// The folders in which files that come with the engine are looked for: the module directory, then the folder
+// of the engine library. A name can be appended to each.
 std::array<std::string, 2> dataFolders();
 
 // The path of such a file or folder; the last one tried when it is in neither.

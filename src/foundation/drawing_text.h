@@ -53,7 +53,8 @@ QvStringA utf8ToAnsi(std::string_view utf8);
 std::string ansiToUtf8(const QvStringA& text);
 QvStringA wideToAnsi(std::u16string_view text);
 std::u16string ansiToWide(const QvStringA& text);
-// These two end at the first zero. The second drops a byte-order mark, and leaves `wide` alone for no text.
+// Two conversions that end at the first zero. `ansiToWString` drops a byte-order mark, and leaves `wide`
+// alone when there is no text.
 inline std::string systemToUtf8(const QvStringA& text) { return ansiToUtf8(text.c_str()); }
 void ansiToWString(std::u16string& wide, const char* text);
 

@@ -64,7 +64,7 @@ std::string getFileMd5(const std::string& path);
 
 }  // namespace QvT
 
-// As `getFileMd5`, but computes each digest once for the same cache.
+// The MD5 digest of a file as `getFileMd5` gives it, but computed only once for the same cache.
 using FileDigests = std::map<std::string, std::string>;
 std::string getFileMd5Cached(FileDigests& cache, const std::string& path);
 // The cache of the whole process.
@@ -78,7 +78,7 @@ std::string& readFileText(std::string& text, const std::string& path);
 // Writes bytes of any kind. The old file stays when that fails, unless its folder takes no new file.
 bool writeTextFile(const std::string& path, std::string_view text);
 
-// Ends with a separator.
+// The folder for temporary files, ending with a separator.
 std::string getTempDirectory();
 // A path in that folder that names nothing yet; `extension` may be null. Nothing is created.
 std::string getTempFileName(const char* extension);

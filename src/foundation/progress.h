@@ -22,7 +22,7 @@ class CInformationFace {
   int32_t IsShowProgressBar() const { return shown_; }
   uint32_t GetProgressBarRange() const { return range_; }
   uint32_t GetProgressBarPos() const { return position_; }
-  // The same in cells of the bar.
+  // Range and position in cells of the bar.
   uint32_t GetShowProgressBarRange() const { return cells_; }
   uint32_t GetShowProgressBarPos() const { return filledCells_; }
 

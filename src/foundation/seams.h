@@ -4,7 +4,7 @@
 // The engine installs its own when it starts.
 class KernelSteps {
  public:
-  // Both make their manager, if there is none, and load its default fonts.
+  // Each start makes the manager of its fonts, if there is none, and loads the default ones.
   virtual void startShxFonts() {}
   virtual void startTrueTypeFonts() {}
 

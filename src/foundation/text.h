@@ -40,7 +40,7 @@ void replaceAll(std::string& text, std::string_view search, std::string_view rep
 // "?" stands for one byte, "*" for any run. Letter case counts.
 bool wildcardMatch(std::string_view text, std::string_view pattern);
 
-// As `isNumberText`; null counts as empty.
+// Whether a text is a number, as `isNumberText` tells; null counts as empty.
 bool isNumber(const char* text);
 bool isHttpUrl(std::string_view text);
 
@@ -61,7 +61,7 @@ class QvStringUtils {
   // Each byte as "%" and two capital digits, and back; a "%" without two bytes behind it ends the text.
   static std::string strToHex(std::string_view text);
   static std::string hexToStr(std::string_view text);
-  // The same without "%". Text of odd length gives nothing.
+  // Each byte as two capital digits without "%", and back. Text of odd length gives nothing.
   static std::string stringToHex(std::string_view text);
   static std::string hexToString(std::string_view text);
 
@@ -77,7 +77,7 @@ inline const char* returnSecondArgStub(const char* /*id*/, const char* byDefault
 // Null gives an empty text.
 std::string toStdString(const char* text);
 
-// These change the text in place and return it.
+// Take characters off the text in place, and return it.
 std::string& trimLeftChar(std::string& text, char c);
 std::string& trimLeftSpaces(std::string& text);
 std::string& trimRightChar(std::string& text, char c);

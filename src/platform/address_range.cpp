@@ -9,7 +9,8 @@ namespace platform {
 
 namespace {
 
-// Also the size of a huge page: touching a range for the first time then costs next to nothing.
+// The range grows by so much at a time. It is the size of a huge page: touching memory for the first time
+// then costs next to nothing.
 constexpr uint64_t kStep = uint64_t{2} << 20;
 
 uint64_t roundUp(uint64_t value) { return (value + kStep - 1) / kStep * kStep; }

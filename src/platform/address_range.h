@@ -14,7 +14,7 @@ class AddressRange {
   AddressRange(const AddressRange&) = delete;
   AddressRange& operator=(const AddressRange&) = delete;
 
-  // 0, with a size of 0, when the system refused all.
+  // The first address, and the number of bytes. Both are 0 when the system refused all.
   uint64_t begin() const { return begin_; }
   uint64_t size() const { return size_; }
 

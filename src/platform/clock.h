@@ -11,7 +11,7 @@ struct LocalTime {
 
 LocalTime localTime();
 
-// Never goes back; its start is arbitrary.
+// Milliseconds since an arbitrary moment. Never goes back.
 uint64_t getTickMs();
 
 }  // namespace platform

@@ -11,7 +11,7 @@ enum class PathKind { missing, file, folder, other };
 
 // What the path leads to, links followed. "other" is a device, a pipe or a socket.
 PathKind pathKind(const std::string& path);
-// Whether the path itself is one, wherever it leads.
+// Whether the path itself is a link, wherever it leads.
 bool isLink(const std::string& path);
 
 // The path as it goes to the system; every function here applies it. A path is taken as it stands, but when
@@ -20,14 +20,14 @@ bool isLink(const std::string& path);
 // nothing.
 std::string systemPath(const std::string& path);
 
-// The same place for a process that has changed its folder meanwhile.
+// The path from the root, which names the same place when the process has changed its folder.
 std::string absolutePath(const std::string& path);
 // True when both lead to one file, which is there.
 bool isSameFile(const std::string& path, const std::string& other);
 
-// True when the folder stands there afterwards.
+// Makes a folder. True when it stands there afterwards.
 bool makeFolder(const std::string& path);
-// Makes the missing parents too.
+// Makes a folder with its missing parents. True when it stands there afterwards.
 bool makeFolders(const std::string& path);
 // Makes a folder in a place where others may write too. When somebody else has taken the name, the user's
 // number is added to it. Empty when there is no real folder of this user's own afterwards.

@@ -9,7 +9,7 @@ namespace platform {
 // requests get plain memory. All of it goes back to the system.
 std::pmr::memory_resource* largePages();
 
-// The same for memory from elsewhere, as far as large pages fit into it.
+// Asks for large pages in memory that came from elsewhere, as far as they fit into it.
 void preferLargePages(void* memory, size_t size);
 template <class T>
 void reserveInLargePages(std::vector<T>& list, size_t count) {

@@ -7,18 +7,18 @@
 namespace platform {
 
 void* allocateObject(size_t size);
-// `size` is what was asked for.
+// Takes memory back. `size` is what was asked for it.
 void freeObject(void* memory, size_t size);
 // How many bytes came from the system so far. Sanitizer builds don't count.
 size_t objectMemoryTaken();
 
-// `allocateObject` for all objects of a class that derives from this one.
+// The base of classes whose objects lie in this memory.
 struct InObjectMemory {
   static void* operator new(size_t size) { return allocateObject(size); }
   static void operator delete(void* memory, size_t size) { freeObject(memory, size); }
 };
 
-// And for containers of the standard library.
+// Puts the elements of a standard container into this memory.
 template <class T>
 struct ObjectAllocator {
   using value_type = T;

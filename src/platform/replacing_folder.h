@@ -7,29 +7,35 @@
 
 #include "platform/files.h"
 
-// Files of one folder that only mean something together. No rename replaces them all at once, so the new ones
-// are written into a hidden folder beside them, ".saving". Once that is renamed to ".ready" they count,
-// wherever each of them stands on its way to its place.
+// Files of one folder that only mean something together. No rename replaces them all at once, so a save goes
+// this way:
+//
+//  1. All new files are written into a hidden folder beside the old ones, whose name ends in ".saving".
+//  2. The hidden folder is renamed, to end in ".ready". From this moment on the new files count, and a reader
+//     looks there first.
+//  3. They are moved to their places one by one, and the hidden folder is removed. When a save is ended in
+//     between, the next one finishes it.
 namespace platform {
 
-// Where the files of a set are. Reading changes nothing and takes no lock.
+// Finds the files of a set, wherever each of them stands. Reading changes nothing and takes no lock.
 class FileSet {
  public:
   // `name` tells the set from others in its folder; the file `model` has the owner and the mode for all.
   FileSet(const std::string& folder, const std::string& name, const std::string& model);
 
   ReadFailure open(const std::string& name, File& file) const;
-  // Empty when nothing has that name.
+  // The path of a file; empty when nothing has that name.
   std::string pathOf(const std::string& name) const;
 
-  // A reader calls the first before it opens anything and the second when it is done, with a file that every
-  // save writes. False means that what it has read may come from two saves.
+  // For a reader of several files: it calls `hold` before it opens anything and `isStillHeld` when it is
+  // done, with a file that every save writes. False means that what it has read may come from two saves.
   void hold(const std::string& name);
   bool isStillHeld(const std::string& name) const;
 
  private:
   friend class ReplacingFolder;
-  // Where everybody may make one, a stranger's hidden folder must not speak for the set.
+  // Whether a hidden folder speaks for the set. In a place where everybody may make one, a stranger's must
+  // not.
   bool isTrusted(const struct stat& hidden) const;
   bool hasReady() const;
 
@@ -46,7 +52,8 @@ class ReplacingFolder {
   ReplacingFolder(const ReplacingFolder&) = delete;
   ReplacingFolder& operator=(const ReplacingFolder&) = delete;
 
-  // Ends the file before. The first call fails while another save of the set is writing.
+  // Begins the next file, and ends the one before. The first call fails while another save of the set is
+  // writing.
   bool begin(const std::string& name);
   bool write(const void* bytes, size_t count);
   // True only when every step worked, and each file stands in its place.

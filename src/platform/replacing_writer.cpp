@@ -16,10 +16,11 @@ namespace platform {
 
 namespace {
 
-// Where links lead, also when nothing is there yet; empty when they run in a circle. A link below /proc
-// stands for an open file, so there it ends.
+// Follows the links of a path, also when nothing is there yet; empty when they run in a circle. A link below
+// /proc stands for an open file, so there it ends.
 std::string followLinks(std::string path) {
-  for (int links = 0; links < 40; ++links) {
+  constexpr int kMostLinks = 40;  // the system follows as many
+  for (int links = 0; links < kMostLinks; ++links) {
     char next[PATH_MAX];
     const ssize_t length = path.starts_with("/proc/") ? -1 : readlink(path.c_str(), next, sizeof next);
     if (length < 0) return path;
@@ -29,6 +30,7 @@ std::string followLinks(std::string path) {
   return {};
 }
 
+// So many saves of one file at a time find a name that the next save looks at. Further ones get random names.
 constexpr int kSideNames = 8;
 
 std::string sideName(const std::string& stem, int number) {

@@ -11,7 +11,7 @@ namespace platform::side {
 
 std::string stemOf(const std::string& target) {
   const size_t nameStart = target.rfind('/') + 1;
-  uint64_t hash = 0xcbf29ce484222325;
+  uint64_t hash = 0xcbf29ce484222325;  // FNV-1a
   for (size_t i = nameStart; i < target.size(); ++i) {
     hash = (hash ^ static_cast<unsigned char>(target[i])) * 0x100000001b3;
   }

@@ -35,7 +35,7 @@ enum Extend : int32_t {
 // written only when it is an end point. False, with `crossing` worth nothing, when there is none.
 bool intersecLineAndLine(const KyGePoint3d& p1, const KyGePoint3d& p2, const KyGePoint3d& p3,
                          const KyGePoint3d& p4, Intersect mode, KyGePoint3d& crossing, int32_t extend);
-// The crossing as above, for points of the plane. `crossing` is untouched when there is none.
+// `intersecLineAndLine` for points of the plane. It leaves `crossing` untouched when there is none.
 bool intersecLineAndLine(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3,
                          const KyGePoint2d& p4, Intersect mode, KyGePoint2d& crossing, int32_t extend);
 
