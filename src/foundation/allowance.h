@@ -4,7 +4,7 @@
 struct QvAllowance {
   double left;
 
-  // False, from then on, when there wasn't as much.
+  // Takes an amount of what is left. False when there wasn't as much, and from then on.
   bool spend(double amount = 1) { return (left -= amount) >= 0; }
   bool isSpent() const { return !(left >= 0); }
 };

@@ -21,7 +21,7 @@ inline constexpr int32_t kJohab = 42;
 inline constexpr int32_t kUtf8 = 45;
 inline constexpr int32_t kDefault = 46;  // so does 0: the page set by `setDefaultCodePage`
 
-// In the order of the digit that names them in \M+NXXXX, with their other numbers.
+// The double-byte pages with their other numbers, in the order of the digit that names them in \M+NXXXX.
 struct DoubleBytePage {
   int32_t number, otherNumber;
 };

@@ -6,7 +6,7 @@
 // depths, so it reaches as far above and below its plane.
 inline constexpr double kMostDrawOrder = 10240;
 
-// For the intersection of entities; a little above the literal 1e-7.
+// The tolerance for intersections of entities; a little above the literal 1e-7.
 inline constexpr double kIntersectionTolerance = 1e-10 * 1000;
 
 inline constexpr char kSolidPatternName[] = "SOLID";

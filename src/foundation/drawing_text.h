@@ -48,7 +48,8 @@ struct std::hash<QvStringA> {
 using QvStringVariable = QvStringA;
 using QvCharBuffer = QvStringA;
 
-// From and to Unicode. Every text that JavaScript can hold comes back as it was, lone surrogates included.
+// Conversions from and to Unicode. Every text that JavaScript can hold comes back as it was, lone surrogates
+// included.
 QvStringA utf8ToAnsi(std::string_view utf8);
 std::string ansiToUtf8(const QvStringA& text);
 QvStringA wideToAnsi(std::u16string_view text);

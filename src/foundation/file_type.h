@@ -30,7 +30,8 @@ enum class FileType : int32_t {
 
 namespace QvT {
 
-// By the extension, in any case. `extraExtension`, in lower case, counts as qvweb too; it may be null.
+// The kind of a file, by its extension in any case. `extraExtension`, in lower case, counts as qvweb too; it
+// may be null.
 Qv::FileType GetFileType(const std::string& name, const char* extraExtension = nullptr);
 
 // What follows the last ".".

@@ -20,7 +20,7 @@ class CStrList {
   // The items of a list text, without quotes.
   static std::vector<QvStringA> itemsOf(const QvStringA& list);
   size_t getCount() const;
-  // Without quotes; empty when there is no such item.
+  // An item without its quotes; empty when there is none with this index.
   QvStringA getString(int32_t index) const;
   double getDouble(int32_t index) const;
 

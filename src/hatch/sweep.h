@@ -23,8 +23,8 @@
 //
 // A hatch is computed in these steps:
 //
-//  1. The evaluator makes straight segments of its loops. `segmentsToSweepEdges` makes edges of those that
-//     aren't vertical.
+//  1. The loops become straight segments, and `segmentsToSweepEdges` makes edges of those that aren't
+//     vertical.
 //  2. `runSweepLine` moves the line, and hands each strip to a catcher.
 //  3. The catcher asks `InsideIntervals` (inside_intervals.h) which parts of the strip are to be hatched.
 //  4. For a fill (fill_evaluator.h, fill_shell.h) each part is a trapezoid, which grows over the next strips

@@ -34,9 +34,10 @@ inline KyGeVector3d qvBaseTransformed(const QvBaseGeoTransform* transform, KyGeV
 class QvBaseGeoAffine : public QvBaseGeoTransform {
  public:
   QvBaseGeoAffine() = default;
-  // From the plane with this normal to the world. Up to a tilt of 0.18 degrees it keeps the world's X and Y.
+  // The transform to the world from the plane with this normal. Up to a tilt of 0.18 degrees it keeps the
+  // world's X and Y.
   explicit QvBaseGeoAffine(const QvBaseGeoVector& normal);
-  // From a frame to the world. Without a Z axis it is the cross product of the others.
+  // The transform from a frame to the world. Without a Z axis it is the cross product of the others.
   QvBaseGeoAffine(const KyGePoint3d& origin, const KyGeVector3d& xAxis, const KyGeVector3d& yAxis,
                   const KyGeVector3d* zAxis = nullptr, bool normalize = true);
   // A transform of the plane, which leaves z alone.

@@ -5,8 +5,8 @@
 #include "curvekernel/polylines/polyline.h"
 #include "geometry/curves/nurbs_curve2d.h"
 
-// Between the public curves, which hold what a drawing stores, and this kernel, which does the hard work on
-// them. Arrays are appended to. A NURBS comes across only up to 1,640 control points and degree 9.
+// The way between the public curves, which hold what a drawing stores, and this kernel, which does the hard
+// work on them. Arrays are appended to. A NURBS comes across only up to 1,640 control points and degree 9.
 class QvBaseExQvGeo {
  public:
   using Wrapped = std::unique_ptr<KoGeCurve2d>;

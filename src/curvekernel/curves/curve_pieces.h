@@ -24,7 +24,7 @@ struct QvCurvePiece {
 
   // What follows is made by `measure`.
   std::array<KyGePoint2d, kMostPoints> points;
-  // From the first to the last point, of length 1 or 0.
+  // The direction from the first to the last point, of length 1 or 0.
   KyGeVector2d along;
   // How far any point lies from the first one, and from the line through the first and the last.
   double size, width;
@@ -42,8 +42,8 @@ struct QvCurvePiece {
 
 // All pieces of a curve, with a tree of their boxes.
 struct QvCurvePieces {
-  // Of a straight curve without ends only what can reach into `window`. No pieces for one that can't be
-  // evaluated.
+  // Cuts a curve into pieces: a straight one without ends only as far as it can reach into `window`. No
+  // pieces for one that can't be evaluated.
   explicit QvCurvePieces(const QvBaseCurve& curve, const KgeBox2d* window = nullptr);
 
   std::vector<QvCurvePiece> pieces;

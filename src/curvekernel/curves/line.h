@@ -108,7 +108,7 @@ class QvBaseGeoLine : public QvBaseCurve {
   KyGePoint3d first_, second_;
 };
 
-// From a point along a direction, whose length is the unit of the parameter. It can't be given an end.
+// A ray from a point along a direction, whose length is the unit of the parameter. It can't be given an end.
 class QvBaseGeoRay : public QvBaseGeoLine {
  public:
   QvBaseGeoRay(const KyGePoint3d& base, const KyGeVector3d& direction)

@@ -24,7 +24,7 @@ class QvBaseNurbsCurve : public QvBaseCurve {
       : QvBaseNurbsCurve(std::move(knots), std::move(controlPoints), std::move(weights), status) {}
   // A copy without `projected` and `tag`.
   QvBaseNurbsCurve(const QvBaseNurbsCurve& other, int* status);
-  // From the numbers of the first kernel. Knots that aren't clamped get so.
+  // Made from the numbers of the first kernel. Knots that aren't clamped get so.
   QvBaseNurbsCurve(const KgeNurbsArrays& arrays, int* status);
   // A cubic that follows a bounded curve within `tol`, with the same parameters.
   QvBaseNurbsCurve(const QvBaseCurve& source, double tol, int* status);

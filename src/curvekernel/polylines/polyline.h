@@ -71,8 +71,8 @@ class KoGePolyline2d : public QvBaseCurve {
   // `kQvNothing` beyond the ends.
   int distAtParam(double t, double* length) const override;
   int paramAtDist(double distance, double* t) const override;
-  // Of equally near segments, the first. `kQvNoValue` for a point that lies beyond an end of an open polyline
-  // by more than `gTol`.
+  // The nearest point; of equally near segments, that of the first. `kQvNoValue` for a point that lies beyond
+  // an end of an open polyline by more than `gTol`.
   int closestParam(const KyGePoint3d& q, KyGePoint3d* p, double* t, double* dist, double tol = QvBase::kTiny,
                    double excludedParam = QvBase::kInfinite) const override;
   // The nearest point, with both ends of the polyline or only with the last one.

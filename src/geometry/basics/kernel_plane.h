@@ -17,7 +17,7 @@ class KgePlanar : public KgeSurface {};
 // normal is.
 class KgePlane final : public KgePlanar {
  public:
-  // With the normal (a, b, c), through the point d * (a, b, c).
+  // The plane with the normal (a, b, c), through the point d * (a, b, c).
   KgePlane(double a, double b, double c, double d);
   // A principal plane: through the origin, along two axes of the world.
   constexpr KgePlane(const KyGeVector3d& uAxis, const KyGeVector3d& vAxis)

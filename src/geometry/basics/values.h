@@ -168,7 +168,8 @@ class KyGeVector2d : public KyGe::Coordinates<KyGeVector2d, KyGeVector2d, KyGeMa
   constexpr double crossProduct(const KyGeVector2d& v) const { return x * v.y - y * v.x; }
   constexpr double lengthSqrd() const { return dotProduct(*this); }
   double length() const { return std::sqrt(lengthSqrd()); }
-  // Of unit length; the zero vector when this one is shorter than 1e-10, whatever `gTol` says.
+  // The unit vector in this direction; the zero vector when this one is shorter than 1e-10, whatever `gTol`
+  // says.
   KyGeVector2d normal(const KyGeTol& = {}) const {
     const double now = length();
     return now <= KyGe::kNoLength ? KyGeVector2d() : *this / now;
@@ -178,7 +179,7 @@ class KyGeVector2d : public KyGe::Coordinates<KyGeVector2d, KyGeVector2d, KyGeMa
 
   // Counter-clockwise from the X axis, from 0 up to 2 pi; 0 for the zero vector.
   double angle() const;
-  // From 0 to pi, whatever the sense; pi / 2 when either is the zero vector.
+  // The angle between both vectors, from 0 to pi whatever the sense; pi / 2 when either is the zero vector.
   double angleTo(const KyGeVector2d& v) const;
 
   // Compares the square of the difference, with `equalPoint`.
@@ -286,7 +287,8 @@ class KyGeVector3d : public KyGe::Coordinates<KyGeVector3d, KyGeVector3d, KyGeMa
     return squared > 1e300 ? scaledLength() : std::sqrt(squared);
   }
   double scaledLength() const;
-  // Of unit length; the zero vector when this one is shorter than 1e-10, whatever `gTol` says.
+  // The unit vector in this direction; the zero vector when this one is shorter than 1e-10, whatever `gTol`
+  // says.
   KyGeVector3d normal(const KyGeTol& = {}) const {
     const double now = length();
     return now <= KyGe::kNoLength ? KyGeVector3d() : *this / now;
@@ -304,7 +306,7 @@ class KyGeVector3d : public KyGe::Coordinates<KyGeVector3d, KyGeVector3d, KyGeMa
   // that lies in the plane.
   KyGeVector3d project(const KyGeVector3d& planeNormal, const KyGeVector3d& direction) const;
 
-  // From 0 to pi, whatever the sense; 0 when either is the zero vector.
+  // The angle between both vectors, from 0 to pi whatever the sense; 0 when either is the zero vector.
   double angleTo(const KyGeVector3d& v) const;
   // Counter-clockwise seen from the tip of `reference`, from 0 up to 2 pi.
   double angleTo(const KyGeVector3d& v, const KyGeVector3d& reference) const;
@@ -600,7 +602,8 @@ class KyGeMatrix3d : public KyGe::SquareMatrix<KyGeMatrix3d, 4> {
   // Counter-clockwise seen from the tip of the axis. The identity for a zero axis and for no sensible angle.
   static KyGeMatrix3d rotation(double angle, const KyGeVector3d& axis,
                                const KyGePoint3d& center = KyGePoint3d::kOrigin);
-  // From the plane with this normal through the origin, with the axes that drawings agree on, to the world.
+  // The transform to the world from the plane with this normal through the origin, with the axes that
+  // drawings agree on.
   static KyGeMatrix3d planeToWorld(const KyGeVector3d& normal);
   static KyGeMatrix3d worldToPlane(const KyGeVector3d& normal) { return planeToWorld(normal).inverse(); }
   static KyGeMatrix3d planeToWorld(const KyGePlane& plane);

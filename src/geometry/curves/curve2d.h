@@ -16,7 +16,7 @@ class KyGeCurve2d {
   virtual ~KyGeCurve2d() = default;
   virtual std::unique_ptr<KyGeCurve2d> clone() const = 0;
   virtual std::unique_ptr<KgeCurve> cloneImpObject() const = 0;
-  // Belongs to this curve.
+  // The kernel curve, which belongs to this one.
   virtual const KgeCurve& kernelCurve() const = 0;
 
   virtual KyGeCurve2d& transformBy(const KyGeMatrix2d& matrix) = 0;

@@ -9,7 +9,7 @@ class KyGeCurve3d {
  public:
   virtual ~KyGeCurve3d() = default;
   virtual std::unique_ptr<KgeCurve3d> cloneImpObject() const = 0;
-  // Belongs to this curve.
+  // The kernel curve, which belongs to this one.
   virtual const KgeCurve3d& kernelCurve() const = 0;
 
   void getInterval(KyGeInterval& interval) const { kernelCurve().writeInterval(interval); }

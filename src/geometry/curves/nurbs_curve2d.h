@@ -6,7 +6,7 @@
 // A spline of the drawing: a definition by control points and knots, or points to be fitted, or both.
 class KyGeNurbCurve2d : public KyGeCurve2dOver<KyGeNurbCurve2d, KgeNurbCurve> {
  public:
-  // Empty.
+  // An empty curve.
   KyGeNurbCurve2d() = default;
   explicit KyGeNurbCurve2d(KgeNurbCurve curve) : KyGeCurve2dOver(std::move(curve)) {}
   // Takes over a `KgeNurbCurve` that was made with `new`. The pointer is good no longer.

@@ -36,8 +36,8 @@ inline double paramFromAngle(double angle, double ratio) { return KyGeTools::ang
 
 namespace QvT {
 
-// From the polar angle to the parameter when `toAngle` is 0, else back. The result lies in the first turn, as
-// `normalizeArcAngles` counts it.
+// Turns the polar angle into the parameter when `toAngle` is 0, else the parameter into the angle. The result
+// lies in the first turn, as `normalizeArcAngles` counts it.
 void ellipseAngleToParam(double value, double& result, double majorRadius, double minorRadius,
                          int16_t toAngle);
 inline void ellipseParamToAngle(double value, double& result, double majorRadius, double minorRadius,

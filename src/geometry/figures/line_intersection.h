@@ -21,7 +21,7 @@ namespace CQvGeometry {
 // Which of two segments may be met beyond their ends.
 enum class Intersect : int32_t { neither = 0, first = 1, second = 2, both = 3 };
 
-// Beyond which ends, as bits of one number.
+// The ends beyond which segments may be met, as bits of one number.
 enum Extend : int32_t {
   beyondFirstStart = 1,
   beyondFirstEnd = 2,

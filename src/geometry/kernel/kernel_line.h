@@ -7,7 +7,7 @@ class KgeLinear : public KgeCurve {
  public:
   const KyGePoint2d& pointOnLine() const { return origin_; }
   const KyGeVector2d& step() const { return step_; }
-  // Of unit length; the zero vector when both defining points are the same.
+  // The unit direction; the zero vector when both defining points are the same.
   KyGeVector2d direction() const;
 
   // Opposite directions are parallel too. A zero direction is parallel to nothing but another one.
@@ -106,7 +106,7 @@ class KgeRay final : public KgeLinear {
 class KgeLinear3d : public KgeObject3d {
  public:
   const KyGePoint3d& pointOnLine() const { return origin_; }
-  // Of unit length, unless both points are the same.
+  // The unit direction, unless both points are the same.
   KyGeVector3d direction() const;
 
  protected:
