@@ -23,7 +23,7 @@ Text untilZero(Text text) {
   return text.substr(0, text.find('\0'));
 }
 
-// 0 for a single-byte page.
+// The digit that names a page in \M+NXXXX; 0 for a single-byte page.
 int escapeDigit(int32_t codePage) {
   for (int i = 0; i < int(std::size(CodePage::kDoubleBytePages)); ++i)
     if (CodePage::kDoubleBytePages[i].number == codePage) return i + 1;

@@ -8,8 +8,8 @@
 
 namespace {
 
-// Only an escape exactly as the way in writes it, for a unit that the page lacks: all other text stays as it
-// was typed.
+// Reads only an escape exactly as the way in writes it, for a unit that the page lacks: all other text stays
+// as it was typed.
 size_t readOwnEscape(std::string_view text, char16_t& unit) {
   const QvCodePageTable& page = drawingCodePage();
   uint16_t code;

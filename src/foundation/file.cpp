@@ -18,7 +18,7 @@ using platform::ReadFailure;
 
 namespace {
 
-// True when there is none.
+// Writes a failure to the log. True when there is none.
 bool reportFailure(const std::string& path, ReadFailure failure) {
   static constexpr const char* kReasons[] = {"", "there is no such file", "it is no regular file",
                                              "the system refuses it"};

@@ -5,7 +5,7 @@
 struct QvJsonParamValue::Document {
   rapidjson::Document root;
 
-  // Null unless there is one of that type.
+  // The value under a key; null unless there is one of that type.
   static const rapidjson::Value* find(const Document* document, const std::string& key,
                                       bool (rapidjson::Value::*hasType)() const) {
     if (!document) return nullptr;

@@ -60,7 +60,7 @@ class QvNewLog {
 
  private:
   void queue(QvLogRecord record);
-  // Of that day's file; empty without a folder.
+  // The path of the file for a day; empty without a folder.
   std::string logFilePath(const platform::LocalTime& day);
   // Opens and closes the day's file, so that it is always complete. A record that can't be written is
   // dropped.

@@ -19,7 +19,7 @@ struct CHpFillLineVector {
   const KyGeMatrix3d* transform;
   double elevation;
 
-  // False when it is full.
+  // Adds a segment. False when there are too many.
   bool add(const HatchPoint2d& start, const HatchPoint2d& end) {
     if (segments.size() >= kMostSegments) return false;
     segments.push_back({placed(start), placed(end)});
@@ -68,7 +68,7 @@ class CHpCreate {
             const HatchExtents2d& box, const CHpFillLineVector& sink, HatchExplodeLimits& limits)
       : pieces_(usable(pieces)), textBoxes_(usable(textBoxes)), box_(box), sink_(sink), limits_(limits) {}
 
-  // False when the family isn't there to its end.
+  // Makes the segments of a family. False when they aren't there to its end.
   bool generate(const HatchPatternLine& line) {
     const LineFamily family(line, LineFamily::kWithTheOffset);
     const bool isDashed = line.dashes.size() > 1;

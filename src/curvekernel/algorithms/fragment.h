@@ -8,7 +8,7 @@
 //
 //  1. Wherever curves meet, they are cut (`fragment`).
 //  2. Every piece is walked in both directions, always turning left as far as possible. That gives a loop
-//     around each area, and one around all (loop_walk.h).
+//     around each area, and one around all curves that hang together (loop_walk.h).
 //  3. A loop that runs counter-clockwise is the outline of an area. One that runs clockwise is a hole in the
 //     area around it, which a ray from its edge finds.
 //  4. Each area goes to the sink: its outline, then its holes.

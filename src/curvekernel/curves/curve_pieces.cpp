@@ -27,7 +27,7 @@ void QvCurvePiece::measure() {
   if (length == 0) width = size;
 }
 
-// With equal weights at both ends the middle of an arc is that of its angles.
+// Gives both ends of an arc the weight 1. The middle of its parameters is then that of its angles.
 void QvCurvePiece::evenWeights() {
   const double ends = std::sqrt(weighted[0].weight * weighted[2].weight);
   for (int i = 0; i < count; ++i) weighted[i] = {weighted[i].point(), i == 1 ? weighted[i].weight / ends : 1};

@@ -57,7 +57,7 @@ double QvBulgeSegment::fractionOf(const KyGePoint2d& point) const {
   if (size == 0) return 0;
   const double along = (point - start).dotProduct(chord) / size;
   if (!isArc()) return along;
-  // With the chord as unit, from its middle.
+  // The point as it is seen from the center, with the chord as unit.
   const double toCenter = (1 / bulge - bulge) / 4 - chord.crossProduct(point - start) / size;
   return 0.5 + std::atan2(along - 0.5, bulge > 0 ? toCenter : -toCenter) / std::abs(sweep());
 }

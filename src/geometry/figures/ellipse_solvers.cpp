@@ -44,7 +44,7 @@ bool ellipseSecondFootAngle(double xRadius, double yRadius, const KyGeVector2d& 
   const double x = std::cbrt(point.x * xRadius / e), y = std::cbrt(-point.y * yRadius / e);
   const double h = std::hypot(x, y);
   if (h <= 1e-100 || h >= 1) return false;
-  // By the tangent of the half angle.
+  // Halves the range in which the tangent of half the angle lies.
   double low = std::atan2(y, x) / 2, high = 1;
   for (int i = 0; i < 100; ++i) {
     const double middle = (low + high) / 2, square = middle * middle;

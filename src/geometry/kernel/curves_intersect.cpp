@@ -170,7 +170,7 @@ bool hasPoint(const KgeEllipArc& arc, const KyGePoint2d& point, double tolerance
   return param >= arc.startParam() - slack && param <= arc.endParam() + slack;
 }
 
-// Whichever of the axes comes first.
+// Whether two ellipses are the same, whichever of the axes comes first.
 bool coincide(const KgeEllipArc& a, const KgeEllipArc& b, double tolerance) {
   const auto areNear = [tolerance](double x, double y) { return std::abs(x - y) < tolerance; };
   const double onMajor = std::abs(a.majorAxis().dotProduct(b.majorAxis())),
