@@ -2,9 +2,6 @@
 
 namespace {
 
-// Not 1.0 / 3: control points would get other last digits.
-constexpr double kThird = 0.333333333333333;
-
 // The middles of all spans that leave the source by more than the tolerance. They are looked at in three
 // places, between which a spline can be a little farther off.
 std::vector<double> middlesOfStraySpans(const QvBaseNurbsCurve& curve, const QvBaseCurve& source,
@@ -92,7 +89,7 @@ int QvBaseNurbsCurve::fitControlPoints(const QvBaseCurve& source) {
   const auto fixEnd = [&](double t, int outer, int inner, double nextKnot) {
     KyGeVector3d deriv;
     const int status = source.evalPointAndDeriv(t, &points_[outer], &deriv);
-    points_[inner] = points_[outer] + deriv * ((nextKnot - t) * kThird);
+    points_[inner] = points_[outer] + deriv * ((nextKnot - t) * QvBase::kThird);
     return status;
   };
   if (const int status = fixEnd(source.startParam(), 0, 1, knots_.knotAt(4))) return status;

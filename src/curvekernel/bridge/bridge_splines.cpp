@@ -9,8 +9,6 @@ using Bridge = QvBaseExQvGeo;
 namespace {
 
 constexpr int kCubic = 3;
-// Not 1.0 / 3: control points would get other last digits.
-constexpr double kThird = 0.333333333333333;
 
 bool repeats(const KyGePoint3d& last, const KyGePoint3d& first) {
   constexpr double kTol = 1e-11;
@@ -61,7 +59,7 @@ KyGePoint3d setEndRow(QvDzSz& system, int end, int inwards, double near, double 
   system.entry(end, end) = system.entry(row, row) = 1;
   if (tangent.length() > QvBase::kTiny) {
     system.entry(row, end) = -1;
-    return (tangent * (inwards * near * kThird)).asPoint();
+    return (tangent * (inwards * near * QvBase::kThird)).asPoint();
   }
   system.entry(row, end) = -far / (near + far);
   system.entry(row, row + inwards) = -near / (near + far);
