@@ -4,6 +4,8 @@
 #include "entities/curves/circle.h"
 #include "entities/curves/ellipse.h"
 #include "entities/curves/line.h"
+#include "entities/curves/ray.h"
+#include "entities/curves/xline.h"
 #include "entities/polylines.h"
 #include "geometry/figures/segments.h"
 
@@ -82,6 +84,12 @@ TEST(PolylineCrossings, OnlyEndsAreExtended) {
       acrossFlat({5, -1, 0}, {5, 1, 0});
   const KyDbCircle around({2, -1}, 1), high({2, 5}, 1);
   const KyDbArc upper(KyGePoint2d(1, 0), 0.5, 1, 2);
+  const KyDbEllipse ellipse({2, 5, 0}, KyGeVector3d::kZAxis, {2, 0, 0}, 0.5);
+  const auto upright = splineThrough({{1, 0.5}, {1, 6}});
+  KyDbRay ray;
+  ray.setBasePoint({3, 5, 0}), ray.setUnitDir({1, 0, 0});
+  KyDbXline xline;
+  xline.setBasePoint({3, 5, 0}), xline.setUnitDir({1, 0, 0});
   const struct {
     const KyDbEntity &a, &b;
     int type;
@@ -106,6 +114,12 @@ TEST(PolylineCrossings, OnlyEndsAreExtended) {
       {*open, *roof, 3, 2 | 8, {{2, 3}}},
       {*flat, beyondFlat, 0, 15, {}},
       {*flat, acrossFlat, 0, 15, {{5, -5e-6}}},
+      {ray, ellipse, 2, 15, {{4, 5}}},
+      {ray, ellipse, 1, 15, {{0, 5}, {4, 5}}},
+      {ray, *upright, 0, 15, {}},
+      {ray, *upright, 1, 15, {{1, 5}}},
+      {xline, ellipse, 0, 15, {{0, 5}, {4, 5}}},
+      {xline, *upright, 0, 15, {{1, 5}}},
   };
   for (const auto& c : cases) {
     EXPECT_TRUE(areAt(crossings(c.a, c.b, c.type, c.flags), c.points, 1e-8)) << &c - cases;

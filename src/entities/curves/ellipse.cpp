@@ -7,6 +7,7 @@
 #include "display/world/world_draw.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/curves/spline.h"
+#include "entities/curves/unbounded_line.h"
 #include "entities/polylines/polyline_intersection.h"
 #include "geometry/curves/ellipse_intersection.h"
 #include "geometry/figures/arc_angles.h"
@@ -200,7 +201,8 @@ ErrorStatus KyDbEllipse::Mirror(const KyGePoint3d& first, const KyGePoint3d& sec
 ErrorStatus KyDbEllipse::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                        int64_t thisMarker, int64_t otherMarker, int32_t extendFlags) const {
   if (!other || other == this) return Kyad::eInvalidInput;
-  if (KyDbSpline::cast(other) || KyDbBlockReference::cast(other))
+  if (KyDbSpline::cast(other) || KyDbBlockReference::cast(other) ||
+      dynamic_cast<const QvUnboundedLine*>(other))
     return other->intersectWith(this, Qv::ReverseIntersectType(type), points, thisMarker, otherMarker,
                                 Qv::ReverseExtendDirection(extendFlags));
 

@@ -44,8 +44,8 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
   // The angles follow, also when the matrix mirrors or scales unevenly.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
-  // eOk even when there is no common point; eInvalidInput for the ellipse itself, and for what isn't a line,
-  // arc, circle, ellipse, polyline or spline.
+  // eOk even when there is no common point; eInvalidInput for the ellipse itself, and for what is neither a
+  // curve nor a reference.
   using KyDbEntity::intersectWith;
   Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,

@@ -2,6 +2,7 @@
 #include "entities/blocks/block_reference.h"
 #include "entities/curves/line.h"
 #include "entities/curves/spline.h"
+#include "entities/curves/unbounded_line.h"
 #include "entities/polylines/polyline_intersection.h"
 
 using Kyad::ErrorStatus;
@@ -119,7 +120,7 @@ KyGePoint2d awayFrom(const KyGeNurbCurve2d& curve, const KyGePoint3d& side, doub
 
 ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
                                       int64_t, int64_t, int32_t extendFlags) const {
-  if (KyDbBlockReference::cast(other))
+  if (KyDbBlockReference::cast(other) || dynamic_cast<const QvUnboundedLine*>(other))
     return other->intersectWith(this, Qv::ReverseIntersectType(type), points, 0, 0,
                                 Qv::ReverseExtendDirection(extendFlags));
   KyArray<double> params, otherParams;

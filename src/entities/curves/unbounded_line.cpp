@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "entities/curves/line.h"
+#include "foundation/constants.h"
 #include "geometry/figures/line_intersection.h"
+#include "geometry/figures/segments.h"
 
 using Kyad::ErrorStatus;
 
@@ -62,8 +64,21 @@ ErrorStatus QvUnboundedLine::intersectWith(const KyDbEntity* other, KyDb::Inters
   const bool isHeld = startsAtBase() && !(type & KyDb::kExtendThis);
   extendFlags |= CQvGeometry::beyondFirstStart | CQvGeometry::beyondFirstEnd;
   if (isHeld) extendFlags &= ~CQvGeometry::beyondFirstStart;
-  return getTmpLine()->intersectWith(other, static_cast<KyDb::Intersect>(type | KyDb::kExtendThis), points,
-                                     thisMarker, otherMarker, extendFlags);
+  const int32_t before = points.length();
+  const ErrorStatus status =
+      getTmpLine()->intersectWith(other, static_cast<KyDb::Intersect>(type | KyDb::kExtendThis), points,
+                                  thisMarker, otherMarker, extendFlags);
+  if (!isHeld || points.length() == before) return status;
+  // Ellipses and splines don't look at the flags.
+  const KyGePoint2d base = base_.convertXYPlanar2d();
+  const KyGeVector2d unit = KyGeVector2d(direction_.x, direction_.y).normal();
+  const auto isBehind = [&](const KyGePoint3d& found) {
+    const KyGePoint2d point = found.convertXYPlanar2d();
+    return (point - base).dotProduct(unit) < -std::max(kIntersectionTolerance, 2 * roundingAt({point, base}));
+  };
+  const KyGePoint3d* end = std::remove_if(points.begin() + before, points.end(), isBehind);
+  points.setLogicalLength(static_cast<int32_t>(end - points.begin()));
+  return points.isEmpty() ? Kyad::eInvalidInput : status;
 }
 
 ErrorStatus QvUnboundedLine::getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest, bool) const {
