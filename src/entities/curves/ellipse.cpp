@@ -213,7 +213,7 @@ ErrorStatus KyDbEllipse::intersectWith(const KyDbEntity* other, KyDb::Intersect 
     const auto meet = [&own](const KyGeCurve2d& segment, const KyDbEntity*, KyDbPointArray& found, bool, bool,
                              int32_t) { KyGeUtils::intersectCurveCurve(own.get(), &segment, found); };
     forEachPolylineSegment(*polyline->getKyDbPolylineImp(), this, points, meet,
-                           Qv::ReverseExtendDirection(extendFlags), &box);
+                           Qv::ReverseExtendDirection(extendFlags), &box, type & KyDb::kExtendArg);
     return Kyad::eOk;
   }
   const auto curve =

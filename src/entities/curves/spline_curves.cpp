@@ -137,7 +137,7 @@ ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect t
                                params);
     };
     return forEachPolylineSegment(*polyline->getKyDbPolylineImp(), this, points, meet,
-                                  Qv::ReverseExtendDirection(extendFlags), &box);
+                                  Qv::ReverseExtendDirection(extendFlags), &box, type & KyDb::kExtendArg);
   }
   const Bridge::Wrapped curve =
       kernelCurveOf(*other, type == KyDb::kExtendArg || type == KyDb::kExtendBoth, box);

@@ -45,6 +45,20 @@ const QvCurveBoxes& segmentBoxes(const KyDbPolylineImp& polyline) {
   return *boxes;
 }
 
+// Calls `visit` for the segments that may reach into a box. If the polyline is extended, the ends of an open
+// one may reach anywhere.
+template <class Visit>
+void forEachSegmentNear(const KyDbPolylineImp& polyline, const KgeBox2d& box, bool isExtended,
+                        const Visit& visit) {
+  const bool extendsEnds = isExtended && !polyline.isClosed();
+  const uint32_t last = polyline.numSegments() - 1;
+  if (extendsEnds) visit(polyline.segmentAt(0));
+  segmentBoxes(polyline).visitOverlapping(withTolerance(box), [&](uint32_t index) {
+    if (!extendsEnds || (index != 0 && index != last)) visit(polyline.segmentAt(index));
+  });
+  if (extendsEnds && last > 0) visit(polyline.segmentAt(last));
+}
+
 bool canMeet(const KyDbPolylineImp& polyline) {
   return polyline.numSegments() > 0 && (polyline.cache().segmentBoxes || polyline.isFinite());
 }
@@ -123,18 +137,12 @@ class Meeting {
 
   void with(const Argument& argument) {
     if (type_ < KyDb::kOnBothOperands || type_ > KyDb::kExtendBoth) return;
+    const auto visit = [&](const QvPolylineSegment& segment) { meet(segment, argument); };
     if (extends(argument)) {
-      polyline_.forEachSegment([&](const QvPolylineSegment& segment) { meet(segment, argument); });
-      return;
+      polyline_.forEachSegment(visit);
+    } else {
+      forEachSegmentNear(polyline_, argument.box, type_ & KyDb::kExtendThis, visit);
     }
-    // The ends of the polyline may reach anywhere.
-    const bool extendsEnds = (type_ & KyDb::kExtendThis) && !polyline_.isClosed();
-    const uint32_t last = polyline_.numSegments() - 1;
-    if (extendsEnds) meet(polyline_.segmentAt(0), argument);
-    segmentBoxes(polyline_).visitOverlapping(withTolerance(argument.box), [&](uint32_t index) {
-      if (!extendsEnds || (index != 0 && index != last)) meet(polyline_.segmentAt(index), argument);
-    });
-    if (extendsEnds && last > 0) meet(polyline_.segmentAt(last), argument);
   }
 
  private:
@@ -294,21 +302,30 @@ ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, const K
 
 ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const KyDbEntity* other,
                                    KyDbPointArray& points, const QvMeetSegment& meet, int32_t extendFlags,
-                                   const KgeBox2d* near) {
+                                   const KgeBox2d* near, bool isExtended) {
   if (!canMeet(polyline)) return Kyad::eInvalidInput;
   const int32_t flags = Qv::ReverseExtendDirection(extendFlags);
   const auto visit = [&](const QvPolylineSegment& segment) {
+    const bool growsAtStart = isExtended && segment.isFirst && (extendFlags & CQvGeometry::beyondFirstStart);
+    const bool growsAtEnd = isExtended && segment.isLast && (extendFlags & CQvGeometry::beyondFirstEnd);
     if (segment.isArc()) {
-      meet(makeWidenedBulgeArc(segment.start, segment.end, segment.bulge), other, points, segment.isFirst,
+      const KyGeCircArc2d arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
+      meet(growsAtStart || growsAtEnd ? wholeCircle(arc) : arc, other, points, segment.isFirst,
            segment.isLast, flags);
     } else if (!isSkipped(segment)) {
-      meet(KyGeLineSeg2d(segment.start, segment.end), other, points, segment.isFirst, segment.isLast, flags);
+      KyGeLineSeg2d line(segment.start, segment.end);
+      if (growsAtStart || growsAtEnd) {
+        const KyGeVector2d beyond =
+            segment.tangentAt(0) * (near->min.distanceTo(segment.start) + 2 * near->longestSide());
+        line = {growsAtStart ? segment.start - beyond : segment.start,
+                growsAtEnd ? segment.end + beyond : segment.end};
+      }
+      meet(line, other, points, segment.isFirst, segment.isLast, flags);
     }
   };
   const Seen seen(polyline);
   if (near) {
-    segmentBoxes(*seen).visitOverlapping(withTolerance(*near),
-                                         [&](uint32_t index) { visit(seen->segmentAt(index)); });
+    forEachSegmentNear(*seen, *near, isExtended, visit);
   } else {
     seen->forEachSegment(visit);
   }

@@ -33,10 +33,12 @@ Kyad::ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, c
 using QvMeetSegment =
     std::function<void(const KyGeCurve2d& segment, const KyDbEntity* other, KyDbPointArray& points,
                        bool isFirst, bool isLast, int32_t extendFlags)>;
-// Calls `meet` for each segment, or only for those that may reach into the box `near`.
+// Calls `meet` for each segment, or only for those that may reach into the box `near`. `isExtended` needs
+// that box: the ends of an open polyline then go on until they have passed it.
 Kyad::ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const KyDbEntity* other,
                                          KyDbPointArray& points, const QvMeetSegment& meet,
-                                         int32_t extendFlags, const KgeBox2d* near = nullptr);
+                                         int32_t extendFlags, const KgeBox2d* near = nullptr,
+                                         bool isExtended = false);
 
 // The arc of a segment, counter-clockwise, and a little longer at both ends so that it meets what ends there.
 KyGeCircArc2d makeWidenedBulgeArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge,
