@@ -67,9 +67,13 @@ test('a file that could not be opened is safe from the drawing that is there ins
     assert.strictEqual(converter.writeFile(`${folder}/link.qvweb`), true, name);
   }
 
-  const created = path.join(folder, 'new.qvweb');
-  assert.strictEqual(converter.openFile(created), false);
-  assert.deepStrictEqual([converter.writeFile(created), converter.writeFile(created)], [true, true]);
+  // Whatever the drawing has written itself is its own, also where a damaged file was moved out of the way.
+  for (const name of ['new.qvweb', 'second.qvweb']) {
+    const created = path.join(folder, name);
+    assert.strictEqual(converter.openFile(created), false);
+    fs.rmSync(created, { force: true });
+    assert.deepStrictEqual([converter.writeFile(created), converter.writeFile(created)], [true, true], name);
+  }
 });
 
 test('a model space keeps what it holds under another name, and a drawing isn\'t saved without it', () => {

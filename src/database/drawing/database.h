@@ -366,9 +366,10 @@ class KyDbDatabaseImp {
   uint64_t birthNumber() const { return birthNumber_; }
   static KyDbDatabase* living(uint64_t birthNumber);
 
-  // Files that the drawing couldn't read, and must not be written over. `keepUnreadFile` and `mayBeWrittenTo`
-  // are defined in files/facade/database_access.cpp.
+  // Files that the drawing couldn't read, and must not be written over. A file that it has written itself is
+  // none of them any more. `forgetUnreadFiles` aside, all are defined in files/facade/database_access.cpp.
   void keepUnreadFile(const std::string& path);
+  void forgetUnreadFile(const std::string& path);
   void forgetUnreadFiles() { unreadFiles_.clear(); }
   bool mayBeWrittenTo(const std::string& path) const;
 

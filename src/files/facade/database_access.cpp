@@ -67,7 +67,9 @@ Kyad::ErrorStatus writeFrom(KyDbDatabase& database, const std::string& path, Wri
     return Kyad::eTargetNotWritten;
   }
   const QvDim::ReadyForSaving dimensions(database);
-  return write();
+  const Kyad::ErrorStatus status = write();
+  if (status == Kyad::eOk) database.GetInteriorData()->forgetUnreadFile(path);
+  return status;
 }
 
 enum class Module { none, dwg, dxf, secondDwg };
@@ -98,6 +100,11 @@ Kyad::ErrorStatus report(const char* operation, Kyad::ErrorStatus status, const 
 void KyDbDatabaseImp::keepUnreadFile(const std::string& path) {
   if (platform::pathKind(path) != platform::PathKind::missing)
     unreadFiles_.insert(platform::absolutePath(path));
+}
+
+void KyDbDatabaseImp::forgetUnreadFile(const std::string& path) {
+  std::erase_if(unreadFiles_,
+                [&path](const std::string& unread) { return platform::isSameFile(path, unread); });
 }
 
 bool KyDbDatabaseImp::mayBeWrittenTo(const std::string& path) const {
@@ -182,8 +189,11 @@ Kyad::ErrorStatus KyDbDatabaseImp::writeQvCoFile(const QvPathArgument& path, con
   for (const std::string& part : QvCoFileOpt::findFirstParts(path)) {
     if (!mayBeWrittenTo(part)) unread = part;
   }
-  return writeFrom(database_, unread,
-                   [&] { return CQvArxFileImp().writeQvCoFile(path.c_str(), &database_, param); });
+  const Kyad::ErrorStatus status = writeFrom(
+      database_, unread, [&] { return CQvArxFileImp().writeQvCoFile(path.c_str(), &database_, param); });
+  if (status != Kyad::eOk) return status;
+  for (const std::string& part : QvCoFileOpt::findFirstParts(path)) forgetUnreadFile(part);
+  return status;
 }
 
 Kyad::ErrorStatus KyDbDatabaseImp::saveAs(KyDbDatabase*, const QvPathArgument& path, const void* data,
