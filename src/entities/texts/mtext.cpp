@@ -179,7 +179,7 @@ ErrorStatus KyDbMText::dwgOutFields(KyDbDwgFiler* filer) const {
   KyDbMTextImp& data = *getKyDbMTextImp();
   if (filer->filerType() == KyDb::kFileFiler && data.isUpTextFragment()) data.RecomputeMText(this, 0, false);
   // A copy outside the drawing has no layout of its own.
-  if (filer->filerType() == KyDb::kCopyFiler) data.layOutIfShown();
+  if (filer->filerType() == KyDb::kCopyFiler) data.layOutIfStale();
   ErrorStatus status = KyDbEntity::dwgOutFields(filer);
   if (status == Kyad::eOk) status = data.dwgOutFields(filer);
   return status != Kyad::eOk ? status : dwgOutFieldsForExDrawingEntity(filer, kFirstVersionWithDrawingData);

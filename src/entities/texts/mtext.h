@@ -157,8 +157,8 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   void RecomputeMText(const KyDbMText* text, int32_t codePage, bool keepTrailingSpaces);
   bool RecomputeMTextUseQvCode(const KyDbMText* text, int32_t codePage, bool keepTrailingSpaces);
 
-  // Questions about the fragments, up to `getGeomExtents`. They first lay out a stale text that a drawing
-  // shows; any other text answers from its fragments as they stand.
+  // Questions about the fragments, up to `getGeomExtents`. They first lay out a stale text that stands in a
+  // drawing, also an invisible one; any other text answers from its fragments as they stand.
   bool getAllText(std::vector<QvStringA>& texts);
   // True when the two say something different, spaces around their fragments aside.
   bool compareContent(const KyDbMText* other);
@@ -171,8 +171,8 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
     return getGeomExtentsImp(extents, styleId, trim, pointWhenBlank, drawingCodePage);
   }
   // Whether a question about the fragments would first lay the text out.
-  bool awaitsLayout() const { return isUpTextFragment() && database() && visibility() == KyDb::kVisible; }
-  void layOutIfShown();
+  bool awaitsLayout() const { return isUpTextFragment() && database(); }
+  void layOutIfStale();
 
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text);
   bool worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const KyDbMText* text);

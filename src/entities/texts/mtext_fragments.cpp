@@ -113,7 +113,7 @@ ErrorStatus KyDbMTextImp::getGeomExtentsImp(KyDbExtents& extents, KyDbObjectId s
   }
   const KyDbTextStyleTableRecordImp* record = textStyleOf(styleId);
   if (!record) return Kyad::eNoTextStyle;
-  layOutIfShown();
+  layOutIfStale();
   const KyGeMatrix2d plane = planeOfText(normal(), getOCSPostion().convertXYPlanar2d());
   const QvExtents whole = boxOfFragments(*record, plane, trim != 0, drawingCodePage);
   return whole.isValid() ? extents.set(whole.minPoint(), whole.maxPoint()) : Kyad::eUnsupported;
@@ -168,7 +168,7 @@ bool KyDbMText::getAllText(std::vector<QvStringA>& texts) const {
 }
 
 bool KyDbMTextImp::getAllText(std::vector<QvStringA>& texts) {
-  layOutIfShown();
+  layOutIfStale();
   texts.clear();
   for (const KyDbMTextFragment& fragment : fragments) texts.push_back(fragment.text);
   return true;

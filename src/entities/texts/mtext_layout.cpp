@@ -127,6 +127,6 @@ int32_t KyDbMTextImp::ownCodePage() const {
   return database() ? database()->getCodePage() : getDefaultCodePage();
 }
 
-void KyDbMTextImp::layOutIfShown() {
+void KyDbMTextImp::layOutIfStale() {
   if (awaitsLayout()) RecomputeMText(static_cast<const KyDbMText*>(object()), 0, false);
 }
