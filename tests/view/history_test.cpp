@@ -98,7 +98,7 @@ class History : public ShownDrawing {
   }
   static std::string boxOf(const KyDbEntity& entity) {
     KyDbExtents box;
-    if (entity.getGeomExtents(box) != Kyad::eOk) return "nowhere";
+    if (entity.getGeomExtents(box, false) != Kyad::eOk) return "nowhere";
     const KyGePoint3d min = box.minPoint(), max = box.maxPoint();
     return QvStringA::format("%.6f,%.6f %.6f,%.6f", min.x, min.y, max.x, max.y).bytes();
   }
@@ -106,13 +106,13 @@ class History : public ShownDrawing {
   static std::vector<std::string> boxes(KyDbObjectId space) {
     const auto& block = *peekAs<KyDbBlockTableRecord>(space);
     std::vector<std::string> answers;
-    for (const KyDbObjectId id : block.blockImp()->entityIds())
-      answers.push_back(nameOf(id) + ": " + boxOf(*peekAs<KyDbEntity>(id)));
     KyDbExtents box;
     const bool isMeasured = block.getGeomExtents(box) == Kyad::eOk;
     answers.push_back(isMeasured
                           ? QvStringA::format("%.6f,%.6f all", box.minPoint().x, box.maxPoint().y).bytes()
                           : "nothing");
+    for (const KyDbObjectId id : block.blockImp()->entityIds())
+      answers.push_back(nameOf(id) + ": " + boxOf(*peekAs<KyDbEntity>(id)));
     return answers;
   }
   static std::vector<std::string> pieces(KyDbObjectId space) {

@@ -187,7 +187,7 @@ const Box* KyDbBlockTableRecordImp::bringUpToDate(Kept<Box>& kept, bool useCache
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, bool useCache) const {
   std::optional<KyDbExtents> withHeights;
-  const std::optional<KyDbExtents>* flat = bringUpToDate(box_, useCache, [&] {
+  const std::optional<KyDbExtents>* flat = bringUpToDate(useCache ? box_ : exactBox_, useCache, [&] {
     withHeights = measure(useCache);
     return withHeights ? std::optional(withHeights->atHeightZero()) : std::nullopt;
   });
@@ -228,6 +228,7 @@ uint32_t KyDbBlockTableRecordImp::blockEdits() const {
 
 void KyDbBlockTableRecordImp::setExtents(const KyDbExtents* extents) const {
   box_.forget();
+  exactBox_.forget();
   wholeBox_.forget();
   if (!extents) return;
   box_.box = extents->atHeightZero();

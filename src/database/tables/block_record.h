@@ -135,7 +135,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   std::unique_ptr<QvIdList> entities_;  // null until the first entity comes
   KyGePoint3d origin_;
   QvStringA comments_, pathName_;
-  mutable Kept<std::optional<KyDbExtents>> box_;  // no extents when the block shows nothing
+  // No extents when the block shows nothing. An exact box is kept for its measurement alone, and apart: texts
+  // count for less in the other, which mustn't depend on what was measured before.
+  mutable Kept<std::optional<KyDbExtents>> box_, exactBox_;
   mutable Kept<KgeBox2d> wholeBox_;
   uint8_t properties_ = kExplodable;
   uint32_t drawOrders_ = 0;  // the largest draw order number so far
