@@ -3,11 +3,13 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <set>
 
 #include "database/objects/tessellated_data.h"
 #include "dimension/kinds/linear.h"
 #include "dimension/kinds/radial.h"
 #include "entities/curves/ellipse.h"
+#include "entities/curves/intersection.h"
 #include "entities/curves/ray.h"
 #include "entities/curves/spline.h"
 #include "entities/curves/xline.h"
@@ -146,6 +148,8 @@ const Placement kPlacements[] = {
 
 class Placing : public testing::Test, protected TestFonts {
  protected:
+  static void SetUpTestSuite() { installEntityGeometry(); }
+
   using Add = std::function<void(ShownDrawing&, KyDbObjectId block, double up)>;
 
   template <class Make>
@@ -419,6 +423,37 @@ TEST_F(Placing, ReferencesWithAttributes) {
         reference->appendAttribute(attribute.object());
       },
       kWhereEven);
+}
+
+TEST_F(Placing, PiecesShowTheColourOfTheReferenceWhereTheyHaveNone) {
+  ShownDrawing shown;
+  const KyDbObjectId block = shown.addBlock("block"), reference = shown.addReference(block);
+  shown.edit(reference)->setColorIndex(1);
+  const auto newLine = [] {
+    auto* line = new KyDbLine({0, 0, 0}, {5, 3, 0});
+    line->setColorIndex(0);
+    return line;
+  };
+  shown.add(newLine(), block);
+  auto* text = new KyDbMText;
+  text->setContents("own {\\C3;green}");
+  text->setColorIndex(0);
+  shown.add(text, block);
+  shown.edit(shown.add(new KyDbProxyEntity, block))->SetInnerListId({loose(shown.drawing, newLine)});
+  const KyDbObjectPointerBase<KyDbAttribute> attribute(new KyDbAttribute({1, 1, 0}, "7", "NO"));
+  attribute->setInvisible(false);
+  attribute->setColorIndex(0);
+  shown.edit<KyDbBlockReference>(reference)->appendAttribute(attribute.object());
+
+  const auto colors = [&shown] {
+    std::multiset<uint32_t> all;
+    for (const ShownUnit& unit : shownUnits(shown.display())) all.insert(unit.rgb());
+    return all;
+  };
+  const std::multiset<uint32_t> before = colors();
+  EXPECT_EQ(before.count(0xFF0000) + before.count(0x00FF00), before.size());
+  explodeAll(shown, reference);
+  EXPECT_EQ(colors(), before);
 }
 
 TEST_F(Placing, ADimensionReadsAsInItsBlockUnlessItIsStretched) {

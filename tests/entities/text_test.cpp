@@ -385,6 +385,15 @@ TEST_F(Texts, AMirroredLineOfTextHasItsBoxWhereItsImageIs) {
   const KyDbObjectId blank = add(new KyDbAttribute({3, 4, 0}, "", "TAG"));
   edit(blank)->Mirror({10, 10, 0}, {10, 20, 0});
   EXPECT_EQ(edit<KyDbText>(blank)->alignmentPoint(), KyGePoint3d(17, 4, 0));
+  // A multiline text that faces down does the same.
+  KyDbMText* facingDown = newMText("ab");
+  facingDown->setNormal(-KyGeVector3d::kZAxis);
+  const KyDbObjectId block = add(facingDown);
+  const KgeBox2d before = peekAs<KyDbEntity>(block)->wholeBox();
+  edit(block)->Mirror({10, 10, 0}, {10, 20, 0});
+  const KgeBox2d after = peekAs<KyDbEntity>(block)->wholeBox();
+  EXPECT_NEAR(after.min.x, 20 - before.max.x, 0.01);
+  EXPECT_NEAR(after.max.y, before.max.y, 0.01);
 }
 
 TEST_F(Texts, ManySmallTurnsMakeOneTurn) {

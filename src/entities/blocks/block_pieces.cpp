@@ -9,6 +9,7 @@
 #include "entities/blocks/spatial_filter.h"
 #include "entities/curves/curve.h"
 #include "entities/texts/attribute.h"
+#include "entities/texts/mtext.h"
 #include "geometry/basics/plane_matrices.h"
 
 // Taking a block reference apart.
@@ -100,26 +101,40 @@ void KyDbBlockReference::Pieces::walk(const Wanted& isWanted, bool withAttribute
   eachShown(reference_, transform_, clip_.get(), isWanted, [&](const KyDbEntity& source) {
     // The copy would measure what it shows anew, at its own place.
     if (const auto* dimension = KyDbDimension::cast(&source)) dimension->updatePicture();
-    Piece piece = place(qvCloneWithOwned(source), source);
+    Piece piece = place(qvCloneWithOwned(source));
     return goesOn = !piece || take(std::move(piece), &source);
   });
   goesOn &= withAttributes;
   reference_.attributes_.each([&](const KyDbEntity& entity) {
     const auto& attribute = static_cast<const KyDbAttribute&>(entity);
-    if (goesOn && !attribute.isInvisible()) goesOn = take(textOf(attribute), nullptr);
+    if (!goesOn || attribute.isInvisible()) return;
+    Piece text = textOf(attribute);
+    passColorOn(*text);
+    goesOn = take(std::move(text), nullptr);
   });
 }
 
-Piece KyDbBlockReference::Pieces::place(Piece copy, const KyDbEntity& source) const {
+Piece KyDbBlockReference::Pieces::place(Piece copy) const {
   if (!copy || qvPlaceCopy(*copy, transform_) != Kyad::eOk) return nullptr;
-  // By its own setter a dimension would measure anew.
-  if (takesColorOfReference(source)) copy->entityImp()->setColor(reference_.color());
+  passColorOn(*copy);
   return copy;
 }
 
-bool KyDbBlockReference::Pieces::takesColorOfReference(const KyDbEntity& source) const {
-  const KyCmColor color = source.color();
-  return color.isByBlock() || (color.isByLayer() && source.layerId() == source.database()->zeroLayerId());
+void KyDbBlockReference::Pieces::passColorOn(KyDbEntity& piece) const {
+  const KyDbBlockTableRecord* block = reference_.block();
+  const bool isOnLayerZero = block && piece.layerId() == block->database()->zeroLayerId();
+  if (piece.color().isByBlock() || (piece.color().isByLayer() && isOnLayerZero)) {
+    // Their own setters would lay out dimensions and multiline texts anew.
+    if (auto* text = KyDbMText::cast(&piece)) {
+      text->getKyDbMTextImp()->recolor(reference_.color());
+    } else {
+      piece.entityImp()->setColor(reference_.color());
+    }
+  }
+  if (piece.isA() == KyDbBlockReference::desc()) return;  // its attributes ask it themselves
+  for (const KyDbObjectId id : piece.GetInnerListId()) {
+    if (auto* part = peekAs<KyDbEntity>(id)) passColorOn(*part);
+  }
 }
 
 ErrorStatus KyDbBlockReference::explode(KyDbVoidPtrArray& entities) const {

@@ -31,11 +31,12 @@ class KyDbBlockReference::Pieces {
   void walk(const Wanted& isWanted, bool withAttributes, const Take& take) const;
 
   // Carries a copy of an entity of the block into the world. Null when it can't go there.
-  Piece place(Piece copy, const KyDbEntity& source) const;
+  Piece place(Piece copy) const;
 
  private:
   static bool becomesPiece(const KyDbEntity& source);
-  bool takesColorOfReference(const KyDbEntity& source) const;
+  // Gives the reference's colour to a piece that left its own to the block, and to the parts that show it.
+  void passColorOn(KyDbEntity& piece) const;
 
   const KyDbBlockReference& reference_;
   const QvBlockWalk stays_{reference_};  // keeps the reference, whatever code the copying calls

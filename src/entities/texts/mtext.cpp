@@ -149,6 +149,7 @@ ErrorStatus KyDbMText::setLineSpacingStyle(KyDb::LineSpacingStyle style) {
 ErrorStatus KyDbMText::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
   assertWriteEnabled();
   if (first == second) return Kyad::eInvalidInput;
+  if (is2d() && normal().z < 0) return transformBy(KyGeMatrix3d::mirroring(first, second));
   mirrorMTextImp(first, second, this);
   return Kyad::eOk;
 }

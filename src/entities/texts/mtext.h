@@ -146,6 +146,8 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   // Moves the fragments too, so that they need no new layout. A text that the matrix mirrors stays readable,
   // in the box that it would cover.
   void InnerTransformBy(const KyGeMatrix3d& transform, KyDbMText* text);
+  // Changes the colour of the text, and of the fragments that have none of their own, without a new layout.
+  void recolor(const KyCmColor& color);
   // File the fields of the text, without those of every entity.
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return fields({*filer, QvFields::kRead}); }
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) { return fields({*filer, QvFields::kWrite}); }

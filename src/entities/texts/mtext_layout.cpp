@@ -123,6 +123,15 @@ bool KyDbMTextImp::RecomputeMTextUseQvCode(const KyDbMText* text, int32_t codePa
   return false;
 }
 
+void KyDbMTextImp::recolor(const KyCmColor& color) {
+  const KyCmColor before = storedColor(startingColor(this->color())),
+                  after = storedColor(startingColor(color));
+  for (KyDbMTextFragment& fragment : fragments) {
+    if (fragment.color == before) fragment.color = after;
+  }
+  setColor(color);
+}
+
 int32_t KyDbMTextImp::ownCodePage() const {
   return database() ? database()->getCodePage() : getDefaultCodePage();
 }
