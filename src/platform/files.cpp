@@ -107,10 +107,11 @@ bool canOpenFiles() {
   return true;
 }
 
-File::File(File&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
+File::File(File&& other) noexcept { *this = std::move(other); }
 
 File& File::operator=(File&& other) noexcept {
   std::swap(descriptor_, other.descriptor_);
+  std::swap(mayMoveToMemory_, other.mayMoveToMemory_);
   return *this;
 }
 
@@ -132,18 +133,40 @@ bool File::openTemporary() {
   close();
   const std::string folder = temporaryFolder();
   descriptor_ = ::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
+  mayMoveToMemory_ = isOpen();
   if (isOpen()) return true;
   // Some file systems know only files with names.
   const std::string path = folder + randomName();
-  if (!folder.empty() && open(path, Mode::createExclusive) == ReadFailure::none)
+  if (!folder.empty() && open(path, Mode::createExclusive) == ReadFailure::none) {
+    mayMoveToMemory_ = true;
     return unlink(path.c_str()) == 0;
+  }
   // A service may have no folder that it can write to.
+  return openInMemory();
+}
+
+bool File::openInMemory() {
+  close();
   descriptor_ = memfd_create("temporary", MFD_CLOEXEC);
   return isOpen();
 }
 
+// The file goes on at the place where it is.
+bool File::moveToMemory() {
+  File memory;
+  const int64_t place = position();
+  if (!memory.openInMemory() || !seek(0)) return false;
+  char block[1 << 14];
+  for (int64_t count; (count = read(block, sizeof block)) != 0;) {
+    if (count < 0 || !memory.write(block, static_cast<size_t>(count))) return false;
+  }
+  *this = std::move(memory);
+  return seek(place);
+}
+
 bool File::close() {
   const int descriptor = std::exchange(descriptor_, -1);
+  mayMoveToMemory_ = false;
   return descriptor < 0 || ::close(descriptor) == 0;
 }
 
@@ -166,7 +189,8 @@ bool File::write(const void* bytes, size_t count) {
   while (count > 0) {
     const ssize_t put = ::write(descriptor_, next, count);
     if (put < 0) {
-      if (errno == EINTR) continue;
+      const bool isFull = errno == ENOSPC || errno == EDQUOT;
+      if (errno == EINTR || (isFull && mayMoveToMemory_ && moveToMemory())) continue;
       return false;
     }
     next += put;

@@ -57,7 +57,8 @@ class File {
   ~File();
 
   ReadFailure open(const std::string& path, Mode mode);
-  // A file without a name in the temporary folder, or else in memory; it is gone once closed.
+  // A file without a name in the temporary folder, or else in memory; it is gone once closed. When the disk
+  // is full, it goes on in memory.
   bool openTemporary();
   bool isOpen() const { return descriptor_ >= 0; }
   // False when the system reports a write that failed late.
@@ -75,7 +76,11 @@ class File {
   friend class FileSet;
   friend class ReplacingFolder;
   friend class ReplacingWriter;
+  bool openInMemory();
+  bool moveToMemory();
+
   int descriptor_ = -1;
+  bool mayMoveToMemory_ = false;  // for a temporary file on a disk
 };
 
 // The whole file; `content` is untouched after a failure.

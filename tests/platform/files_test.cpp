@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -102,6 +103,24 @@ TEST(Files, ATemporaryFileHasNoName) {
   EXPECT_TRUE(file.openTemporary() && file.write("abc", 3) && file.seek(1));
   EXPECT_EQ(file.read(read, 3), 2);
   setenv("TMPDIR", before.c_str(), 1);
+}
+
+TEST(Files, ATemporaryFileGoesOnInMemoryWhenTheDiskIsFull) {
+  const TemporaryFolder folder;
+  if (mount("none", folder.path().c_str(), "tmpfs", 0, "size=64k") != 0)
+    GTEST_SKIP() << "needs the right to mount";
+  const std::string before = temporaryFolder(), large = std::string(50'000, 'a') + std::string(50'000, 'b');
+  setenv("TMPDIR", folder.path().c_str(), 1);
+  {
+    File file;
+    EXPECT_TRUE(file.openTemporary() && file.write("start", 5) && file.write(large.data(), large.size()));
+    EXPECT_TRUE(file.write("end", 3) && file.seek(0));
+    std::string read(200'000, '\0');
+    read.resize(static_cast<size_t>(file.read(read.data(), read.size())));
+    EXPECT_TRUE(read == "start" + large + "end");
+  }
+  setenv("TMPDIR", before.c_str(), 1);
+  EXPECT_EQ(umount(folder.path().c_str()), 0);
 }
 
 TEST(Files, AnOwnFolderIsNeverSomebodyElses) {
