@@ -312,15 +312,16 @@ TEST_F(Combining, MergesByLayerAndMovesOnlyModelSpace) {
 TEST_F(Combining, WritesWhatIsChosenAndWhatItNeeds) {
   addBlock(source, "unused", 1);
   const KyDbObjectId door = addBlock(source, "door", 2),
-                     gone = addRecord(source, "gone", new KyDbLayerTableRecord);
+                     gone = addRecord(source, "gone", new KyDbLayerTableRecord),
+                     linked = addRecord(source, "linked", new KyDbLayerTableRecord);
   source.setClayer(gone);
   show(door);
   QvWritable<KyDbObject>(gone)->erase();
   const KyDbObjectId reference = idsOf(source)[0], part = idsOf(source, door)[0];
   QvWritable<KyDbObject>(reference)->createExtensionDictionary();
   auto* link = new KyDbXrecord;
-  link->SetInnerData(
-      Qv::kyutBuildList(RTOBJECTID, reference.asOldId(), RTOBJECTID, source.layerTableId().asOldId(), 0));
+  link->SetInnerData(Qv::kyutBuildList(RTOBJECTID, reference.asOldId(), RTOBJECTID,
+                                       source.layerTableId().asOldId(), RTOBJECTID, linked.asOldId(), 0));
   setAt(reference.peek()->extensionDictionary(), "link", link);
 
   for (const bool withDictionaries : {false, true}) {
@@ -338,6 +339,8 @@ TEST_F(Combining, WritesWhatIsChosenAndWhatItNeeds) {
     if (!xrecord) continue;
     EXPECT_EQ(xrecord->GetInnerData()->value.id.word, copy.objectId().asOldId());
     EXPECT_EQ(xrecord->GetInnerData()->next->value.id.word, 0);
+    EXPECT_EQ(xrecord->GetInnerData()->next->next->value.id.word,
+              KrxDbgUtils::getSymbolTableRecordId(made->layerTableId(), "linked").asOldId());
   }
 }
 

@@ -218,6 +218,22 @@ class DrawingCopy {
     if (!copy || (copy->isNewObject() && !appendWaiting(*mapping_.find(entity.objectId())))) return;
     copies_.emplace_back(static_cast<KyDbEntity*>(copy));
     qvCopyOwned(entity, *copies_.back(), destination_, &mapping_);
+    if (options_.copiesDictionaries) copyReferencesIn(entity.extensionDictionary());
+  }
+
+  // Copies what the xrecords of a dictionary refer to, also of those in its dictionaries.
+  void copyReferencesIn(KyDbObjectId dictionary) {
+    std::vector<KyDbObjectId> all{dictionary};
+    std::set<KyDbObjectId> known{dictionary};
+    for (size_t i = 0; i < all.size(); ++i) {
+      const auto* entries = peekLive<KyDbDictionary>(all[i]);
+      if (!entries) continue;
+      for (KyDbDictionaryIterator entry(*entries); !entry.done(); entry.next()) {
+        KyDbDeepCloneFiler noFields;
+        mapping_.cloneReferences(*entry.objectId().peek(), noFields);
+        if (known.insert(entry.objectId()).second) all.push_back(entry.objectId());
+      }
+    }
   }
 
   // Appends a copy to the block that waits for an owner: an attribute's copy does so, but this attribute
