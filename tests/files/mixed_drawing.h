@@ -138,7 +138,7 @@ class MixedDrawing {
     const auto proxy = append(block, new KyDbProxyEntity);
     KyDbProxyEntityImp& kept = *proxy->getProxyEntityImp();
     kept.SetProxyClass("Stranger", -2);
-    kept.SetQvCustomEntityData({{proxy->layerId().peek()->imp()->handle()}, {1, 2, 3}}, {looseLine()});
+    kept.SetQvCustomEntityData({{layers_.back().peek()->imp()->handle()}, {1, 2, 3}}, {looseLine()});
     kept.ownedByRecord().assign({looseLine()});
   }
 

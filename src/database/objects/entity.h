@@ -134,6 +134,8 @@ class KyDbEntity : public KyDbObject {
   using CopyAll = std::function<std::vector<KyDbObjectId>(const std::vector<KyDbObjectId>&)>;
   virtual void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll);
   virtual void finishCopy(const KyDbEntity& /*source*/, const KyDbCloneIdMapping*) {}
+  // What the entity refers to elsewhere than in its fields and its extended data. Copies bring it along.
+  virtual std::vector<KyDbObjectId> furtherReferences() const { return {}; }
   // Called when the entity has been added to a drawing and has got its id.
   virtual void joinedDrawing() {}
 

@@ -9,6 +9,7 @@
 #include "database/tables/box_measurement.h"
 #include "database/tables/live_entities.h"
 #include "database/values/filed_list.h"
+#include "database/values/memory_filer.h"
 
 namespace {
 
@@ -146,6 +147,11 @@ void qvCopyOwned(const KyDbEntity& source, KyDbEntity& copy, KyDbDatabase& drawi
     std::erase(copies, KyDbObjectId());
     return copies;
   });
+  const std::vector<KyDbObjectId> further = source.furtherReferences();
+  if (!mapping || further.empty()) return;
+  KyDbDeepCloneFiler filer;
+  for (const KyDbObjectId id : further) filer.writeObjectId(id);
+  mapping->cloneReferences(source, filer);
 }
 
 std::unique_ptr<KyDbEntity> qvCloneWithOwned(const KyDbEntity& entity) {

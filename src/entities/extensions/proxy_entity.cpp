@@ -83,11 +83,21 @@ void KyDbProxyEntity::copyOwnedFrom(const KyDbEntity& source, const CopyAll& cop
 
 void KyDbProxyEntity::finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) {
   if (!mapping) return;
-  const KyDbHandleTable& handles = *source.database()->GetInteriorData()->getHandleTable();
-  for (KyDbHandle& handle : getProxyEntityImp()->record_.handles) {
-    const KyDbObject* target = mapping->translated(handles.findObjectId(handle)).peek();
-    handle = target ? target->imp()->handle() : KyDbHandle();
+  std::vector<KyDbHandle> handles;
+  for (const KyDbObjectId id : source.furtherReferences()) {
+    const KyDbObject* target = mapping->translated(id).peek();
+    handles.push_back(target ? target->imp()->handle() : KyDbHandle());
   }
+  getProxyEntityImp()->record_.handles = std::move(handles);
+}
+
+std::vector<KyDbObjectId> KyDbProxyEntity::furtherReferences() const {
+  std::vector<KyDbObjectId> ids;
+  if (!database()) return ids;
+  const KyDbHandleTable& handles = *database()->GetInteriorData()->getHandleTable();
+  for (const KyDbHandle handle : getProxyEntityImp()->record_.handles)
+    ids.push_back(handles.findObjectId(handle));
+  return ids;
 }
 
 void KyDbProxyEntity::joinedDrawing() {

@@ -28,6 +28,8 @@ class KyDbProxyEntity : public KyDbEntity {
   void SetInnerListId(std::vector<KyDbObjectId> ids) override;
   void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll) override;
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
+  // Those of the kept record.
+  std::vector<KyDbObjectId> furtherReferences() const override;
   void joinedDrawing() override;
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
