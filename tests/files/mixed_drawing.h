@@ -74,6 +74,7 @@ class MixedDrawing {
       block->setOrigin(point());
       blocks_.push_back(addRecord(drawing_, name, marked(block)));
     }
+    onlyKept_ = addRecord(drawing_, "kept", new KyDbLayerTableRecord);
     auto* picture = new KyDbRasterImageDef;
     picture->setSourceFileName(below(2) ? "a/logo.png" : "b/logo.jpg");
     picture->setBase64String(below(2) ? "data:image/png;base64,AAEC" : "data:image/png;base64,AwQF");
@@ -138,7 +139,7 @@ class MixedDrawing {
     const auto proxy = append(block, new KyDbProxyEntity);
     KyDbProxyEntityImp& kept = *proxy->getProxyEntityImp();
     kept.SetProxyClass("Stranger", -2);
-    kept.SetQvCustomEntityData({{layers_.back().peek()->imp()->handle()}, {1, 2, 3}}, {looseLine()});
+    kept.SetQvCustomEntityData({{onlyKept_.peek()->imp()->handle()}, {1, 2, 3}}, {looseLine()});
     kept.ownedByRecord().assign({looseLine()});
   }
 
@@ -202,4 +203,5 @@ class MixedDrawing {
   int nextKind_;
   std::vector<KyDbObjectId> layers_, styles_, blocks_, entities_;
   KyDbObjectId linetype_, picture_, multilineStyle_;
+  KyDbObjectId onlyKept_;  // a layer that only kept records refer to
 };
