@@ -21,7 +21,7 @@ using StrokeRuns = std::vector<StrokeRun>;
 using LinetypeDashes = std::span<const double>;
 using LinetypeElements = std::span<const LinetypePatternElement>;
 
-// The same questions for an element of either kind of pattern, so that a template can lay both.
+// What is asked of an element of a pattern. Both kinds of element answer, so that one template lays them.
 inline double lengthOf(double dash) { return dash; }
 inline double lengthOf(const LinetypePatternElement& element) { return element.length; }
 inline const LinetypePatternElement* embedded(double) { return nullptr; }

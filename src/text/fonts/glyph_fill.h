@@ -25,8 +25,6 @@ struct QvGlyphEntry {
   int32_t pointTotal = 0;
   KyGeBoundBlock2d box;
   KyGeVector2d advance;
-
-  bool hasOutline() const { return !contours.counts.isEmpty(); }
 };
 
 // Adds the points where a contour crosses itself, and makes groups and faces; none for more than 4,096
