@@ -206,6 +206,22 @@ TEST(CurveCrossings, OfSplinesAndEllipsesAreThoseOfTheirChords) {
   EXPECT_LE(missed, all / 100);
 }
 
+TEST(CurveCrossings, ASplineMeetsTheLineThatGoesOnFromIt) {
+  Dice dice(3);
+  const auto point = [&dice] { return KyGePoint3d(dice.between(-1, 1), dice.between(-1, 1), 0); };
+  for (int i = 0; i < 100; ++i) {
+    const KyGePoint3d end = point();
+    const KyGeVector3d way(std::cos(i), std::sin(i), 0);
+    KyDbSpline spline;
+    spline.setFitData(KyArray<KyGePoint3d>{point(), point(), end}, 3, 0, {}, way);
+    for (const double length : {0.1, -0.1}) {
+      const KyDbPointArray points = crossings(spline, KyDbLine(end, end + way * length));
+      const auto isAtEnd = [&end](const KyGePoint3d& point) { return point.distanceTo(end) < 1e-2; };
+      EXPECT_TRUE(std::any_of(points.begin(), points.end(), isAtEnd)) << i;
+    }
+  }
+}
+
 TEST(CurveCrossings, ExtendedArgumentsAndLongSplines) {
   const KyDbEllipse quarter({}, KyGeVector3d::kZAxis, {1, 0, 0}, 1, 0, pi / 2);
   const KyDbLine level({-2, 0.5, 0}, {2, 0.5, 0}), farAway({50, 0, 0}, {51, 0, 0});

@@ -209,7 +209,7 @@ class MeetingSearch {
     const bool areApart = tol_ > fine_ && areParted(a, b, fine_ + slack_);
     if (canCrossOnlyOnce(a, b, fine_)) {
       if (areApart || findCrossing(a, b)) return;
-      if (isPoint(a) && isPoint(b)) return findTouch(a, b);
+      if (isStraight(a) && isStraight(b)) return findTouch(a, b);
     } else if ((isStraight(a) && isStraight(b)) || (areApart && isBentLittle(a) && isBentLittle(b))) {
       return findTouch(a, b);
     } else if (runAlong(a, b, second_) || runAlong(b, a, first_)) {
@@ -397,7 +397,7 @@ class MeetingSearch {
   void takeEachOnce(std::vector<QvMeeting>& meetings) {
     std::sort(found_.begin(), found_.end(),
               [](const Found& a, const Found& b) { return a.point.x < b.point.x; });
-    for (auto found = found_.begin(), window = found; found != found_.end(); ++found) {
+    for (auto found = found_.begin(), window = found; found != found_.end() && !work_.isSpent(); ++found) {
       while (found->point.x - window->point.x > reach_) ++window;
       const auto isSame = [&](const Found& other) {
         return std::abs(other.point.y - found->point.y) <= reach_ && work_.spend() &&
