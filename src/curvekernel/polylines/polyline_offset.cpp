@@ -176,6 +176,8 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
     outlines.push_back(std::move(source));
     return kQvOk;
   }
+  // So far from the origin the coordinates can't tell the offset from the path.
+  if (measures.slack >= std::abs(distance)) return kQvCannotOffset;
 
   // All further work is done near the origin, where no digits are lost, and mirrored so that the offset lies
   // on the left.

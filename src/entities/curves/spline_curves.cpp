@@ -4,6 +4,7 @@
 #include "entities/curves/spline.h"
 #include "entities/curves/unbounded_line.h"
 #include "entities/polylines/polyline_intersection.h"
+#include "geometry/figures/segments.h"
 
 using Kyad::ErrorStatus;
 using Bridge = QvBaseExQvGeo;
@@ -170,6 +171,9 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
                                           const KyGePoint3d& sidePoint) const {
   curves.setLogicalLength(0);
   if (!std::isfinite(distance + sidePoint.x + sidePoint.y)) return Kyad::eInvalidInput;
+  // So far from the origin the coordinates can't tell the offset from the curve.
+  const KgeBox2d box = wholeBox();
+  if (distance != 0 && !(std::abs(distance) > 2 * roundingAt({box.min, box.max}))) return Kyad::eInvalidInput;
   // A small part of the length, and of the distance, but not of one that hardly shows.
   const double fine = planeCurve().kernelCurve().length() * 2e-5;
   const double finest = distance == 0 ? fine : std::max(std::abs(distance) / 400, fine / 1000);
