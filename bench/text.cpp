@@ -112,7 +112,7 @@ void firstChineseCharacter(benchmark::State& state) {
     releaseShapeFonts();
     QvExtents box;
     computeTextGeomExtents(box, {}, "\xD6\xD0", {.bigFont = &Qv::ShxFilesManager().defaultBigText()}, "",
-                           true);
+                           true, nullptr);
   }
 }
 BENCHMARK(firstChineseCharacter)->Unit(benchmark::kMicrosecond);
