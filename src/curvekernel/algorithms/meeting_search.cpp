@@ -12,7 +12,7 @@
 //  - Their hulls are apart. Then they don't meet.
 //  - All ways that one piece takes lead to the same side of all that the other takes. Then they cross once at
 //    most, and a few of Newton's steps lead to that place.
-//  - Both are as good as straight, and run nearly in one direction. Then they touch, or run together.
+//  - Both are as good as straight, and no crossing was found. Then they touch once at most, or run together.
 //  - Anything else is still unclear. The larger piece is halved, and both halves are looked at.
 //
 // So no crossing hides between the places where a search begins. Where the curves run together all along a
