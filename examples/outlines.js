@@ -1,7 +1,7 @@
 'use strict';
-// Draws the outline of a bracket with arcs, offsets it, splits it, and prints lengths and areas:
+// Draws the outline of a bracket with arcs, offsets, splits, trims, extends and joins, and prints lengths and areas:
 // ./run examples/outlines.js
-const { Draw, Polyline } = require('Qv2DNode');
+const { Draw, Line, Polyline } = require('Qv2DNode');
 
 // A bulge is the tangent of a quarter of an arc's angle; positive arcs turn left.
 const quarter = Math.tan(Math.PI / 8);
@@ -32,4 +32,23 @@ for (const [distance, side, way] of [[3, [-1, 20], 'outwards'], [3, [1, 20], 'in
 }
 
 const thirds = [1, 2].map((step) => outline.getParamAtDist((lengthOf(outline) * step) / 3));
-outline.splitCurvesByParams(thirds).forEach((piece, index) => add(`piece ${index + 1}`, piece, false));
+const pieces = outline.splitCurvesByParams(thirds);
+pieces.forEach((piece, index) => add(`piece ${index + 1}`, piece, false));
+
+// Joined, each piece begins at the last vertex of the one before.
+const joined = new Polyline();
+for (const piece of pieces) {
+  if (joined.numVerts) joined.removeVertexAt(joined.numVerts - 1);
+  for (let i = 0; i < piece.numVerts; ++i) joined.addVertexAt(piece.getPointAt(i), piece.getBulgeAt(i), 0, 0);
+}
+add('joined', joined, false);
+
+// Trimmed, an axis keeps what lies between its crossings with the outline.
+const axis = new Line([-10, 20], [130, 20]);
+const crossings = axis.intersectWith(outline, 0).map((point) => axis.getParamAtPoint(point));
+add('trimmed', axis.splitCurvesByParams(crossings)[1], false);
+
+// Extended, a rib reaches the outline above it. 1 lets the rib grow, but not the outline.
+const rib = new Line([20, 20], [20, 30]);
+rib.endPoint = rib.intersectWith(outline, 1).find((point) => point.y > 30);
+add('extended', rib, false);
