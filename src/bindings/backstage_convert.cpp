@@ -8,7 +8,8 @@ namespace {
 // Has nothing of its own: all of them work on the same drawing.
 struct QvBackstageConvert {};
 
-// Only a path alone asks for the drawing to be drawn at once. The flag must be one, but says nothing.
+// Given the path alone, the drawing is drawn at once; with `content`, when someone looks. The last argument
+// does nothing, but must be a flag.
 bool openFile(const QvBackstageConvert&, QvPathArgument path, std::optional<int32_t> content,
               std::optional<bool>, NoMore) {
   return QvDraw::ReadFile(path, nullptr, content && *content != 0 ? *content : KyDbDatabase::kUsualContent,

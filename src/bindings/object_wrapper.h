@@ -57,7 +57,7 @@ class QvJSObject final : public QvJSObjectBase {
 // asked for as such, open for write elsewhere, or while the engine is stopped.
 class OpenObject {
  public:
-  // Decided here, so that a member that only reads pays nothing for the open of one that writes.
+  // Inline, so that in a member that only reads the compiler leaves out what opens for write.
   OpenObject(QvJSObjectBase* native, Open how) {
     if (how == Open::read || how == Open::readErased) {
       object_ = lookAt(native, how == Open::readErased);

@@ -15,7 +15,7 @@ constexpr uint64_t kStep = uint64_t{2} << 20;
 
 uint64_t roundUp(uint64_t value) { return (value + kStep - 1) / kStep * kStep; }
 
-// An eighth of the addresses that the process is limited to: all else needs the others.
+// Under a limit (`ulimit -v`) the range takes an eighth of it, and leaves the rest to Node.js and the heap.
 uint64_t fairShare() {
   rlimit limit;
   return getrlimit(RLIMIT_AS, &limit) == 0 && limit.rlim_cur != RLIM_INFINITY ? limit.rlim_cur / 8

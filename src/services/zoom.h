@@ -36,8 +36,7 @@ bool ZoomE(QvDisplayHandle* display, KyDbObjectId space, bool& changed, const Ky
 bool ZoomCenter(double x, double y, KyApDocument* document = nullptr);
 // Moves the view by so many pixels.
 bool ZoomOffset(double dx, double dy, KyApDocument* document = nullptr);
-// Enlarge what is shown. The point that stays where it is is a pixel, or the middle of the view. False also
-// for a factor below 1e-5.
+// Enlarge what is shown, around a pixel or around the middle of the view. False also for a factor below 1e-5.
 bool ZoomScale(double x, double y, double factor, KyApDocument* document = nullptr, bool* = nullptr,
                bool = true);
 bool ZoomScale(double factor, KyApDocument* document = nullptr, bool* = nullptr, bool = true);

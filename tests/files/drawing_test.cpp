@@ -143,7 +143,7 @@ TEST_F(Drawing, OpensWithTheViewItWasSavedWith) {
   EXPECT_EQ(view->viewTwist(), 0.5);
 }
 
-// Older programs saved the box of the space that was current, and only model space is after opening.
+// A file may have the box of the sheet that was current, while after opening model space is.
 TEST_F(Drawing, ModelSpaceTakesNoBoxOfASheet) {
   addEntity(drawing, new KyDbLine({1000, 2000, 0}, {5000, 6000, 0}));
   const KyDbObjectId sheet = addSheet(drawing, "Plan").block;

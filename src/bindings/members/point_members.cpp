@@ -43,7 +43,8 @@ constexpr Form solidForms[] = {
 const Definition solid{"Solid",
                        {.methods = solidMethods, .forms = solidForms, .engineClass = KyDbSolid::desc}};
 
-// Theirs is a line; those of a drawing reach scripts as "Line", which comes earlier.
+// `new Ray()` and `new XLine()` hold a line. The lines of a drawing never come to scripts under these names,
+// since the definition of "Line" is found first.
 const Definition unbounded[] = {{"Ray", {.engineClass = KyDbLine::desc}},
                                 {"XLine", {.engineClass = KyDbLine::desc}}};
 

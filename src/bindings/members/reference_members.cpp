@@ -11,7 +11,8 @@ namespace {
 
 using Reference = KyDbBlockReference;
 
-// The script's object is empty afterwards. One that stands for an attribute of a drawing gives a new one.
+// The reference takes the attribute out of the script's object, which is empty afterwards. An object that
+// stands for an attribute in a drawing has none to give: then the reference gets a blank one.
 bool appendAttribute(Reference& self, QvJSObject* source) {
   auto* attribute = source->IsKindOf("Attribute") ? KyDbAttribute::cast(source->getObject()) : nullptr;
   if (!attribute || self.appendAttribute(attribute) != Kyad::eOk) return false;

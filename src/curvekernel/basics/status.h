@@ -30,7 +30,7 @@ struct QvBase {
   static constexpr double kPIDiv180 = 0.017453292519943295;
   static constexpr double k270PI = 4.71238898038469;
   static constexpr double kDblEpsilon = 1e-10;
-  // For the control points of splines. With 1.0 / 3 they would get other last digits.
+  // For the control points of splines. Saved splines have these digits.
   static constexpr double kThird = 0.333333333333333;
 
   // The angles of arcs. These decimals are not the nearest numbers: the turn is 1.4e-14 more than 2 pi.

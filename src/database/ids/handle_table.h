@@ -28,8 +28,8 @@ class KyDbHandleTable {
   KyDbObjectId findObjectId(KyDbHandle handle) const;
   void eraseHandle(KyDbHandle handle);
 
-  // The small handle after which the next one is looked for. The setter ignores values below 300 and large
-  // ones.
+  // The latest small handle: new objects get the next free one above it. The setter ignores values below 300,
+  // which are for the default drawing, and large ones.
   uint64_t getCurrentMaxHandle() const { return lastSmall_; }
   void setCurrentMaxHandle(uint64_t value);
   // New objects get large handles from this one on; with 0 they get small ones again. False, and nothing

@@ -29,8 +29,10 @@ struct QvDisplayArc {
 };
 
 // How an arc is cut into chords. Inner vertices stand at whole multiples of the step, so that arcs of one
-// circle share them. Some are taken from a table of directions that has whole degrees and six decimals. The
-// kinds differ in that, and in the fewest chords of an arc, which may make the step smaller.
+// circle share them. Some are taken from a table of directions that has whole degrees and six decimals. Each
+// way of drawing has a kind of its own, by the fewest chords of an arc, which may make the step smaller, and
+// by when it takes the table. They can't be joined: vertices would move by up to a millionth of the radius,
+// and with them what lies at a place.
 enum class QvChords {
   kPlain,       // at least ten; from the table, unless the step became smaller
   kPatterned,   // at least ten; from the table up to 360 degrees, unless the step became smaller

@@ -91,8 +91,8 @@ bool hasEntities(const KyDbDatabase& database) {
   });
 }
 
-// Whether a layout other than model space has entities. Then the extents in the head may be wrong: an older
-// program stored those of the sheet that was current.
+// Whether a layout other than model space has entities. Then the extents in the head may be those of the
+// sheet that was current when the file was saved.
 bool hasFilledSheets(const KyDbDatabase& database) {
   std::set<KyDbObjectId> blocks;
   collectLayoutBlockRecords(&database, blocks);

@@ -154,6 +154,8 @@ void QvUndo::UndoCmdFlagIndexAddOne() {
   if (recording_) ++mark_;
 }
 
+// The mark itself has 32 bits. This is the index that callers know: it runs from 1 to 65531, and begins
+// again.
 uint16_t QvUndo::getCurrentUndoCmdFlagIndex() const {
   constexpr uint32_t kLast = 65531;
   return static_cast<uint16_t>((mark_ - 1) % kLast + 1);
