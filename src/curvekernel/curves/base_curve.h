@@ -27,6 +27,9 @@ enum QvCurveType : int {
 // A curve in space over a range of parameters. One that can evaluate itself can do nearly all the rest by the
 // bodies given here. Operations answer a status of curvekernel/basics/status.h. A normal may be null, for the
 // Z axis; so may a transform. A curve that is handed out is null after a failure.
+//
+// What is sampled, measured and asked for crossings with itself is in curvekernel/algorithms/: sampling.cpp,
+// measuring.cpp and pair.cpp.
 class QvBaseCurve : public QvBaseGeoObject {
  public:
   // Whether this came from `projectOntoPlane` in the plane's own coordinates.

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <memory>
+#include <optional>
 
 #include "curvekernel/basics/knots.h"
 #include "curvekernel/curves/curve_pieces.h"
@@ -10,7 +12,8 @@ class QvBaseNurbsCurve;
 using QvNurbsPtr = std::unique_ptr<QvBaseNurbsCurve>;
 
 // A spline, open or periodic. Its range may be a part of its knots'. One whose constructor failed is empty,
-// and every question fails.
+// and every question fails. The questions are answered in nurbs_queries.cpp, and curves fitted in
+// curvekernel/algorithms/fitting.cpp.
 class QvBaseNurbsCurve : public QvBaseCurve {
  public:
   QvBaseNurbsCurve(QvBaseGeoKnots knots, QvBaseGeoControlPoint controlPoints, int* status)

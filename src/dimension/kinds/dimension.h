@@ -67,6 +67,8 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // See `KyDbDimension::IsMoveText`.
   bool IsMoveText() const;
 
+  // The picture: see dimension_picture.cpp.
+
   // Whether `updateDimBlock` has something to do without being forced. The drawing may be null.
   bool needsBlock(const KyDbDatabase* database) const;
   // Makes a picture that stays until the dimension changes, in the dimension's own block or in a new one;
@@ -175,6 +177,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   void SetDimVarInt(int code, int32_t value);
   void SetDimVarObjectId(int code, KyDbObjectId value);
   void SetDimVarString(int code, const QvStringA& value);
+
+  // These three are defined in dimension/layout/placement.cpp.
 
   // The block moves along as it is, so after a scaling it shows the old number until the next change. A
   // mirrored dimension is laid out anew if its kind can be.

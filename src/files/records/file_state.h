@@ -97,7 +97,7 @@ class QvFileWrite : public QvFileState {
   // What a set of parts does differently in the section of entities: it sorts them by handle, and packs each
   // by itself.
   virtual bool ordersByHandle() const { return false; }
-  virtual Kyad::ErrorStatus writeEntity(const KyDbObject& entity);
+  virtual Kyad::ErrorStatus writeEntity(const KyDbObject& entity);  // see entity_section.cpp
 
   void addIndexEntry(uint64_t word, uint32_t length) { index.push_back({.length = length, .word = word}); }
   // An entry for each object that was written, in that order.
@@ -119,13 +119,14 @@ class QvFileRead : public QvFileState {
   // `size` limits the memory for the map of words: it may take as much as for a single file of that size.
   QvFileRead(KyDbDatabase& database, QvStream& stream, const QvFileHead& head, uint32_t size);
 
-  // Reads the body that follows the head. Undo forgets what it had recorded, and doesn't record this.
+  // Reads the body that follows the head, see body.cpp. Undo forgets what it had recorded, and doesn't record
+  // this.
   Kyad::ErrorStatus Do(const QvFileHead& head);
 
   // What a set of parts does differently in the section of entities. It may go on in the next part before the
   // word of a block, before a count, and before an entity: there `beginItem` is called.
   virtual void beginItem() {}
-  virtual Kyad::ErrorStatus readEntity(const QvFilePlace& place);
+  virtual Kyad::ErrorStatus readEntity(const QvFilePlace& place);  // see entity_section.cpp
 
   const int32_t formatRevision;
   const KyDb::KyDbQvEntityFileVersion entityFileVersion;
