@@ -21,7 +21,8 @@ BENCHMARK(sineAndCosine);
 
 // Two unit arcs of the same sweep whose centers are `distance` apart. The first one starts `turn` later.
 static void intersectArcs(benchmark::State& state, double distance, double sweep, double turn) {
-  const KyGeCircArc2d a({0, 0}, 1, 0.1 + turn, 0.1 + turn + sweep), b({distance, 0}, 1, 0.2, 0.2 + sweep);
+  KyGeCircArc2d a({0, 0}, 1, 0.1 + turn, 0.1 + turn + sweep);
+  const KyGeCircArc2d b({distance, 0}, 1, 0.2, 0.2 + sweep);
   for (auto _ : state) {
     int count;
     KyGePoint2d p1, p2;

@@ -1,65 +1,102 @@
 # Sourced by the commands at the root: installs what is missing and builds.
 set -euo pipefail
-root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+root=$(realpath -- "$(dirname -- "${BASH_SOURCE[0]}")/..")
+
+# What is built stands in the clone, in $builds. Where that can't be written, or has a character in its path that
+# CMake, ninja or a search path stumble over, $builds is a folder of the user's own, with a link to the sources.
+builds="$root/build" sources=$root
+mkdir -p "$builds" 2>/dev/null || true
+if [ -n "$(find "$builds" -maxdepth 2 ! -writable -print -quit 2>&1)" ] || [[ $root =~ [][%:\;\|\&\<\>*?#$\`\'\"\\] ]]; then
+  builds=~/.cache/qv2d/$(stat -c '%n %i' "$root" | md5sum | head -c 12)
+  sources="$builds/sources"
+fi
 
 # Debian packages by name, only those that are not there yet.
 install_packages() {
-  local missing=() package
-  for package in "$@"; do
-    [ -e "/var/lib/dpkg/info/$package.list" ] || [ -e "/var/lib/dpkg/info/$package:amd64.list" ] ||
-      missing+=("$package")
-  done
-  [ ${#missing[@]} -eq 0 ] && return
-  local as_root=()
+  local missing as_root=()
+  missing=$(printf '%s\n' "$@" | grep -vxFf <(
+    dpkg-query -Wf '${db:Status-Status} ${Package}\n' "$@" 2>/dev/null | sed -n 's/^installed //p'
+  )) || return 0
   [ "$(id -u)" -eq 0 ] || as_root=(sudo)
-  echo "Installing ${missing[*]}" >&2
+  echo "Installing" $missing >&2
   "${as_root[@]}" apt-get update -q >&2
-  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends "${missing[@]}" >&2
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >&2
 }
 
-# Shows how far a build is, on a terminal and when there is something to compile.
+# Says that something is being built, and on a terminal how far that is.
 show_progress() {
   local line shown=
   while IFS= read -r line; do
-    [[ -t 2 && $line =~ ^\[([0-9]+)/([0-9]+)\]\ (Building|Linking) ]] || continue
-    printf '\rBuilding: step %s of %s' "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" >&2
+    [[ $line =~ ^\[([0-9]+)/([0-9]+)\]\ (Building|Linking) ]] || continue
+    if [ -t 2 ]; then
+      printf '\rBuilding: step %s of %s' "${BASH_REMATCH[1]}" "${BASH_REMATCH[2]}" >&2
+    elif [ -z "$shown" ]; then
+      echo "Building, in ${BASH_REMATCH[2]} steps" >&2
+    fi
     shown=1
   done
-  [ -z "$shown" ] || echo >&2
+  [ -z "$shown" ] || [ ! -t 2 ] || echo >&2
 }
 
-# build PRESET TARGET: leaves the engine in $engine. The target "Qv2DNode" is all that a script needs; "all" and
-# "fuzzers" need the tests' packages, "bench" those of the benches.
+# Whether the engine in the clone is newer than its sources, and can be loaded.
+is_ready() {
+  local engine="$root/build/release/engine"
+  [ -z "$(find "$root"/{CMakeLists.txt,data,src} -newer "$engine/Qv2DNode.node" -print -quit 2>&1)" ] &&
+    NODE_PATH=$engine node -e 'require("Qv2DNode")' 2>/dev/null
+}
+
+# build PRESET TARGET: leaves what it built in $folder, and the engine in $engine. The target "Qv2DNode" is all
+# that a script needs; "all" and "fuzzers" need the tests' packages, "bench" those of the benches.
 build() {
-  local preset=$1 target=$2 folder="$root/build/$1" wanted=
+  local preset=$1 target=$2 wanted=
+  if [ "$target" = Qv2DNode ] && [ "$sources" != "$root" ] && is_ready; then
+    folder="$root/build/$preset" engine="$root/build/$preset/engine"
+    return
+  fi
+  folder="$builds/$preset" engine="$builds/$preset/engine"
+  mkdir -p "$builds"
+  [ "$sources" = "$root" ] || ln -sfn "$root" "$sources"
+  exec 9>"$builds/lock"  # one build waits for the other
+  flock 9
+
   local packages=(g++ cmake ninja-build rapidjson-dev liblzma-dev libsnappy-dev libfreetype-dev
     hershey-fonts-data fonts-wqy-microhei)
   [ "$preset" = sanitize ] && packages+=(clang libclang-rt-dev)
   case $target in
     all | fuzzers) wanted=QV_TESTS packages+=(libgtest-dev) ;;
-    bench) wanted=QV_BENCH packages+=(libbenchmark-dev) ;;
+    bench) wanted=QV_BENCH packages+=(libbenchmark-dev libpolyclipping-dev) ;;
   esac
   command -v node >/dev/null || packages+=(nodejs)
+  [ "$target" != bench ] || command -v npm >/dev/null || packages+=(npm)
   install_packages "${packages[@]}"
 
   local node_facts node_include node_abi
   node_facts=$(node -p 'process.versions.modules + " " + require("path").resolve(process.execPath, "../../include/node")')
   node_abi=${node_facts%% *}
   node_include=${node_facts#* }
-  [ -e "$node_include/node.h" ] || install_packages libnode-dev
+  # Debian has the headers of its own node in a package of their own.
+  [ "$node_include" != /usr/include/node ] || [ -e "$node_include/node.h" ] || install_packages libnode-dev
+  if [ ! -e "$node_include/node.h" ]; then
+    echo "The headers of $(command -v node) are missing: there is no $node_include/node.h" >&2
+    return 1
+  fi
 
+  # A build folder knows the place of its sources. In a clone that was moved or copied it begins anew.
+  local cache="$folder/CMakeCache.txt" log="$folder/build.log" options=() setting
+  grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$sources" "$cache" || rm -rf "$folder"
   # What was switched on once stays on, so that the commands share one folder without undoing each other.
-  local log="$folder/build.log" options=() setting
   [ -e "$folder/build.ninja" ] || options=(-DQV_TESTS=OFF -DQV_BENCH=OFF)
   for setting in "NODE_ABI:STRING=$node_abi" "NODE_INCLUDE:PATH=$node_include" ${wanted:+"$wanted:BOOL=ON"}; do
-    [ -e "$folder/build.ninja" ] && grep -qxF "$setting" "$folder/CMakeCache.txt" || options+=("-D$setting")
+    [ -e "$folder/build.ninja" ] && grep -qxF "$setting" "$cache" || options+=("-D$setting")
   done
   mkdir -p "$folder"
   if ! {
-    { [ ${#options[@]} -eq 0 ] || cmake -S "$root" --preset "$preset" "${options[@]}"; } && ninja -C "$folder" "$target"
+    { [ ${#options[@]} -eq 0 ] || cmake -S "$sources" -B "$folder" --preset "$preset" "${options[@]}"; } &&
+      ninja -C "$folder" "$target"
   } 2>&1 | tee "$log" | show_progress; then
     cat "$log" >&2
     return 1
   fi
-  engine="$folder/engine"
+  [ "$preset" = sanitize ] || touch "$engine/Qv2DNode.node"  # for `is_ready`
+  exec 9>&-
 }

@@ -1,16 +1,8 @@
 'use strict';
-// Solid fills against the package "earcut", which is installed into the build folder. That makes one triangle
-// for each vertex, the engine two.
-const { execFileSync } = require('node:child_process');
-const fs = require('node:fs');
+// Solid fills against the package "earcut". That makes one triangle for each vertex, the engine two.
 const path = require('node:path');
 require('Qv2DNode');
-
-const build = path.join(path.dirname(require.resolve('Qv2DNode')), '..');
-const installed = path.join(build, 'node_modules/earcut');
-if (!fs.existsSync(installed)) execFileSync('npm', ['install', '--no-save', '--prefix', build, 'earcut@2.2.4']);
-const earcut = require(installed);
-const ours = require(path.join(build, 'addons/hatch_fill.node'));
+const ours = require(path.join(path.dirname(require.resolve('Qv2DNode')), '../addons/hatch_fill.node'));
 
 // The noise is half the distance between two vertices.
 function ring(count) {
@@ -23,24 +15,26 @@ function ring(count) {
   }).flat();
 }
 
-function timeOfEarcut(points) {
+function timeOf(work) {
   const start = process.cpuUsage();
-  earcut(points);
+  work();
   const { user, system } = process.cpuUsage(start);
   return (user + system) / 1000;
 }
 const best = (turns, measure, points) => Math.min(...Array.from({ length: turns }, () => measure(points)));
 
-for (const [name, count, aim] of [['fill', 1000, 4], ['fill', 30000, 2], ['appendDrawAndSelect', 30000, 4]]) {
-  const turns = Math.round(300000 / count);
-  const [time, theirs] = [ours[name], timeOfEarcut].map((measure) => best(turns, measure, ring(count)));
-  console.log(`${name}, ${count} vertices: ${time.toFixed(2)} ms, earcut ${theirs.toFixed(2)} ms, ` +
-    `ratio ${(time / theirs).toFixed(2)} (aim ${aim})`);
-}
+import(require.resolve('earcut')).then(({ default: earcut }) => {
+  for (const [name, count, aim] of [['fill', 1000, 4], ['fill', 30000, 2], ['appendDrawAndSelect', 30000, 4]]) {
+    const turns = Math.round(300000 / count);
+    const [time, theirs] = [ours[name], (points) => timeOf(() => earcut(points))].map((measure) => best(turns, measure, ring(count)));
+    console.log(`${name}, ${count} vertices: ${time.toFixed(2)} ms, earcut ${theirs.toFixed(2)} ms, ` +
+      `ratio ${(time / theirs).toFixed(2)} (aim ${aim})`);
+  }
 
-// Whether the allocator hands pages back between two turns is chance, and would hide how the work grows.
-ours.keepFreedMemory();
-for (const name of ['fill', 'appendDrawAndSelect']) {
-  const [few, many] = [3000, 30000].map((count) => best(30, ours[name], ring(count)));
-  console.log(`${name}: ten times the vertices take ${(many / few).toFixed(1)} times as long (aim 15)`);
-}
+  // Whether the allocator hands pages back between two turns is chance, and would hide how the work grows.
+  ours.keepFreedMemory();
+  for (const name of ['fill', 'appendDrawAndSelect']) {
+    const [few, many] = [3000, 30000].map((count) => best(30, ours[name], ring(count)));
+    console.log(`${name}: ten times the vertices take ${(many / few).toFixed(1)} times as long (aim 15)`);
+  }
+});

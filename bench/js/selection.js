@@ -78,7 +78,7 @@ function engineTurn(place) {
 }
 
 async function flatbushTurn(place) {
-  const { default: Flatbush } = await import('flatbush');
+  const { default: Flatbush } = await import(require.resolve('flatbush'));
   const side = sideOf(place), index = new Flatbush(count);
   const first = milliseconds(() => {
     forEachSquare(place, count, side, 1, (x0, y0, x1, y1) => index.add(x0, y0, x1, y1));

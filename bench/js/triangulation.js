@@ -14,7 +14,7 @@ function best(work) {
   return least;
 }
 
-import('earcut').then(({ default: earcut }) => {
+import(require.resolve('earcut')).then(({ default: earcut }) => {
   const rows = {};
   ['star', 'comb', 'band'].forEach((name, kind) => {
     for (const count of [1000, 30000]) {
