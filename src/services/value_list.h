@@ -1,8 +1,8 @@
 #pragma once
 
+#include <deque>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "database/values/result_buffer.h"
 #include "geometry/basics/array.h"
@@ -66,5 +66,5 @@ class QvResbuf {
   template <class T>
   void readAll(KyArray<T>& values) const;
 
-  std::vector<QvResbufChain> items_;  // single nodes
+  std::deque<QvResbufChain> items_;  // single nodes; scripts also remove the first until none is left
 };

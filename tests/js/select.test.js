@@ -119,6 +119,31 @@ test('members are read, added and removed', () => {
   checkMethods(select, [['getLength', [], 1], ['itemid', [0], 0], ['item', [0], undefined]]);
 });
 
+test('many members are removed one by one, in any order', () => {
+  const { space } = begin();
+  const lines = Array.from({ length: 50 }, (_, x) => space.addLine([x, 0], [x, 1]));
+  const select = new Select();
+  select.createEmptySet();
+  const members = [...lines, ...lines.slice(20, 40), ...lines];
+  members.forEach((id) => select.addEntityID(id));
+  const check = () => {
+    assert.strictEqual(select.count, members.length);
+    assert.deepStrictEqual(members.map((_, i) => select.itemid(i)), members);
+  };
+  for (let i = 0; i < 70; i++) {
+    const id = lines[i * 37 % 50];
+    select.removeEntityID(id);
+    members.splice(members.indexOf(id), 1);
+    if (i % 10 === 9) check();
+    if (i === 40) assert.deepStrictEqual(select.asEntityName(), members);
+  }
+  select.addEntityID(lines[0]);
+  members.push(lines[0]);
+  check();
+  while (select.count) select.removeEntityID(select.itemid(0));
+  assert.deepStrictEqual(select.asEntityName(), []);
+});
+
 test('a selection sees every edit, and every form of opening', () => {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'select-'));
   const file = path.join(folder, 'far.qvweb');
