@@ -228,4 +228,15 @@ test('extended data of entities by application, type and place', () => {
   const count = (...args) => entity.xdata(...args).count;
   assert.deepStrictEqual([count('other'), count('nobody'), count(5), count('other', 'other')], [2, 0, 0, 0]);
   assert.ok(count() > count('应用'));
+
+  // Many values of two types in turns, from the last to the first, and changed once more.
+  const places = Array.from({ length: 200 }, (_, i) => i);
+  for (const i of [...places].reverse()) entity.setxDataLong('many', 2 * i, i);
+  for (const i of places) {
+    entity.setxDataString('many', `text ${i}`, i);
+    if (i % 3 === 0) entity.setxDataLong('Many', -i, i);
+  }
+  assert.deepStrictEqual(places.map((i) => entity.getxDataLong('many', i)), places.map((i) => (i % 3 === 0 ? -i : 2 * i)));
+  assert.deepStrictEqual(places.map((i) => entity.getxDataString('many', i)), places.map((i) => `text ${i}`));
+  assert.strictEqual(count('many'), 401);
 });

@@ -41,17 +41,28 @@ void KyDbObjectImp::setMapExData(QvExtendedData data) {
   if (data.empty() && !has(kExtendedData)) return;
   set(kExtendedData, !data.empty());
   extras().data = std::move(data);
+  extras().places.clear();
 }
 
 void KyDbObjectImp::setExtendedData(const QvStringA& application, QvResbufChain chain) {
   if (!chain && !has(kExtendedData)) return;
   QvExtendedData& data = extras().data;
+  extras().places.erase(application);
   if (chain) {
     data[application] = std::move(chain);
   } else {
     data.erase(application);
   }
   set(kExtendedData, !data.empty());
+}
+
+std::shared_ptr<QvValuePlaces> KyDbObjectImp::valuePlaces(const QvStringA& application) {
+  constexpr size_t kFewValues = 50;
+  const auto kept = extras_->places.find(application);
+  if (kept != extras_->places.end()) return kept->second;
+  auto places = std::make_shared<QvValuePlaces>(extras_->data.at(application).get());
+  if (places->count > kFewValues) extras_->places.emplace(application, places);
+  return places;
 }
 
 KyDbObjectId KyDbObjectImp::extensionDictionary() const {

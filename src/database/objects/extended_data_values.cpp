@@ -7,25 +7,55 @@ constexpr int32_t kMostValues = 100'000;
 
 }  // namespace
 
-QvResbufChain QvEntityxData::dataOf(const char* application) const {
-  return QvResbufChain(object_.xData(application));
+QvValuePlaces::QvValuePlaces(resbuf* chain) {
+  for (resbuf* node = chain; node; node = node->next) {
+    byCode[node->type].push_back(node);
+    ++count;
+    last = node;
+  }
+}
+
+void QvValuePlaces::append(const resbuf& value) {
+  last = last->next = qvCopyNode(value);
+  byCode[last->type].push_back(last);
+  ++count;
+}
+
+resbuf* QvEntityxData::find(const char* application, int16_t code, int32_t index, int32_t& count) const {
+  const QvExtendedData* data = object_.GetInnerExData();
+  if (!data) return nullptr;
+  const bool isOne = application && *application;
+  for (auto each = isOne ? data->find(foldDrawingText(application)) : data->begin(); each != data->end();) {
+    const auto places = object_.imp()->valuePlaces(each->first);
+    const std::vector<resbuf*>& values = places->byCode[code];
+    if (static_cast<size_t>(index - count) < values.size()) return values[index - count];
+    count += static_cast<int32_t>(values.size());
+    each = isOne ? data->end() : std::next(each);
+  }
+  return nullptr;
 }
 
 bool QvEntityxData::SetxData(const char* application, const resbuf& value, int16_t code, int32_t index) {
   resbuf source = value;
-  if (!qvSetCode(source, code) || index < 0 || index >= kMostValues) return false;
-
-  KrxDbgRbList data(object_.xData(application));
-  if (data.isEmpty()) data.adoptData(Qv::kyutBuildList(kApplicationCode, application, 0));
-  resbuf* target = nullptr;
+  if (!qvSetCode(source, code) || !qvIsCopied(code) || index < 0 || index >= kMostValues) return false;
+  object_.assertWriteEnabled();
   int32_t count = 0;
-  for (resbuf* node = data; node && count <= index; node = node->next) {
-    if (node->type != code) continue;
-    target = node;
-    ++count;
+  if (resbuf* held = find(application, code, index, count)) return Qv::CopyResBufNode(&source, held);
+
+  // Without an application's name, the data of the last one is the end of the list.
+  const QvExtendedData* data = object_.GetInnerExData();
+  const bool isOne = application && *application;
+  if (!isOne && !data) return false;
+  const QvStringA name = isOne ? foldDrawingText(application) : std::prev(data->end())->first;
+  if (!data || !data->contains(name)) {
+    object_.imp()->setExtendedData(name, QvResbufChain(Qv::kyutBuildList(kApplicationCode, application, 0)));
   }
-  for (; count <= index; ++count) data.addTail(target = Qv::kyutNewRb(code));
-  return Qv::CopyResBufNode(&source, target) && object_.setXData(data) == Kyad::eOk;
+  const auto places = object_.imp()->valuePlaces(name);
+  resbuf zero{};
+  zero.type = code;
+  for (; count < index; ++count) places->append(zero);
+  places->append(source);
+  return true;
 }
 
 bool QvEntityxData::DeleteXData(const char* application, std::vector<QvStringA>& removed) {

@@ -1,11 +1,24 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "database/values/variable_value.h"
 #include "geometry/basics/array.h"
 
 class KyDbObject;
+
+// Where the values of each group code stand in one application's extended data, so that many of them can be
+// read and written one by one.
+struct QvValuePlaces {
+  explicit QvValuePlaces(resbuf* chain);
+  // Puts a copy of the value behind all others.
+  void append(const resbuf& value);
+
+  std::map<int16_t, std::vector<resbuf*>> byCode;
+  size_t count = 0;
+  resbuf* last = nullptr;
+};
 
 // Reads and writes single values of an object's extended data. A value is found by its application, its group
 // code, and its index among the values of that code. A null application means the data of all applications,
@@ -18,13 +31,10 @@ class QvEntityxData {
   // `value` stays as it is and the answer is less than `index`.
   template <class T>
   int GetxData(const char* application, T& value, int16_t code, int32_t index) const {
-    const QvResbufChain data = dataOf(application);
-    int last = -1;
-    for (const resbuf* node = data.get(); node; node = node->next) {
-      if (node->type != code || ++last != index) continue;
-      return qvReadVariable(*node, value) ? index : -1;
-    }
-    return last;
+    int32_t count = 0;
+    const resbuf* node = find(application, code, index, count);
+    if (!node) return count - 1;
+    return qvReadVariable(*node, value) ? index : -1;
   }
 
   // Replaces the value at that index, or adds it, with zeros for the values that are missing before. False,
@@ -41,7 +51,8 @@ class QvEntityxData {
   int GetAllAppName(std::vector<QvStringA>& names) const;
 
  private:
-  QvResbufChain dataOf(const char* application) const;
+  // The value at that index. When there is none, `count` tells how many there are.
+  resbuf* find(const char* application, int16_t code, int32_t index, int32_t& count) const;
 
   KyDbObject& object_;
 };

@@ -14,6 +14,7 @@
 // notifies. `KyDbObjectImp` and what derives from that holds data and checks nothing.
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <type_traits>
 #include <utility>
@@ -273,6 +274,9 @@ class KyDbObjectImp : public platform::InObjectMemory {
   void FreeXdata() { setMapExData({}); }
   // The application's name is in capitals. A null chain removes its data.
   void setExtendedData(const QvStringA& application, QvResbufChain chain);
+  // Where the values of an application that has data stand. With many values this is kept until they are
+  // replaced.
+  std::shared_ptr<QvValuePlaces> valuePlaces(const QvStringA& application);
   KyDbObjectId extensionDictionary() const;
   void setExtensionDictionary(KyDbObjectId dictionary);
   // Gives the object an extension dictionary, if it has none, and brings back an erased one. `handle`, if
@@ -292,6 +296,7 @@ class KyDbObjectImp : public platform::InObjectMemory {
  private:
   struct Extras {
     QvExtendedData data;
+    std::map<QvStringA, std::shared_ptr<QvValuePlaces>> places;  // of long data
     KyDbObjectId dictionary;
   };
   Extras& extras();
