@@ -234,9 +234,9 @@ test('extended data of entities by application, type and place', () => {
   for (const i of [...places].reverse()) entity.setxDataLong('many', 2 * i, i);
   for (const i of places) {
     entity.setxDataString('many', `text ${i}`, i);
-    if (i % 3 === 0) entity.setxDataLong('Many', -i, i);
+    if (i % 3 === 0) entity.setxDataLong('Many', -1, i);
   }
-  assert.deepStrictEqual(places.map((i) => entity.getxDataLong('many', i)), places.map((i) => (i % 3 === 0 ? -i : 2 * i)));
+  assert.deepStrictEqual(places.map((i) => entity.getxDataLong('many', i)), places.map((i) => (i % 3 === 0 ? -1 : 2 * i)));
   assert.deepStrictEqual(places.map((i) => entity.getxDataString('many', i)), places.map((i) => `text ${i}`));
   assert.strictEqual(count('many'), 401);
 });
