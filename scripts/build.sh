@@ -4,9 +4,8 @@ root=$(realpath -- "$(dirname -- "${BASH_SOURCE[0]}")/..")
 
 # What is built stands in the clone, in $builds. Where that can't be written, or has a character in its path that
 # CMake, ninja or a search path stumble over, $builds is a folder of the user's own, with a link to the sources.
-builds="$root/build" sources=$root
-mkdir -p "$builds" 2>/dev/null || true
-if [ -n "$(find "$builds" -maxdepth 2 ! -writable -print -quit 2>&1)" ] || [[ $root =~ [][%:\;\|\&\<\>*?#$\`\'\"\\] ]]; then
+builds="$root/build" sources=$root odd_characters=$'[][%:;|&<>*?#$`\'"\\\n]'
+if ! mkdir -p "$builds" 2>/dev/null || [ ! -w "$builds" ] || [[ $root =~ $odd_characters ]]; then
   builds=~/.cache/qv2d/$(stat -c '%n %i' "$root" | md5sum | head -c 12)
   sources="$builds/sources"
 fi
@@ -20,7 +19,8 @@ install_packages() {
   [ "$(id -u)" -eq 0 ] || as_root=(sudo)
   echo "Installing" $missing >&2
   "${as_root[@]}" apt-get update -q >&2
-  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -qy --no-install-recommends $missing >&2
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+    apt-get install -qy --no-install-recommends -o DPkg::Lock::Timeout=600 $missing >&2
 }
 
 # Says that something is being built, and on a terminal how far that is.
@@ -38,9 +38,8 @@ show_progress() {
   [ -z "$shown" ] || [ ! -t 2 ] || echo >&2
 }
 
-# Whether the engine in the clone is newer than its sources, and can be loaded.
+# Whether $engine is newer than its sources, and can be loaded.
 is_ready() {
-  local engine="$root/build/release/engine"
   [ -z "$(find "$root"/{CMakeLists.txt,data,src} -newer "$engine/Qv2DNode.node" -print -quit 2>&1)" ] &&
     NODE_PATH=$engine node -e 'require("Qv2DNode")' 2>/dev/null
 }
@@ -49,11 +48,10 @@ is_ready() {
 # that a script needs; "all" and "fuzzers" need the tests' packages, "bench" those of the benches.
 build() {
   local preset=$1 target=$2 wanted=
-  if [ "$target" = Qv2DNode ] && [ "$sources" != "$root" ] && is_ready; then
-    folder="$root/build/$preset" engine="$root/build/$preset/engine"
-    return
-  fi
-  folder="$builds/$preset" engine="$builds/$preset/engine"
+  # Whoever can't build in the clone still runs the engine that was built there.
+  folder="$root/build/$preset" engine="$folder/engine"
+  if [ "$target" = Qv2DNode ] && [ "$builds" != "$root/build" ] && is_ready; then return; fi
+  folder="$builds/$preset" engine="$folder/engine"
   mkdir -p "$builds"
   [ "$sources" = "$root" ] || ln -sfn "$root" "$sources"
   exec 9>"$builds/lock"  # one build waits for the other
@@ -97,6 +95,6 @@ build() {
     cat "$log" >&2
     return 1
   fi
-  [ "$preset" = sanitize ] || touch "$engine/Qv2DNode.node"  # for `is_ready`
+  [ ! -e "$engine/Qv2DNode.node" ] || touch "$engine/Qv2DNode.node"  # tells `is_ready` when this was
   exec 9>&-
 }
