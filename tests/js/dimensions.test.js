@@ -126,7 +126,7 @@ test('what all dimensions have', () => {
 
   dimension.recomputeDimBlock(false);
   const copy = objectOf(other.modelSpace().addEntity(dimension));
-  assert.strictEqual(textOf(copy), '长 \\A1;10,0');
+  assert.strictEqual(textOf(copy), '\\A1;长 10,0');
   assert.ok(other.getBlockTable().getAll().includes(copy.getDimBlockId()));
   assert.strictEqual(copy.getDimensionStyle(), foreign.getDimensionStyle());
 
