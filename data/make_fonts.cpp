@@ -48,6 +48,8 @@ struct Glyph {
   Glyph smaller(double scale, int lift = 0) const {
     return Glyph{static_cast<int>(std::lround(advance * scale)), {}}.with(*this, {0, lift}, scale);
   }
+  // Upside down. The base line becomes a line at `height`.
+  Glyph turned(int height) const { return Glyph{advance, {}}.with(*this, {advance, height}, -1); }
 };
 using Font = std::map<char16_t, Glyph>;
 
@@ -103,78 +105,232 @@ void addAlphabets(Font& font) {
   take(font, u"абвгдежзийклмнопрстуфхцчшщ", cyrillic, kSmall);
   take(font, u"ЪЫЬЭЮЯъыьюя", moreCyrillic, u"]$_CU^|&~u}");
   font[u'э'] = moreCyrillic.at('c').smaller(2.0 / 3);
+  take(font, u"ІіЈјЅѕһ", readStrokeFont("timesr"), u"IiJjSsh");
+  font[u'Є'] = font.at(u'Э').turned(21);
+  font[u'є'] = font.at(u'э').turned(14);
   font[u'ς'] = {
       17,
       {{{14, 12}, {11, 14}, {8, 14}, {5, 12}, {3, 8}, {4, 4}, {7, 2}, {11, 0}, {12, -2}, {11, -4}, {8, -5}}}};
 }
 
+// Signs and letters that are another one with some strokes more, are nothing but strokes, or are two letters
+// in one.
+void addDrawnSigns(Font& font) {
+  const struct {
+    char16_t sign, base;
+    std::vector<Stroke> strokes;
+  } kSigns[] = {
+      {'^', ' ', {{{3, 15}, {8, 21}, {13, 15}}}},
+      {u'ˊ', ' ', {{{3, 17}, {7, 21}}}},
+      {u'ˋ', ' ', {{{3, 21}, {7, 17}}}},
+      {u'¯', ' ', {{{3, 19}, {13, 19}}}},
+      {u'¸', ' ', {{{0, 0}, {0, -2}, {2, -3}, {2, -5}, {-2, -6}}}},
+      {u'¬', ' ', {{{4, 12}, {20, 12}, {20, 6}}}},
+      {u'¦', ' ', {{{4, 25}, {4, 12}}, {{4, 6}, {4, -7}}}},
+      {u'¶',
+       ' ',
+       {{{14, -4}, {14, 21}}, {{18, -4}, {18, 21}, {8, 21}, {5, 19}, {4, 16}, {5, 13}, {8, 11}, {14, 11}}}},
+      {u'≃', '~', {{{3, 2}, {21, 2}}}},
+      {u'¢', 'c', {{{10, -4}, {10, 18}}}},
+      {u'£',
+       ' ',
+       {{{16, 17}, {15, 20}, {12, 21}, {9, 20}, {8, 17}, {8, 6}, {7, 2}, {4, 0}, {17, 0}},
+        {{4, 11}, {13, 11}}}},
+      {u'¥', 'Y', {{{3, 10}, {15, 10}}, {{3, 5}, {15, 5}}}},
+      {u'€', 'C', {{{0, 13}, {13, 13}}, {{0, 8}, {12, 8}}}},
+      {u'₩', 'W', {{{1, 13}, {23, 13}}, {{1, 9}, {23, 9}}}},
+      {u'₪',
+       ' ',
+       {{{3, 0}, {3, 14}, {8, 14}, {11, 12}, {11, 5}}, {{7, 9}, {7, 0}, {12, 0}, {15, 2}, {15, 14}}}},
+      {u'₫', 'd', {{{10, 17}, {18, 17}}, {{4, -4}, {15, -4}}}},
+      {u'₴',
+       ' ',
+       {{{4, 17},
+         {6, 20},
+         {9, 21},
+         {12, 20},
+         {14, 17},
+         {12, 13},
+         {6, 8},
+         {4, 4},
+         {6, 1},
+         {9, 0},
+         {12, 1},
+         {14, 4}},
+        {{1, 13}, {17, 13}},
+        {{1, 8}, {17, 8}}}},
+      {u'₹',
+       ' ',
+       {{{3, 21}, {16, 21}},
+        {{3, 16}, {16, 16}},
+        {{3, 21}, {8, 21}, {12, 19}, {12, 13}, {8, 11}, {3, 11}, {13, 0}}}},
+      {u'₺', ' ', {{{7, 21}, {7, 0}, {11, 1}, {14, 4}, {15, 8}}, {{3, 11}, {13, 17}}, {{3, 6}, {13, 12}}}},
+      {u'₽', 'P', {{{1, 10}, {4, 10}}, {{1, 5}, {13, 5}}}},
+      {u'Ø', 'O', {{{3, -2}, {19, 23}}}},
+      {u'ø', 'o', {{{3, -2}, {16, 16}}}},
+      {u'ß',
+       ' ',
+       {{{4, 0},
+         {4, 16},
+         {5, 19},
+         {8, 21},
+         {11, 21},
+         {14, 19},
+         {14, 15},
+         {12, 13},
+         {9, 12},
+         {13, 11},
+         {15, 9},
+         {16, 6},
+         {15, 2},
+         {12, 0},
+         {8, 0}}}},
+      {u'Æ', 'E', {{{4, 21}, {-9, 0}}, {{4, 7}, {-5, 7}}}},
+      {u'Đ', 'D', {{{0, 11}, {10, 11}}}},
+      {u'đ', 'd', {{{9, 17}, {19, 17}}}},
+      {u'Ħ', 'H', {{{0, 16}, {22, 16}}}},
+      {u'ħ', 'h', {{{0, 17}, {10, 17}}}},
+      {u'Ł', 'L', {{{0, 8}, {9, 14}}}},
+      {u'ł', 'l', {{{0, 8}, {8, 14}}}},
+      {u'ŋ', 'n', {{{15, 0}, {15, -3}, {14, -6}, {12, -7}, {10, -7}}}},
+      {u'Ľ', 'L', {{{9, 21}, {9, 18}, {8, 16}}}},
+      {u'ľ', 'l', {{{9, 21}, {9, 18}, {8, 16}}}},
+      {u'ď', 'd', {{{20, 21}, {20, 18}, {19, 16}}}},
+      {u'ť', 't', {{{11, 21}, {11, 18}, {10, 16}}}},
+      {u'Þ',
+       ' ',
+       {{{4, 21}, {4, 0}}, {{4, 16}, {12, 16}, {15, 15}, {16, 12}, {16, 9}, {15, 6}, {12, 5}, {4, 5}}}},
+      {u'þ', 'p', {{{4, 21}, {4, 14}}}},
+      {u'ð', 'o', {{{7, 21}, {12, 17}, {15, 12}, {16, 8}}, {{6, 16}, {14, 20}}}},
+      {u'Ґ', u'Г', {{{17, 21}, {17, 25}}}},
+      {u'ґ', u'г', {{{14, 14}, {14, 18}}}},
+      {u'Ћ', u'һ', {{{2, 21}, {15, 21}}}},
+      {u'ћ', u'һ', {{{2, 17}, {12, 17}}}},
+      {u'Ђ', u'һ', {{{2, 21}, {15, 21}}, {{17, 0}, {17, -4}, {15, -7}, {12, -7}}}},
+      {u'ђ', u'һ', {{{2, 17}, {12, 17}}, {{17, 0}, {17, -4}, {15, -7}, {12, -7}}}},
+      {u'Џ', u'П', {{{12, 0}, {12, -5}}}},
+      {u'џ', u'п', {{{11, 0}, {11, -4}}}},
+  };
+  for (const auto& [sign, base, strokes] : kSigns) font[sign] = font.at(base).with({0, strokes});
+  take(font, u"´Ð⌀∅", font, u"ˊĐØØ");
+
+  const struct {
+    char16_t sign, left, right;
+    int offset;
+  } kJoined[] = {{u'æ', 'a', 'e', 12},   {u'œ', 'o', 'e', 13},   {u'Œ', 'O', 'E', 14},
+                 {u'Љ', u'Л', u'Ь', 14}, {u'Њ', u'Н', u'Ь', 13}, {u'љ', u'л', u'ь', 11},
+                 {u'њ', u'н', u'ь', 11}};
+  for (const auto& [sign, left, right, offset] : kJoined) {
+    font[sign] = font.at(left).with(font.at(right), {offset, 0});
+  }
+}
+
+void addSmallNumbers(Font& font) {
+  constexpr std::u16string_view kRaised = u"⁰¹²³⁴⁵⁶⁷⁸⁹", kLowered = u"₀₁₂₃₄₅₆₇₈₉";
+  for (char16_t digit = 0; digit < 10; ++digit) {
+    font[kRaised[digit]] = font.at('0' + digit).smaller(0.6, 11);
+    font[kLowered[digit]] = font.at('0' + digit).smaller(0.6, -5);
+  }
+  const struct {
+    char16_t sign, over, under;
+  } kFractions[] = {{u'½', '1', '2'}, {u'⅓', '1', '3'}, {u'⅔', '2', '3'}, {u'¼', '1', '4'}, {u'¾', '3', '4'},
+                    {u'⅛', '1', '8'}, {u'⅜', '3', '8'}, {u'⅝', '5', '8'}, {u'⅞', '7', '8'}};
+  for (const auto& [sign, over, under] : kFractions) {
+    font[sign] =
+        Glyph{0, {{{4, -1}, {18, 22}}}}.with(font.at(over), {0, 11}, 0.5).with(font.at(under), {12, 0}, 0.5);
+  }
+}
+
 void addSigns(Font& font) {
   take(font, u"±×", readStrokeFont("mathlow"), u"!#");
+  take(font, u"•†‡", readStrokeFont("symbolic"), u"Ajk");
   font[u'°'] = font.at(127);
   font.erase(127);
-  font[u'µ'] = font.at(u'μ');
-  font[u'\u00A0'] = font.at(' ');
-  font['^'] = {16, {{{3, 15}, {8, 21}, {13, 15}}}};
-  font[u'ß'] = {19,
-                {{{4, 0},
-                  {4, 16},
-                  {5, 19},
-                  {8, 21},
-                  {11, 21},
-                  {14, 19},
-                  {14, 15},
-                  {12, 13},
-                  {9, 12},
-                  {13, 11},
-                  {15, 9},
-                  {16, 6},
-                  {15, 2},
-                  {12, 0},
-                  {8, 0}}}};
-  font[u'²'] = font.at('2').smaller(0.6, 11);
-  font[u'³'] = font.at('3').smaller(0.6, 11);
-  font[u'Ø'] = font[u'∅'] = font.at('O').with({0, {{{3, -2}, {19, 23}}}});
-  font[u'ø'] = font.at('o').with({0, {{{3, -2}, {16, 16}}}});
+  // JavaScript writes numbers and dates with minus signs, dashes and blanks of its own.
+  take(font, u"−‑‒∼ʼ", font, u"---~'");
+  for (char16_t blank = 0x2000; blank <= 0x200A; ++blank) font[blank] = font.at(' ');
+  font[u'\u00A0'] = font[u'\u202F'] = font.at(' ');
+  for (char16_t mark = 0x200B; mark <= 0x200F; ++mark) font[mark] = {};
+  take(font, u"µ∆\u2126", font, u"μΔΩ");
+  take(font, u"ⅤⅩɑɡ", font, u"VXag");
+  addDrawnSigns(font);
+  addSmallNumbers(font);
+
+  font[u'・'] = font.at(u'•').smaller(0.7, 3);
+  font[u'¡'] = font.at('!').turned(14);
+  font[u'¿'] = font.at('?').turned(14);
+  font[u'ə'] = font.at('e').turned(14);
+  font[u'™'] = font.at('T').smaller(0.5, 10).with(font.at('M'), {8, 10}, 0.5);
+  for (const auto& [sign, letter] : {std::pair(u'©', 'C'), {u'®', 'R'}}) {
+    font[sign] = font.at('O').with(font.at(letter), {6, 6}, 0.45);
+  }
+  for (const auto& [sign, letter] : {std::pair(u'ª', 'a'), {u'º', 'o'}}) {
+    font[sign] = font.at(letter).smaller(0.6, 12).with({0, {{{2, 9}, {9, 9}}}});
+  }
+  for (const auto& [single, twice, mark] : {std::tuple(u'‹', u'«', font.at('<').smaller(0.5, 3)),
+                                            {u'›', u'»', font.at('>').smaller(0.5, 3)},
+                                            {u'‚', u'„', font.at(',')}}) {
+    font[single] = mark;
+    font[twice] = mark.with(mark, {6, 0});
+  }
   for (const auto& [sign, letter] : {std::pair(u'℃', 'C'), {u'℉', 'F'}}) {
     const Glyph &degree = font.at(u'°'), &unit = font.at(letter);
     font[sign] = Glyph{degree.advance + unit.advance, {}}.with(degree).with(unit, {degree.advance, 0});
   }
-  take(font, u"ⅤⅩɑɡ", font, u"VXag");
-  font[u'ˊ'] = {10, {{{3, 17}, {7, 21}}}};
-  font[u'ˋ'] = {10, {{{3, 21}, {7, 17}}}};
 }
 
 void addAccentedLetters(Font& font) {
   const auto dot = [](int x) { return Stroke{{x, 1}, {x - 1, 2}, {x, 3}, {x + 1, 2}, {x, 1}}; };
+  const Glyph grave{0, {{{-2, 5}, {2, 1}}}}, acute{0, {{{-2, 1}, {2, 5}}}},
+      caron{0, {{{-4, 5}, {0, 1}, {4, 5}}}}, cedilla{0, {{{0, 0}, {0, -2}, {2, -3}, {2, -5}, {-2, -6}}}};
+  constexpr bool kAbove = true, kBelow = false;
   const struct {
     std::u16string_view letters, bases;
-    Glyph accent;  // around the middle of the letter, from just over it
+    Glyph accent;  // around the middle of the letter, from just over it or from the base line
+    bool isAbove;
   } kAccents[] = {
-      {u"ÀÈÌÒÙàèìòù", u"AEIOUaeiou", {0, {{{-2, 5}, {2, 1}}}}},
-      {u"ÁÉÍÓÚÝáéíóúý", u"AEIOUYaeiouy", {0, {{{-2, 1}, {2, 5}}}}},
-      {u"ÂÊÎÔÛâêîôû", u"AEIOUaeiou", {0, {{{-4, 1}, {0, 5}, {4, 1}}}}},
-      {u"ÃÑÕãñõ", u"ANOano", {0, {{{-5, 2}, {-3, 4}, {-1, 4}, {1, 2}, {3, 2}, {5, 4}}}}},
-      {u"ÄËÏÖÜäëïöüÿЁё", u"AEIOUaeiouyЕе", {0, {dot(-3), dot(3)}}},
-      {u"ǎǐǒǔ", u"aiou", {0, {{{-4, 5}, {0, 1}, {4, 5}}}}},
-      {u"ǘ", u"ü", {0, {{{-2, 1}, {2, 5}}}}},
-      {u"ǚ", u"ü", {0, {{{-4, 5}, {0, 1}, {4, 5}}}}},
-      {u"ǜ", u"ü", {0, {{{-2, 5}, {2, 1}}}}},
-      {u"Åå", u"Aa", {0, {{{-1, 0}, {-2, 1}, {-2, 3}, {-1, 4}, {1, 4}, {2, 3}, {2, 1}, {1, 0}, {-1, 0}}}}},
+      {u"ÀÈÌÒÙàèìòù", u"AEIOUaeiou", grave, kAbove},
+      {u"ÁÉÍÓÚÝáéíóúý", u"AEIOUYaeiouy", acute, kAbove},
+      {u"ĆĹŃŔŚŹćĺńŕśź", u"CLNRSZclnrsz", acute, kAbove},
+      {u"άέήίόύώЃЌѓќ", u"αεηιουωГКгк", acute, kAbove},
+      {u"ΆΈΉΊΌΎΏ", u"ΑΕΗΙΟΥΩ", {0, {{{-12, 16}, {-9, 21}}}}, kBelow},
+      {u"ÂÊÎÔÛâêîôû", u"AEIOUaeiou", {0, {{{-4, 1}, {0, 5}, {4, 1}}}}, kAbove},
+      {u"ĈĜĤĴŜŴŶĉĝĥĵŝŵŷ", u"CGHJSWYcghjswy", {0, {{{-4, 1}, {0, 5}, {4, 1}}}}, kAbove},
+      {u"ÃÑÕãñõ", u"ANOano", {0, {{{-5, 2}, {-3, 4}, {-1, 4}, {1, 2}, {3, 2}, {5, 4}}}}, kAbove},
+      {u"ÄËÏÖÜŸäëïöüÿЁЇёїΪΫϊϋ", u"AEIOUYaeiouyЕІеіΙΥιυ", {0, {dot(-3), dot(3)}}, kAbove},
+      {u"ČĎĚŇŘŠŤŽčěňřšž", u"CDENRSTZcenrsz", caron, kAbove},
+      {u"ǎǐǒǔ", u"aiou", caron, kAbove},
+      {u"ǘΐΰ", u"üϊϋ", acute, kAbove},
+      {u"ǚ", u"ü", caron, kAbove},
+      {u"ǜ", u"ü", grave, kAbove},
+      {u"ÅŮåů",
+       u"AUau",
+       {0, {{{-1, 0}, {-2, 1}, {-2, 3}, {-1, 4}, {1, 4}, {2, 3}, {2, 1}, {1, 0}, {-1, 0}}}},
+       kAbove},
+      {u"ĂĞŬЎăğŭў", u"AGUУaguу", {0, {{{-4, 5}, {-3, 2}, {-1, 1}, {1, 1}, {3, 2}, {4, 5}}}}, kAbove},
+      {u"ĀĒĪŌŪāēīōū", u"AEIOUaeiou", {0, {{{-5, 3}, {5, 3}}}}, kAbove},
+      {u"ŐŰőű", u"OUou", {0, {{{-5, 1}, {-2, 5}}, {{1, 1}, {4, 5}}}}, kAbove},
+      {u"ĊĖĠİŻċėġż", u"CEGIZcegz", {0, {dot(0)}}, kAbove},
+      {u"ı", u"i", {}, kAbove},
+      {u"ģ", u"g", {0, {{{1, 5}, {-1, 3}, {-1, 1}}}}, kAbove},
+      {u"ÇŞŢçşţ", u"CSTcst", cedilla, kBelow},
+      {u"ĢĶĻŅŖȘȚķļņŗșț", u"GKLNRSTklnrst", {0, {{{1, -2}, {1, -4}, {-1, -6}}}}, kBelow},
+      {u"ĄĘŲąęų", u"AEUaeu", {0, {{{5, 0}, {3, -3}, {4, -5}, {7, -5}}}}, kBelow},
+      {u"Įį", u"Ii", {0, {{{0, 0}, {-2, -3}, {-1, -5}, {2, -5}}}}, kBelow},
   };
   for (const auto& row : kAccents) {
     for (size_t i = 0; i < row.letters.size(); ++i) {
       Glyph base = font.at(row.bases[i]);
-      if (row.bases[i] == 'i') base.strokes.erase(base.strokes.begin());  // its dot
+      const bool losesDot =
+          row.isAbove && (row.bases[i] == 'i' || row.bases[i] == 'j' || row.bases[i] == u'і');
+      if (losesDot) base.strokes.erase(base.strokes.begin());
       int top = 0;
       for (const Stroke& stroke : base.strokes) {
         for (const Point& p : stroke) top = std::max(top, p.y);
       }
-      font[row.letters[i]] = base.with(row.accent, {base.advance / 2, top + 2});
+      font[row.letters[i]] = base.with(row.accent, {base.advance / 2, row.isAbove ? top + 2 : 0});
     }
   }
-  const Glyph cedilla{0, {{{0, 0}, {0, -2}, {2, -3}, {2, -5}, {-2, -6}}}};
-  font[u'Ç'] = font.at('C').with(cedilla, {11, 0});
-  font[u'ç'] = font.at('c').with(cedilla, {9, 0});
 }
 
 // A text is measured up to its last letter's start plus the width of that letter's strokes. So strokes begin

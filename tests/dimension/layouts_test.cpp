@@ -307,6 +307,25 @@ TEST_F(Layouts, ANarrowAngleGetsNoArcAroundTheCircle) {
   }
 }
 
+TEST_F(Layouts, TheArcOfANarrowAngleEndsBeforeItsText) {
+  for (int variant = 0; variant < 64; ++variant) {
+    SCOPED_TRACE(variant);
+    style().dimtad = variant & 1, style().dimtih = variant & 2, style().dimtoh = variant & 4;
+    const double start = variant / 8 * kHalfTurn / 4;
+    const auto at = [](double angle) { return polarPoint({}, angle, 3); };
+    const Picture picture =
+        shown(add(new KyDb3PointAngularDimension({}, at(start), at(start + 0.1), at(start + 0.05))));
+    const KyDbMText& text = *picture.text;
+    const TextBox box{measureText(text.contents(), text.textHeight(), text.textStyle(), 0), text.location(),
+                      text.rotation()};
+    ASSERT_EQ(picture.arcs.size(), 3u) << "behind one arrowhead, between both, and towards the text";
+    for (const KyDbArc* arc : picture.arcs) {
+      const double sweep = foldAngle(arc->endAngle() - arc->startAngle());
+      for (int i = 0; i <= 8; ++i) EXPECT_FALSE(box.contains(at(arc->startAngle() + sweep * i / 8)));
+    }
+  }
+}
+
 TEST_F(Layouts, UnusableNumbersLeaveAnEmptyBlockUntilTheNextChange) {
   constexpr double kNoNumber = std::numeric_limits<double>::quiet_NaN();
   const std::function<void(KyDbRotatedDimension&)> changes[] = {

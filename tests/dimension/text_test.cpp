@@ -135,6 +135,54 @@ TEST(DimensionText, EveryAngleReadsBackWithinHalfItsLastPlace) {
   }
 }
 
+TEST(DimensionText, HalvesAreRoundedAwayFromZero) {
+  const struct {
+    double value;
+    LengthFormat format;
+    const char* text;
+  } lengths[] = {
+      {12.5, {kDecimal, 0}, "13"},
+      {13.5, {kDecimal, 0}, "14"},
+      {-12.5, {kDecimal, 0}, "-13"},
+      {12.4999999999, {kDecimal, 0}, "13"},  // as a measured 12.5 may be
+      {12.49999, {kDecimal, 0}, "12"},
+      {-99.95, {kDecimal, 1}, "-100.0"},
+      {2.675, {kDecimal, 2}, "2.68"},
+      {1.00000000000005, {kDecimal, 13}, "1.0000000000001"},
+      {12345.678901235, {kDecimal, 8}, "12345.67890124"},
+      {12345678901.5, {kDesktopDecimal, 0}, "12,345,678,902"},
+      {0.125, {kDecimal, 2, kDimensionLength, -4}, "0.13"},
+      {1.25, {kScientific, 1}, "1.3E+00"},
+      {-99.5, {kScientific, 1}, "-1.0E+02"},
+      {9.5e22, {kScientific, 0}, "1E+23"},
+      {12.125, {kEngineering, 2}, "1'-0.13\""},
+      {23.995, {kEngineering, 2}, "2'"},
+      {12.1249999999, {kArchitectural, 2}, "1'-0 1/4\""},
+      {2.5, {kFractional, 0}, "3"},
+  };
+  for (const auto& each : lengths) {
+    EXPECT_EQ(formatLinearValue(each.value, each.format, nullptr), each.text) << each.value;
+  }
+  const struct {
+    double degrees;
+    int32_t unit, precision;
+    const char* text;
+  } angles[] = {
+      {22.5, kDegrees, 0, "23"},
+      {22.25, kDegrees, 1, "22.3"},
+      {20.25, kGrads, 0, "23g"},
+      {22.5, kDegreesMinutesSeconds, 0, "23d"},
+      {22 + 1.5 / 60, kDegreesMinutesSeconds, 1, "22d2'"},
+      {22 + 0.5 / 3600, kDegreesMinutesSeconds, 3, "22d0'1\""},
+      {67.5, kSurveyors, 0, "N 23d E"},
+      {0.125 / kDegree, kRadians, 2, "0.13r"},
+  };
+  for (const auto& each : angles) {
+    const AngleFormat format{.flags = kIgnoreAngleBase, .unit = each.unit, .precision = each.precision};
+    EXPECT_EQ(formatAngularValue(each.degrees * kDegree, format, nullptr), each.text) << each.degrees;
+  }
+}
+
 TEST(DimensionText, LengthsHaveTheirForms) {
   const struct {
     double value;
@@ -210,7 +258,7 @@ TEST(DimensionText, TheWholeTextHasToleranceAlternateUnitsAndTheUsersWords) {
     Measured what = Measured::kLength;
   } cases[] = {
       {[](V& v) { v.dimlfac = -2.5; }, "25.0"},
-      {[](V& v) { v.dimrnd = 4; }, "8.0"},
+      {[](V& v) { v.dimrnd = 4; }, "12.0"},
       {[](V& v) { v.dimrnd = -3.5; }, "10.5"},
       {[](V& v) { v.dimzin = 4; }, "R.5", 0.5, Measured::kRadius},
       {[](V& v) { v.dimpost = "mm%s"; }, "%%c10.0mm%s", 10, Measured::kDiameter},
@@ -254,7 +302,7 @@ TEST(DimensionText, TheWholeTextHasToleranceAlternateUnitsAndTheUsersWords) {
   const auto with = [&](const QvStringA& own) {
     return formatDimensionText(10, Measured::kLength, own, plain, nullptr);
   };
-  EXPECT_EQ(with("%n <> of <>"), "%n \\A1;10.0 of <>");
+  EXPECT_EQ(with("%n <> of <>"), "\\A1;%n 10.0 of <>");
   EXPECT_EQ(with("about < > 10"), "about < > 10");
   EXPECT_EQ(with(QvStringA::fromBytes(std::string(2049, 'x'))), "\\A1;10.0");
 }

@@ -10,10 +10,17 @@ namespace {
 TEST(MadeFonts, HaveNoEmptyGlyphsAndNoneThatLeavesItsText) {
   QvShxFile text, big;
   ASSERT_TRUE(text.Load(findFontFile("txt.shx")) && big.Load(findFontFile("hztxt.shx")));
-  for (const char16_t character : std::u16string_view(u"A℃℉ⅤⅩǚ")) {
+  for (const char16_t character :
+       std::u16string_view(u"A℃℉ⅤⅩǚ⌀•∆\u2126½¼¾®©™¥€£¿¡„«»・áčđęğįłőşťůžəþαώІїўґ")) {
     ASSERT_TRUE(text.hasCharacter(character)) << wideToUtf8({&character, 1});
-    EXPECT_TRUE(text.glyph(character)->strokes);
+    EXPECT_TRUE(text.glyph(character)->strokes) << wideToUtf8({&character, 1});
   }
+  // What JavaScript writes into numbers: minus signs, a hyphen, blanks, and marks without any width.
+  for (const char16_t sign : std::u16string_view(u"\u2212\u2011")) EXPECT_TRUE(text.glyph(sign)->strokes);
+  for (const char16_t blank : std::u16string_view(u"\u00A0\u2000\u2007\u2009\u200A\u202F")) {
+    EXPECT_EQ(text.glyph(blank)->advance, text.glyph(' ')->advance);
+  }
+  EXPECT_EQ(text.glyph(0x200E)->advance, 0);
   EXPECT_TRUE(big.hasCharacter(0xA1E6)) << "and so it has ℃";
   std::u16string leaving;
   for (int code = 0x8140; code <= 0xFEFE; ++code) {

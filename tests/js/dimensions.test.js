@@ -84,6 +84,27 @@ test('a block adds five kinds, and builds nothing until it is asked', () => {
   }
 });
 
+test('a new dimension keeps the style that is current when it is added, however it is added', () => {
+  const draw = new Draw(), drawing = draw.currentDatabase(), space = drawing.modelSpace();
+  const foreign = objectOf(new Database().modelSpace().addDimAligned(a, b, c));
+  objectOf(foreign.getDimensionStyle()).name = 'Large';
+  const large = objectOf(space.addEntity(foreign)).getDimensionStyle();
+  const ways = () => [
+    space.addDimAligned(a, b, c), space.addDimRotated(a, b, c, 0), space.addDimRadial(a, b, 1),
+    space.addDimDiametric(a, b, 1), space.addDimAngular(a, b, c, ''),
+    draw.drawDimAligned(a, b, c), draw.drawDimRotated(a, b, c, 0), draw.drawDimRadial(a, b, 1),
+    draw.drawDimDiametric(a, b, 1), draw.drawDimAngular(a, b, c, ''),
+    ...Object.entries(kinds).flatMap(([name, [args]]) =>
+      [space.addEntity(new engine[name](...args)), draw.drawEntity(new engine[name](...args))]),
+  ];
+  drawing.currentlyDimstyleName = 'Large';
+  const made = ways();
+  drawing.currentlyDimstyleName = 'Standard';
+  const copy = space.addEntity(objectOf(made[2]));
+  for (const id of [...made, copy]) assert.strictEqual(objectOf(id).getDimensionStyle(), large, objectOf(id).objtype);
+  assert.notStrictEqual(objectOf(space.addDimRadial(a, b, 1)).getDimensionStyle(), large);
+});
+
 test('what all dimensions have', () => {
   const [drawing, other] = [new Database(), new Database()];
   const dimension = objectOf(drawing.modelSpace().addDimAligned([0, 0], [10, 0], [5, 5]));
@@ -126,7 +147,7 @@ test('what all dimensions have', () => {
 
   dimension.recomputeDimBlock(false);
   const copy = objectOf(other.modelSpace().addEntity(dimension));
-  assert.strictEqual(textOf(copy), '长 \\A1;10,0');
+  assert.strictEqual(textOf(copy), '\\A1;长 10,0');
   assert.ok(other.getBlockTable().getAll().includes(copy.getDimBlockId()));
   assert.strictEqual(copy.getDimensionStyle(), foreign.getDimensionStyle());
 

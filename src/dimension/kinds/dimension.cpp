@@ -296,6 +296,11 @@ void KyDbDimension::finishCopy(const KyDbEntity& source, const KyDbCloneIdMappin
   SetUpDimBlock(static_cast<const KyDbDimension&>(source).data().needsBlock(source.database()));
 }
 
+void KyDbDimension::joinedDrawing() {
+  const bool takesSettings = getArxData().defaultsOnAdd;
+  if (takesSettings && dimensionStyle().isNull()) data().dimensionStyle = QvKeptId(database()->dimstyle());
+}
+
 void KyDbDimension::objectClose(const KyDbObject* object) {
   KyDbEntity::objectClose(object);
   if (getArxData().readingFile && isWriteEnabled()) SetUpDimBlock(false);

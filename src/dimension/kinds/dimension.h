@@ -109,7 +109,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   // "<>" in it stands for the measurement, and so does an empty one.
   const char* dimensionText() const { return data().dimensionText.c_str(); }
   Kyad::ErrorStatus setDimensionText(const QvStringA& text) { return store(data().dimensionText, text); }
-  // A dimension without a style takes the drawing's current one at its first rebuild there.
+  // A new dimension without a style takes the drawing's current one when it is added.
   KyDbObjectId dimensionStyle() const { return data().dimensionStyle.id(); }
   Kyad::ErrorStatus setDimensionStyle(KyDbObjectId style) {
     return store(data().dimensionStyle, QvKeptId(style));
@@ -211,6 +211,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   // The ids of the block and of the style.
   std::vector<KyDbObjectId> GetInnerFileListId() const override { return {dimBlockId(), dimensionStyle()}; }
   void SetInnerFileListId(std::vector<KyDbObjectId> ids) override;
+  void joinedDrawing() override;
   void objectClose(const KyDbObject* object) override;
   void modified(const KyDbObject*) override;
 

@@ -162,7 +162,7 @@ class AngularLayouter {
     const double freeChord = free.pointAt(free.start).distanceTo(free.pointAt(free.end));
     const bool textFits = isDragged || (v_.dimtih ? size_.height : size_.width) <= freeChord;
     if (!arrowsFit) {
-      flipArrowheads();
+      flipArrowheads(mayLeave);
       if (mayLeave) placeAngularTextOutside();
       return splitDimensionArcAtText(arc_, mayLeave || offsetAngularTextForTad());
     }
@@ -173,7 +173,7 @@ class AngularLayouter {
     if (isDragged && v_.dimtmove != kTakesLineAlong && cuts == 0) return splitDimensionArcAtText(free, false);
     // A text that comes nearer to the arrowheads sends them outside.
     if (textFits && (isDragged || cutsIn(free).size() == 2)) {
-      flipArrowheads();
+      flipArrowheads(false);
       if (offsetAngularTextForTad()) layout_.pieces.push_back(inner(-nearTurn_));
       return;
     }
@@ -181,10 +181,11 @@ class AngularLayouter {
     splitDimensionArcAtText(free, mayLeave);
   }
 
-  void flipArrowheads() {
+  // Puts the arrowheads outside, each with a short arc behind it. A text that leaves has its own line there.
+  void flipArrowheads(bool textLeaves) {
     placeArrowheads(false);
     layout_.pieces.push_back(part(arc_.end + nearTurn_, arc_.end + farTurn_));
-    layout_.pieces.push_back(part(arc_.start - farTurn_, arc_.start - nearTurn_));
+    if (!textLeaves) layout_.pieces.push_back(part(arc_.start - farTurn_, arc_.start - nearTurn_));
   }
 
   TextBox textBox() const { return {size_, text_, layout_.textAngle}; }

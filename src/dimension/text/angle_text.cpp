@@ -76,7 +76,7 @@ std::string formatDegMinSec(double angle, int32_t precision) {
   const uint64_t perMinute = precision < 3 ? 1 : 60 * perSecond;
   const uint64_t perDegree = precision < 1 ? 1 : 60 * perMinute;
   const double degrees = angle > 0 ? angle * kDegreesPerRadian : 0;
-  const auto steps = static_cast<uint64_t>(std::round(degrees * static_cast<double>(perDegree)));
+  const auto steps = static_cast<uint64_t>(rounded(degrees * static_cast<double>(perDegree)));
 
   std::string text = std::to_string(steps / perDegree) + "d";
   if (precision >= 1) text += std::to_string(steps % perDegree / perMinute) + "'";

@@ -46,11 +46,8 @@ struct Affixes {
   }
 };
 
-// The nearest multiple of the step; the smaller one of two that are equally near.
-double roundedTo(double value, double step) {
-  if (isZero(step)) return value;
-  return std::copysign(std::ceil(std::abs(value / step) - 0.5) * std::abs(step), value);
-}
+// The nearest multiple of the step.
+double roundedTo(double value, double step) { return isZero(step) ? value : rounded(value / step) * step; }
 
 std::string withoutSign(std::string text) { return text.starts_with('-') ? text.substr(1) : text; }
 
@@ -196,7 +193,10 @@ QvStringA formatDimensionText(double measurement, Measured what, const QvStringA
   const Formatter formatter(variables, what, drawing);
   QvStringA text;
   text.bytes() = what == Measured::kAngle ? formatter.angle(measurement) : formatter.length(measurement);
-  if (!user.empty()) text.bytes().insert(0, user.substr(0, mark)).append(user.substr(mark + 2));
+  if (user.empty()) return text;
+  // What stands before the value is centered along with it.
+  const size_t start = text.bytes().starts_with(kCentered) ? std::string_view(kCentered).size() : 0;
+  text.bytes().insert(start, user.substr(0, mark)).append(user.substr(mark + 2));
   return text;
 }
 

@@ -1,10 +1,7 @@
 #include "dimension/text/length_text.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
-
-#include "platform/numbers.h"
 
 namespace QvDim {
 
@@ -18,9 +15,6 @@ constexpr double kLargestDecimal = 1e15;
 
 // Fractions are counted in steps of an inch halved so many times at most.
 constexpr int32_t kMostHalvings = 30;
-// A part of a step from here on makes a whole one. That is a half, less 5e-12: rounding may have left a half
-// a little short.
-constexpr double kRoundsUp = 0.499999999995;
 
 // The values of `LengthFormat::zeroSuppression` that name DIMALTTZ and DIMTZIN.
 constexpr int32_t kAlternateToleranceZeros = -3, kToleranceZeros = -4;
@@ -47,12 +41,9 @@ ZeroSuppression zeroSuppression(int32_t selector, const KyDbDatabase* drawing) {
 }
 
 std::string scientific(double value, int32_t precision) {
-  char digits[32];
-  char* end = std::to_chars(digits, std::end(digits), value + 0.0, std::chars_format::scientific,
-                            std::min(precision, kMostDecimals))
-                  .ptr;
-  std::replace(digits, end, 'e', 'E');
-  return {digits, end};
+  std::string text = scientificText(value + 0.0, std::min(precision, kMostDecimals));
+  std::ranges::replace(text, 'e', 'E');
+  return text;
 }
 
 void groupThousands(std::string& number) {
@@ -98,7 +89,7 @@ FeetAndInches splitAtFeet(const Request& request) {
 std::string engineering(const Request& request) {
   const int32_t decimals = std::min(request.precision, kMostDecimals), zeros = request.zeros.value;
   auto [feet, inches] = splitAtFeet(request);
-  inches = platform::parseDouble(fixedText(inches, decimals).c_str());
+  inches = rounded(inches, decimals);
   if (inches >= request.inchesPerFoot()) ++feet, inches = 0;
 
   std::string text = request.sign(feet == 0 && inches == 0);
@@ -121,8 +112,7 @@ struct MixedNumber {
 
   MixedNumber(double size, int32_t precision)
       : whole(std::floor(size)), denominator(int64_t{1} << std::min(precision, kMostHalvings)) {
-    const double parts = (size - whole) * static_cast<double>(denominator);
-    numerator = static_cast<int64_t>(parts) + (parts - std::floor(parts) >= kRoundsUp);
+    numerator = static_cast<int64_t>(rounded((size - whole) * static_cast<double>(denominator)));
     if (numerator == denominator) ++whole, numerator = 0;
     while (numerator != 0 && numerator % 2 == 0) numerator /= 2, denominator /= 2;
   }

@@ -21,8 +21,13 @@ struct ZeroSuppression {
   bool dropsZeroFeet() const { return isKnown() && !keepsZeroFeet(); }
 };
 
-// The number with so many decimals, 30 at most, and without an exponent.
+// The number with so many decimals, 30 at most, and without an exponent. Halves are rounded away from zero,
+// as are numbers that fall short of one by no more than measuring may cost.
 std::string fixedText(double value, int decimals = 0);
+// The same with one digit before the point, and an exponent: "1.25e+01". The value is finite.
+std::string scientificText(double value, int decimals);
+// The number that `fixedText` writes.
+double rounded(double value, int decimals = 0);
 // Takes away the zero before the point: "-0.5" becomes "-.5".
 void dropLeadingZero(std::string& number);
 // Takes away the zeros that end the decimals, and the point with the last decimal. Where no digit is left,
