@@ -1,10 +1,5 @@
 #include "bindings/class_table.h"
 
-#include <exception>
-#include <string>
-
-#include "foundation/log.h"
-
 namespace js {
 
 namespace {
@@ -115,21 +110,6 @@ void exportClass(v8::Local<v8::Object> exports, JsClass jsClass) {
 }
 
 }  // namespace
-
-void logCaughtException() noexcept {
-  try {
-    std::string text = "A call from JavaScript failed";
-    try {
-      throw;
-    } catch (const std::exception& exception) {
-      text += std::string(": ") + exception.what();
-    } catch (...) {
-    }
-    Qv::writeLog(text, Qv::kLogError);
-  } catch (...) {
-    // Not even memory for a line.
-  }
-}
 
 Definition::Definition(JsClass jsClass, const ClassMembers& members)
     : members(members), next(std::exchange(definitions[jsClass.index()], this)) {}

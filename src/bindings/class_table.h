@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "bindings/conversion.h"
+#include "foundation/log.h"
 
 class KyDbObject;
 class KyRxClass;
@@ -95,13 +96,12 @@ template <auto Work>
 using SignatureOf = Signature<std::remove_const_t<decltype(Work)>>;
 
 // No C++ exception reaches V8: it means a fault of ours and becomes a line in the log.
-void logCaughtException() noexcept;
 template <class Work>
 void guarded(const Work& work) {
   try {
     work();
   } catch (...) {
-    logCaughtException();
+    Qv::writeCaughtException("A call from JavaScript failed");
   }
 }
 

@@ -59,12 +59,16 @@ void QvDrawPathData::makeExclude(bool isOutermost) {
 
 bool QvDrawPathData::addPatternDefinition(const QvStringA& name, const QvStringA& definition) {
   if (name.empty() || definition.empty() || patterns_.contains(name)) return false;
+  std::vector<QvDrawPatternLine> lines;
   for (const QvStringA& item : CStrList::itemsOf(definition)) {
     const std::vector<double> n = numbersOf(item);
     if (n.size() < kNumbersBeforeDashes) continue;
-    patterns_[name].push_back(
+    if (n.size() - kNumbersBeforeDashes > KyDbHatchImp::kMostDashes) return false;
+    lines.push_back(
         {radiansOf(n[0]), {n[1], n[2]}, {n[3], n[4]}, {n.begin() + kNumbersBeforeDashes, n.end()}});
   }
+  if (lines.size() > KyDbHatchImp::kMostPatternLines) return false;
+  if (!lines.empty()) patterns_.emplace(name, std::move(lines));
   return true;
 }
 

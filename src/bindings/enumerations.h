@@ -79,10 +79,7 @@ inline KyCmColor indexedColor(int32_t index) {
 
 // The lineweight of a number, of which only the whole part counts. `otherwise` when there is none.
 inline KyDb::LineWeight lineWeightOr(double given, KyDb::LineWeight otherwise) {
-  static constexpr int32_t kWeights[] = {-3, -2, -1, 0,  5,  9,  13,  15,  18,  20,  25,  30,  35, 40,
-                                         50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};
-  const auto* found = std::ranges::find(kWeights, std::trunc(given));
-  return found != std::end(kWeights) ? static_cast<KyDb::LineWeight>(*found) : otherwise;
+  return KyDb::isLineWeight(std::trunc(given)) ? static_cast<KyDb::LineWeight>(given) : otherwise;
 }
 
 // A number that is no lineweight counts as the default one.

@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <cstdio>
 #include <cstdlib>
+#include <exception>
 #include <mutex>
 #include <system_error>
 #include <thread>
@@ -171,6 +172,21 @@ void Qv::writeLog(const std::string& text, LogType type) { QvNewLog::getInstance
 
 void Qv::directWriteLog(const std::string& text, LogType type) {
   QvNewLog::getInstance().directWrite(text, type);
+}
+
+void Qv::writeCaughtException(const char* whatFailed) noexcept {
+  try {
+    std::string text = whatFailed;
+    try {
+      throw;
+    } catch (const std::exception& exception) {
+      text += std::string(": ") + exception.what();
+    } catch (...) {
+    }
+    writeLog(text, kLogError);
+  } catch (...) {
+    // Not even memory for a line.
+  }
 }
 
 void tellMissingLog(const std::string& path) {

@@ -11,6 +11,10 @@ enum LogType : int32_t { kLogError = 1, kLogWarn = 2, kLogInfo = 3, kLogAlways =
 // Queues a record of type 1, 4 or 5; others leave no line.
 void writeLog(const std::string& text, LogType type);
 
+// To be called where an exception is caught: queues an error that says what failed, and what the exception
+// tells.
+void writeCaughtException(const char* whatFailed) noexcept;
+
 // Writes a record of any type at once, from the calling thread.
 void directWriteLog(const std::string& text, LogType type);
 

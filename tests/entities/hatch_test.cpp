@@ -150,16 +150,17 @@ TEST(Hatch, HasItsPlaceInAFileAndRefusesWhatIsNoLoop) {
 
 TEST(Hatch, FilesNoMoreThanItsCountsCanSay) {
   KyDbHatch hatch;
-  KyArray<double> numbers;
-  KyArray<KyCmColor> colors;
-  numbers.setLogicalLength(300);
-  colors.setLogicalLength(128);
-  hatch.addPatternDefinition(0, 0, 0, 0, 1, numbers);
-  hatch.getKyDbHatchImp()->patternLines.resize(32768);
-  hatch.setGradientColors(colors, numbers);
+  KyDbHatchImp& data = *hatch.getKyDbHatchImp();
+  data.patternLines.resize(32768);
+  data.patternLines[0].dashes.resize(300);  // as files of other programs may have it
+  data.gradientColors.resize(128);
+  data.gradientValues.resize(300);
   hatch.setElevation(7);
+  EXPECT_EQ(hatch.addPatternDefinition(0, 0, 0, 0, 1, {1.0}), Kyad::eInvalidInput);
 
   const auto copy = copyOf(hatch);
+  KyArray<double> numbers;
+  KyArray<KyCmColor> colors;
   copy->getGradientColors(colors, numbers);
   EXPECT_EQ(std::tuple(copy->numPatternDefinitions(), colors.length(), numbers.length(), copy->elevation()),
             std::tuple(32767, 127, 127, 7));

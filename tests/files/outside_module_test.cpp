@@ -114,12 +114,15 @@ TEST_F(OutsideModules, AreLookedForInFourPlaces) {
   EXPECT_FALSE(Qv::IsValidDwgModule());
 }
 
-TEST_F(OutsideModules, MayBeLoadedWithoutRegistering) {
-  setenv("STAND_IN_FAILS", "1", 1);
-  EXPECT_FALSE(IQvDwg::AtuoLoadOdbd());
-  EXPECT_TRUE(IQvDwg::AtuoLoadOdbd()) << "it is there";
-  EXPECT_FALSE(Qv::IsValidDwgModule());
-  unsetenv("STAND_IN_FAILS");
+TEST_F(OutsideModules, ThatRefuseToStartAreAskedAgain) {
+  for (const char* failure : {"refuse", "throw"}) {
+    setenv("STAND_IN_FAILS", failure, 1);
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(IQvDwg::AtuoLoadOdbd());
+    EXPECT_FALSE(Qv::IsValidDwgModule());
+    unsetenv("STAND_IN_FAILS");
+    EXPECT_TRUE(IQvDwg::AtuoLoadOdbd());
+    IQvDwg::UnLoadOdbd();
+  }
 }
 
 TEST_F(OutsideModules, WithoutOneEachCallFailsInItsWay) {

@@ -4,7 +4,7 @@ const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
 const test = require('node:test');
-const { BackstageConvert, Draw } = require('Qv2DNode');
+const { BackstageConvert, Database, Draw } = require('Qv2DNode');
 const { run } = require('./separate.js');
 
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'files-'));
@@ -134,6 +134,57 @@ test('a module reads and writes DWG and DXF drawings', () => {
   assert.deepStrictEqual(fs.readFileSync(calls, 'utf8').trim().split('\n'), ['write a.dwg 33 0', 'write a.DXF 33 1',
     'write a 33 0', 'read a.dwg 64 0 - 0x301c0 reading', 'read a.DXF 64 0 - 0x1 reading',
     'read status.dwg 64 0 - 0x301c0 reading', 'import page.dwf reading', 'end'].map((call) => `IQvDwg ${call}`));
+});
+
+test('a module that throws harms no file, and one that refuses to start says so', () => {
+  const plan = path.join(folder, 'plan.dwg'), kept = path.join(folder, 'throws.dwg');
+  const standIns = path.join(path.dirname(require.resolve('Qv2DNode')), '../stand_in');
+  const script = `
+    const converter = new qv.BackstageConvert();
+    qv.init('${standIns}');
+    console.log(converter.openFile('${plan}'), converter.writeFile('${plan}'), converter.writeFile('${kept}'),
+      converter.writeFile('${folder}/good.dwg'), qv.isValidDwgModule());`;
+  fs.writeFileSync(plan, 'throw 7');
+  fs.writeFileSync(kept, 'old');
+  const throwing = run(script);
+  assert.strictEqual(throwing.stdout, 'false false false true true\n');
+  assert.deepStrictEqual([fs.readFileSync(plan, 'utf8'), fs.readFileSync(kept, 'utf8')], ['throw 7', 'old']);
+  assert.ok(throwing.log.some((line) => line.includes('no licence')));
+
+  for (const failure of ['refuse', 'throw']) {
+    const { stdout, log } = run(script, { STAND_IN_FAILS: failure });
+    assert.strictEqual(stdout, 'false false false false false\n');
+    assert.ok(log.some((line) => /Can't use the module ".*QvDwg.so": its Init refused/.test(line)), log.join('\n'));
+    assert.ok(!log.some((line) => line.includes('need the module')));
+  }
+});
+
+test('what setters accept is all there after a save, and they refuse what files have no room for', () => {
+  const file = path.join(folder, 'limits.qvweb');
+  const drawing = draw.currentDatabase();
+  Object.assign(draw.objectIdToObject(drawing.getLineTypeTable().add('many')), { numDashes: 10000 });
+  [[0, 0], [4, 0], [4, 4]].forEach((point, index) => (index ? draw.pathLineTo(point) : draw.pathMoveTo(point)));
+  const numbers = (count) => Array(count).fill(1);
+  const define = (count) => draw.addPatternDefinition('limits', `((0 0 0 0 1 ${numbers(count).join(' ')}))`);
+  assert.deepStrictEqual([define(128), define(127)], [false, true]);
+  const hatch = draw.objectIdToObject(draw.drawPathToHatch('limits', 1));
+  for (const [name, ...args] of [['addPatternDefinition', 0, 0, 0, 0, 1], ['setGradientColors', numbers(127)]]) {
+    assert.deepStrictEqual([hatch[name](...args, numbers(128)), hatch[name](...args, numbers(127))],
+      ['eInvalidInput', 'eOk'], name);
+  }
+  assert.strictEqual(hatch.setGradientColors(numbers(128), []), 'eInvalidInput');
+  const weights = [70000, 7, -4, 25].map((weight) => drawing.SetSysVarLong('CELWEIGHT', weight));
+  assert.deepStrictEqual(weights, [false, false, false, true]);
+
+  assert.strictEqual(converter.writeFile(file), true);
+  const opened = new Database();
+  assert.strictEqual(opened.readDwgFile(file), true);
+  const linetype = opened.getLineTypeTable().getAt('many');
+  assert.deepStrictEqual([linetype.numDashes, linetype.getDashLengthAt(9999)], [10000, -1]);
+  const saved = draw.objectIdToObject(opened.handleToObjectId(hatch.handle));
+  assert.deepStrictEqual([0, 1].map((index) => saved.getPatternDefinitionAt(index)[5].length), [127, 127]);
+  assert.deepStrictEqual(saved.getGradientColors().map(({ length }) => length), [127, 127]);
+  assert.strictEqual(opened.GetSysVarLong('CELWEIGHT'), 25);
 });
 
 test('a path that goes on behind a zero character names no file', () => {

@@ -349,6 +349,34 @@ TEST_F(Collaboration, DictionariesGroupsAndCopiedAttributesArrive) {
   EXPECT_FALSE(peekAs<KyDbDictionary>(dictionary)->has("mine"));
 }
 
+TEST_F(Collaboration, CopiesMeanTheSameByANameThatEachHasGiven) {
+  for (const bool isFirstSentFirst : {true, false}) {
+    const QvStringA name = isFirstSentFirst ? "walls" : "doors";
+    std::vector<std::string> blobs;
+    std::set<KyDbHandle> layers, entries;
+    for (const Copy* copy : {&a, &b}) {
+      const KyDbObjectPointerBase<KyDbLayerTableRecord> layer(new KyDbLayerTableRecord);
+      layer->setName(name);
+      KyDbSymbolTablePointer<KyDbLayerTable>(&copy->drawing, KyDb::kForWrite)->add(layer.object());
+      layers.insert(layer->imp()->handle());
+      entries.insert(
+          objIdToHandle(setAt(copy->drawing.namedObjectsDictionaryId(), name.c_str(), new KyDbXrecord)));
+    }
+    for (const Copy* copy : {&a, &b}) blobs.push_back(takeBlob(copy->drawing));
+    if (!isFirstSentFirst) std::swap(blobs[0], blobs[1]);
+    for (const std::string& blob : blobs) {
+      for (const Copy* copy : {&a, &b}) applyBlob(copy->drawing, blob);
+    }
+    for (const Copy* copy : {&a, &b}) {
+      KyDbObjectId layer, entry;
+      peekAs<KyDbLayerTable>(copy->drawing.layerTableId())->getAt(name, layer);
+      peekAs<KyDbDictionary>(copy->drawing.namedObjectsDictionaryId())->getAt(name, entry);
+      EXPECT_EQ(objIdToHandle(layer), *layers.begin());
+      EXPECT_EQ(objIdToHandle(entry), *entries.begin());
+    }
+  }
+}
+
 // One copy makes it and takes that back, the other makes it once more.
 TEST_F(Collaboration, WhatWasTakenBackCanBeMadeByAPeer) {
   a.drawing.undoController()->InCmdFlag("LINE", 0);
@@ -680,6 +708,8 @@ TEST_F(Collaboration, TheLogWritesOnlyWhileItIsEnabled) {
   log.setSourceTag("");
   log.reset();
   applyBlob(b.drawing, blob);
+  const std::string space = objIdToHandle(b.drawing.modelSpace()).getString().bytes();
+  applyBlob(b.drawing, blobOf({{true, "777", "Marker", space, "", ""}}));
   log.appendLine("ready");
   log.setEnable(false);
   log.setLogDir("");
@@ -688,7 +718,8 @@ TEST_F(Collaboration, TheLogWritesOnlyWhileItIsEnabled) {
   const std::string time = R"(\[\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d{3}\])";
   const std::regex lines(
       R"(\[desk\] )" + time + R"(\[ERROR\]\[work:7,user:2\] Qv: setBinData.*\n)" + time +
-      R"(\[INFO\]\[work:0,user:0\] addNewObject: handle 10000000000012C, class KyDbLine\n)");
+      R"(\[INFO\]\[work:0,user:0\] addNewObject: handle 10000000000012C, class KyDbLine\n)" + time +
+      R"(\[ERROR\]\[work:0,user:0\] Qv: setBinData: .* Marker is left out: this copy lacks the class\n)");
   EXPECT_TRUE(std::regex_match(printed, lines)) << printed;
   const std::filesystem::path file = *std::filesystem::directory_iterator(folder.path());
   EXPECT_TRUE(std::regex_match(file.filename().string(), std::regex(R"(coordinate_\d{8}\.log)")));

@@ -1,6 +1,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
+#include <stdexcept>
 #include <string>
 
 #include "database/drawing/database.h"
@@ -12,8 +13,8 @@
 // A module for DWG and DXF drawings that knows nothing of these formats: its files hold our own. It is built
 // once for each interface that such modules may have.
 //
-// A short text in place of a drawing steers the reading: "status 72" makes it fail, "page 38" gives an empty
-// drawing with that code page.
+// A short text in place of a drawing steers the reading: "status 72" makes it fail, "throw 7" throws that
+// number, and "page 38" gives an empty drawing with that code page. Writing "throws.dwg" throws too.
 
 #define QUOTED(name) #name
 #define TEXT_OF(name) QUOTED(name)
@@ -35,6 +36,7 @@ Kyad::ErrorStatus readDrawing(KyDbDatabase* database, const char* path) {
   int32_t number = 0;
   std::ifstream(path) >> word >> number;
   if (word == "status") return static_cast<Kyad::ErrorStatus>(number);
+  if (word == "throw") throw number;
   if (word == "page") return KrxDbgUtils::setSysVar("DWGCODEPAGE", number, database);
   return CQvArxFileImp().Read(database, path);
 }
@@ -52,6 +54,7 @@ void reportFrames(const KyDbDatabase& database, Qv::stuReadDwgParam& param) {
 }
 
 Kyad::ErrorStatus writeDrawing(KyDbDatabase* database, const char* path) {
+  if (std::string(path).ends_with("throws.dwg")) throw std::runtime_error("no licence");
   return CQvArxFileImp().saveAs(database, path, nullptr, 0, nullptr, false, nullptr, nullptr);
 }
 
@@ -100,7 +103,9 @@ Module<INTERFACE> module;
 extern "C" {
 
 bool Init() {
-  if (std::getenv("STAND_IN_FAILS")) return false;
+  const char* failure = std::getenv("STAND_IN_FAILS");
+  if (failure && std::string(failure) == "throw") throw std::runtime_error("no licence");
+  if (failure) return false;
   INTERFACE::Init(&module);
   return true;
 }

@@ -118,6 +118,17 @@ bool setColor(Drawing& drawing, const resbuf& value, const char*) {
   return true;
 }
 
+bool getLineWeight(Drawing& drawing, resbuf& out) {
+  out = qvVariableNode(int32_t{drawing.SysVar()->GetLineWeight()});
+  return true;
+}
+
+bool setLineWeight(Drawing& drawing, const resbuf& value, const char*) {
+  if (value.type != RTLONG || !KyDb::isLineWeight(value.value.longValue)) return false;
+  drawing.SysVar()->SetLineWeight(static_cast<KyDb::LineWeight>(value.value.longValue));
+  return true;
+}
+
 bool getInsertionBase(Drawing& drawing, resbuf& out) {
   out = pointNode(drawing.SysVar()->GetINSBASE());
   return true;
@@ -135,7 +146,7 @@ using Ids = Drawing::FixedIds;
 constexpr SpecialVariable kSpecialVariables[] = {
     setting<&Variables::celtscale, &Variables::setCeltscale>(Variables::kCELTSCALE),
     setting<&Variables::GetLTSCALE, &Variables::SetLTSCALE>(Variables::kLTSCALE),
-    setting<&Variables::GetLineWeight, &Variables::SetLineWeight>(Variables::kCELWEIGHT),
+    {Variables::kCELWEIGHT, getLineWeight, setLineWeight},
     setting<&Variables::GetOSmode, &Variables::SetOSmode>(Variables::kOSMODE),
     currentRecord<&Ids::linetypeTable, &Variables::GetCurLineTypeId, &Variables::SetCurLineTypeId>(
         Variables::kCELTYPE),

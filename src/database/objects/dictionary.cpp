@@ -5,6 +5,7 @@
 
 #include "database/drawing/database.h"
 #include "database/objects/generated_name.h"
+#include "database/tables/object_names.h"
 
 namespace {
 
@@ -65,11 +66,18 @@ int32_t KyDbDictionaryImp::largestNumberAfter(const QvStringA& prefix) const {
 }
 
 Entries::const_iterator KyDbDictionaryImp::find(const QvStringA& key, bool liveOnly) const {
+  using KrxDbgUtils::objIdToHandle;
   const std::string wanted = folded(key);
-  auto entry = entries.lower_bound({wanted, 0});
-  const auto isNamed = [&] { return entry != entries.end() && entry->first.first == wanted; };
-  while (liveOnly && isNamed() && entry->second.id.isObjectEraseSataus()) ++entry;
-  return isNamed() ? entry : entries.end();
+  auto found = entries.end();
+  for (auto entry = entries.lower_bound({wanted, 0}); entry != entries.end(); ++entry) {
+    if (entry->first.first != wanted) break;
+    if (!liveOnly) return entry;
+    if (entry->second.id.isObjectEraseSataus()) continue;
+    if (found == entries.end() || objIdToHandle(entry->second.id) < objIdToHandle(found->second.id)) {
+      found = entry;
+    }
+  }
+  return found;
 }
 
 QvStringA KyDbDictionaryImp::keyOf(KyDbObjectId id) const {

@@ -32,6 +32,8 @@ struct KyDbDictionaryImp : KyDbObjectImp {
   void removeAll();
   // The largest number that follows the prefix in any key, or 0. Unlike elsewhere, letter case counts.
   int32_t largestNumberAfter(const QvStringA& prefix) const;
+  // The first entry of that key, or with `liveOnly` that of the live object with the lowest handle: all
+  // copies of a shared drawing must mean the same one, also when each has made its own.
   Entries::const_iterator find(const QvStringA& key, bool liveOnly) const;
   // The first key that leads to the object; empty when none does. The first call after a change reads all
   // entries, later ones are fast.

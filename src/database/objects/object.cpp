@@ -241,7 +241,7 @@ bool KyDbObject::worldDraw(KyGiWorldDraw*) { return true; }
 void KyDbObject::closeSurely() noexcept {
   try {
     close();
-  } catch (const std::bad_alloc&) {
+  } catch (...) {
     if (QvIdRecord* record = objectId().record()) record->openMode = QvIdRecord::kClosed;
   }
 }

@@ -91,6 +91,14 @@ enum Visibility : int32_t { kVisible = 0, kInvisible = 1 };
 // Hundredths of a millimetre, or one of the three named values.
 enum LineWeight : int32_t { kLnWtByLayer = -1, kLnWtByBlock = -2, kLnWtByLwDefault = -3 };
 
+constexpr bool isLineWeight(double number) {
+  for (const int weight : {-3, -2, -1, 0,  5,  9,  13,  15,  18,  20,  25,  30,  35, 40,
+                           50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211}) {
+    if (number == weight) return true;
+  }
+  return false;
+}
+
 // Which of two operands an intersection may extend.
 enum Intersect : int32_t { kOnBothOperands = 0, kExtendThis = 1, kExtendArg = 2, kExtendBoth = 3 };
 

@@ -108,6 +108,7 @@ void QvDimensionVariables::SetDimVarDouble(int code, double value) { set(*this, 
 void QvDimensionVariables::SetDimVarObjectId(int code, KyDbObjectId value) { set(*this, code, value); }
 void QvDimensionVariables::SetDimVarString(int code, const QvStringA& value) { set(*this, code, value); }
 void QvDimensionVariables::SetDimVarInt(int code, int32_t number) {
+  if (number != static_cast<int16_t>(number)) return;
   useVariable(*this, code, [number](auto& value) { setWholeNumber(value, number); });
 }
 

@@ -126,7 +126,8 @@ struct QvDimensionVariables {
   KyDbObjectId GetDimVarObjectId(int code) const;
   QvStringA GetDimVarString(int code) const;
   void SetDimVarDouble(int code, double value);
-  // Only 1 turns a flag on; any other value turns it off.
+  // Only 1 turns a flag on; any other value turns it off. A number that 16 bits don't hold changes nothing,
+  // since undo, copies and files keep no more.
   void SetDimVarInt(int code, int32_t value);
   void SetDimVarObjectId(int code, KyDbObjectId value);
   void SetDimVarString(int code, const QvStringA& value);

@@ -53,11 +53,12 @@ void KyDbLinetypeTableRecordImp::fields(QvFields& f) {
 
 void KyDbLinetypeTableRecordImp::readDashes(QvFields& f) {
   pattern.dashes.clear();
-  while (pattern.dashes.size() < kMostDashes) {
+  for (;;) {
     QvLinetypeDash dash;
     dash.kind = dash.kNone;  // stays so when the file has no further dash
     dash.fields(f);
     if (dash.kind == QvLinetypeDash::kNone || f.status() != Kyad::eOk) return;
+    if (pattern.dashes.size() == kMostDashes) return f.fail(Kyad::eInvalidInput);
     pattern.dashes.push_back(std::move(dash));
   }
 }

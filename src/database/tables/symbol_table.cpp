@@ -5,6 +5,7 @@
 #include "database/objects/generated_name.h"
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
+#include "database/tables/object_names.h"
 #include "foundation/text.h"
 
 KyDbSymbolTableRecord::KyDbSymbolTableRecord()
@@ -69,7 +70,7 @@ Kyad::ErrorStatus KyDbSymbolTableRecordImp::setName(QvStringA name) {
 }
 
 void KyDbSymbolTableRecordImp::restoreName(const QvStringA& name) {
-  if (table_) table_->moveEntry(*this, name, true);
+  if (table_) table_->moveEntry(*this, name);
   name_ = name;
 }
 
@@ -205,8 +206,17 @@ void KyDbSymbolTableImp::nameGoes(const QvStringA& name) {
 
 void KyDbSymbolTableImp::enter(KyDbSymbolTableRecordImp& record) {
   nameComes(record.name());
-  entries_.emplace(record.name(), record.objectId());
+  Entries entry;
+  entry.emplace(record.name(), record.objectId());
+  insert(entry.extract(entry.begin()));
   record.SetSymbolTable(this);
+}
+
+void KyDbSymbolTableImp::insert(Entries::node_type entry) {
+  using KrxDbgUtils::objIdToHandle;
+  auto [first, place] = entries_.equal_range(entry.key());
+  while (place != first && objIdToHandle(std::prev(place)->second) > objIdToHandle(entry.mapped())) --place;
+  entries_.insert(place, std::move(entry));
 }
 
 bool KyDbSymbolTableImp::renameEntry(const KyDbSymbolTableRecordImp& record, QvStringA& newName) {
@@ -220,7 +230,7 @@ bool KyDbSymbolTableImp::renameEntry(const KyDbSymbolTableRecordImp& record, QvS
   return !has(newName, false) && moveEntry(record, newName);
 }
 
-bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName, bool byAge) {
+bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName) {
   const auto entry = findEntry(record);
   if (entry == entries_.end()) return false;
   if (entry->first == newName) return true;
@@ -229,9 +239,7 @@ bool KyDbSymbolTableImp::moveEntry(const KyDbSymbolTableRecordImp& record, QvStr
   nameComes(newName);
   auto node = entries_.extract(entry);
   node.key() = std::move(newName);
-  auto [first, place] = entries_.equal_range(node.key());
-  while (byAge && place != first && std::prev(place)->second > node.mapped()) --place;
-  entries_.insert(place, std::move(node));
+  insert(std::move(node));
   return true;
 }
 

@@ -158,7 +158,8 @@ class KyDbSymbolTable : public KyDbObject {
 
 class KyDbSymbolTableImp : public KyDbObjectImp {
  public:
-  // Sorted by the bytes of the names. Records of the same name stand in the order in which they came.
+  // Sorted by the bytes of the names. Records of the same name stand in the order of their handles: all
+  // copies of a shared drawing must mean the same one by a name, also when each has made its own.
   using Entries = std::multimap<QvStringA, KyDbObjectId>;
 
   KyDbSymbolTableImp() = default;
@@ -187,9 +188,9 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
   // To be called before a record takes a new name: moves its entry, and replaces an empty name by a generated
   // one. False when the record must keep its old name.
   bool renameEntry(const KyDbSymbolTableRecordImp& record, QvStringA& newName);
-  // Moves the entry of a record to a new name, even if that is taken. Among records of the same name it comes
-  // last, or with `byAge` where its age puts it. False when the table doesn't have the record.
-  bool moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName, bool byAge = false);
+  // Moves the entry of a record to a new name, even if that is taken. False when the table doesn't have the
+  // record.
+  bool moveEntry(const KyDbSymbolTableRecordImp& record, QvStringA newName);
 
   // A name that is free. That is `name` if it is given and free, and more than a bare prefix such as "*U".
   // Otherwise it is the prefix ("*UQV" by default) and a number, the next free one of the caller's counter or
@@ -201,6 +202,7 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
 
  private:
   friend class KyDbSymbolTableIteratorImp;
+  void insert(Entries::node_type entry);
   template <class Test>
   Entries::const_iterator findNamed(const QvStringA& name, Test isWanted) const;
   // Calls `use` with the rest of each name that begins with the prefix and is longer.

@@ -129,7 +129,8 @@ void KyDbDimension::SetDimVarDouble(int code, double value) {
 }
 
 void KyDbDimension::SetDimVarInt(int code, int32_t value) {
-  setOverride(*this, code, kShortCode, qvVariableNode(value));
+  // An override has 16 bits, as the style's variables do.
+  if (value == static_cast<int16_t>(value)) setOverride(*this, code, kShortCode, qvVariableNode(value));
 }
 
 void KyDbDimension::SetDimVarObjectId(int code, KyDbObjectId value) {

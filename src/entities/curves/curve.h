@@ -32,6 +32,7 @@ class KyDbCurve : public QvWithFields<KyDbEntity> {
   }
   KyDb::LineWeight lineWeight() const override { return static_cast<KyDb::LineWeight>(lineWeight_); }
   Kyad::ErrorStatus setLineWeight(KyDb::LineWeight weight, bool = true) override {
+    if (weight != static_cast<int16_t>(weight)) return Kyad::eInvalidInput;
     return store(lineWeight_, static_cast<int16_t>(weight));
   }
 

@@ -1,5 +1,6 @@
 #include "entities/extensions/proxy_entity.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "database/drawing/database.h"
@@ -112,11 +113,13 @@ int KyDbProxyEntityImp::kyutRelRb(resbuf* chain) {
   return Qv::kyutRelRb(chain);
 }
 
-// The proxy's entities keep their draw order among themselves, in hundredths of a step.
+// The proxy's entities keep their draw order among themselves, in hundredths of a step. They are left out as
+// a block reference would leave them out.
 bool KyDbProxyEntityImp::worldDraw(KyGiWorldDraw* draw) const {
   KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
   const double base = traits ? traits->getDisplayParam()->drawOrder : 0;
-  entities_.each([&](KyDbEntity& entity) {
+  shown().each([&](KyDbEntity& entity) {
+    if (entity.visibility() != KyDb::kVisible || (traits && traits->isLayerFrozen(entity.layerId()))) return;
     draw->subEntityTraits().setFromEntity(&entity);
     if (traits) traits->setDrawOrder(base + entity.DrawOrder() / 100.0);
     entity.worldDraw(draw);
@@ -129,7 +132,7 @@ ErrorStatus KyDbProxyEntityImp::getGeomExtents(KyDbExtents& extents, bool useCac
   if (std::exchange(editsOfBox_, edits) != edits || !database()) box_.dropExtents();
   const QvBoxMeasurement measurement;
   const ErrorStatus status = box_.ExtentsCache_getGeomExtents(
-      extents, useCache, [this](KyDbExtents& box, bool) { return entities_.getGeomExtents(box); });
+      extents, useCache, [this](KyDbExtents& box, bool) { return shown().getGeomExtents(box); });
   if (measurement.isCutShort() || status != Kyad::eOk) box_.dropExtents();
   return status;
 }
@@ -216,6 +219,11 @@ ErrorStatus KyDbProxyEntityImp::SetQvCustomEntityData(Record record, std::vector
   type_ = kRecordOfExtension;
   record_ = std::move(record);
   setEntities(std::move(entities));
+  // Whether the object itself is visible stands in the fields, which only its program can read.
+  const std::vector<KyDbObjectId>& ids = entities_.ids();
+  seInVisibility(!ids.empty() && std::all_of(ids.begin(), ids.end(), [](KyDbObjectId id) {
+    return static_cast<const KyDbEntity*>(id.peek())->visibility() == KyDb::kInvisible;
+  }));
   return Kyad::eOk;
 }
 

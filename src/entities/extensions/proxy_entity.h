@@ -72,7 +72,7 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   // The operations of `KyDbProxyEntity` with these names forward here. None checks that it may write.
   bool worldDraw(KyGiWorldDraw* draw) const;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache);
-  KgeBox2d wholeBox(const KyGeMatrix2d& toPlane) const { return entities_.wholeBox(toPlane); }
+  KgeBox2d wholeBox(const KyGeMatrix2d& toPlane) const { return shown().wholeBox(toPlane); }
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
   Kyad::ErrorStatus setSubEntityColor(const KyCmColor& color);
@@ -103,7 +103,8 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
                                           uint32_t size);
   Kyad::ErrorStatus GetQvCustomEntityData(std::vector<KyDbHandle>& handles,
                                           std::vector<KyDbObjectId>& entities, void*& fields, uint32_t& size);
-  // What the object of a kept record owns. It isn't shown, only written back.
+  // What the object of a kept record owns. It is written back, and shown only if there is nothing else to
+  // show.
   QvOwnedEntities& ownedByRecord() { return ownedByRecord_; }
   const QvOwnedEntities& ownedByRecord() const { return ownedByRecord_; }
 
@@ -125,6 +126,8 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
     void operator()(resbuf* chain) const { kyutRelRb(chain); }
   };
 
+  // The entities of a module's `KyDbCustomEntity` stand among what it owns.
+  const QvOwnedEntities& shown() const { return entities_.ids().empty() ? ownedByRecord_ : entities_; }
   void setEntities(std::vector<KyDbObjectId> ids);
   Kyad::ErrorStatus file(QvFields f);
   void fileKept(QvFields& f);

@@ -193,7 +193,10 @@ int KyDbHatch::numPatternDefinitions() const { return static_cast<int>(data().pa
 
 ErrorStatus KyDbHatch::addPatternDefinition(double angle, double baseX, double baseY, double offsetX,
                                             double offsetY, const KyArray<double>& dashes) {
-  change().patternLines.push_back(KyDbHatchPatternLine::narrowed(
+  std::vector<KyDbHatchPatternLine>& lines = change().patternLines;
+  if (lines.size() >= KyDbHatchImp::kMostPatternLines || dashes.length() > int{KyDbHatchImp::kMostDashes})
+    return Kyad::eInvalidInput;
+  lines.push_back(KyDbHatchPatternLine::narrowed(
       {angle, {baseX, baseY}, {offsetX, offsetY}, {dashes.begin(), dashes.end()}}));
   return Kyad::eOk;
 }
@@ -259,6 +262,7 @@ ErrorStatus KyDbHatch::getGradientColors(KyArray<KyCmColor>& colors, KyArray<dou
 
 ErrorStatus KyDbHatch::setGradientColors(const KyArray<KyCmColor>& colors, const KyArray<double>& values) {
   KyDbHatchImp& hatch = change();
+  if (std::max(colors.length(), values.length()) > int{KyDbHatchImp::kMostColors}) return Kyad::eInvalidInput;
   hatch.gradientColors.assign(colors.begin(), colors.end());
   hatch.gradientValues.assign(values.begin(), values.end());
   return Kyad::eOk;

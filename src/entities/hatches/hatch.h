@@ -74,7 +74,8 @@ class KyDbHatch : public KyDbEntity {
   bool isHatch() const { return hatchObjectType() == kHatchObject; }
   bool isGradient() const { return hatchObjectType() == kGradientObject; }
 
-  // Families of lines, see `QvCodeHatch::HatchPatternLine`.
+  // Families of lines, see `QvCodeHatch::HatchPatternLine`. eInvalidInput, and nothing added, for more than
+  // 127 dashes and for a family behind the 32,767th.
   int numPatternDefinitions() const;
   Kyad::ErrorStatus addPatternDefinition(double angle, double baseX, double baseY, double offsetX,
                                          double offsetY, const KyArray<double>& dashes);
@@ -99,6 +100,7 @@ class KyDbHatch : public KyDbEntity {
   bool getGradientOneColorMode() const;
   Kyad::ErrorStatus setGradientOneColorMode(bool isOneColor);
   Kyad::ErrorStatus getGradientColors(KyArray<KyCmColor>& colors, KyArray<double>& values) const;
+  // eInvalidInput, and nothing changed, for more than 127 colours or values.
   Kyad::ErrorStatus setGradientColors(const KyArray<KyCmColor>& colors, const KyArray<double>& values);
   Kyad::ErrorStatus getGradientColors(unsigned int&, KyCmColor*&, double*&) const {
     return Kyad::eInvalidInput;
@@ -148,6 +150,9 @@ class KyDbHatch : public KyDbEntity {
 
 class KyDbHatchImp : public KyDbEntityImpODDrawing, public KyDbEntityImpExtentsCache, public QvDrawnHatch {
  public:
+  // What files have room for. The setters refuse more.
+  static constexpr size_t kMostPatternLines = 32767, kMostDashes = 127, kMostColors = 127;
+
   std::vector<KyDbHatchLoopRecord> loops;
   std::vector<KyDbHatchPatternLine> patternLines;
   std::vector<KyCmColor> gradientColors;

@@ -9,7 +9,6 @@ namespace {
 
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithElevation = 2;
 constexpr int32_t kDrawingDataVersion = 4;
-constexpr size_t kMostDashes = 127;
 
 // The fields of a hatch before and behind its loops.
 class HatchFields {
@@ -70,7 +69,7 @@ class HatchFields {
     f_.Real(line.angle);
     reals(line.baseX, line.baseY, line.offsetX, line.offsetY);
     std::vector<float> none;
-    const bool fits = line.dashes.size() <= kMostDashes;
+    const bool fits = line.dashes.size() <= KyDbHatchImp::kMostDashes;
     hasCutLists_ |= !fits;
     list(&QvFields::Int16, fits ? line.dashes : none, [&](float& dash) {
       isIncomplete_ |= f_.reading() && !f_.filer().nextIs(KyDbDwgFiler::Value::kReal);

@@ -33,18 +33,28 @@ void endWith(KyDbDatabase& database, const std::string& documentName) {
 
 enum class Format { own, outside };
 
+// Answers what the work does. That calls modules, and their classes of objects, which may throw whatever they
+// like: no file must come to harm by it.
+template <class Work>
+Kyad::ErrorStatus statusOf(Work work) {
+  try {
+    return work();
+  } catch (const std::bad_alloc&) {
+    return Kyad::eOutOfMemory;
+  } catch (...) {
+    Qv::writeCaughtException("Reading or writing a drawing failed");
+    return Kyad::eInvalidInput;
+  }
+}
+
 template <class Read>
 Kyad::ErrorStatus readInto(KyDbDatabase& database, const std::string& path, bool reinit, Format format,
                            Read read) {
   if (reinit) database.ReInit();
-  const Kyad::ErrorStatus status = [&read] {
+  const Kyad::ErrorStatus status = statusOf([&read] {
     const QvInteriorAssert interior;
-    try {
-      return read();
-    } catch (const std::bad_alloc&) {
-      return Kyad::eOutOfMemory;
-    }
-  }();
+    return read();
+  });
   const bool isRead = status == Kyad::eOk;
   if (!isRead && format == Format::own) {
     if (database.GetDocument()) QvT::BugEx("readQvFile error:%d,%s", status, path.c_str());
@@ -66,8 +76,10 @@ Kyad::ErrorStatus writeFrom(KyDbDatabase& database, const std::string& path, Wri
     Qv::writeLog("\"" + path + "\" couldn't be read, so no other drawing is written over it", Qv::kLogError);
     return Kyad::eTargetNotWritten;
   }
-  const QvDim::ReadyForSaving dimensions(database);
-  const Kyad::ErrorStatus status = write();
+  const Kyad::ErrorStatus status = statusOf([&] {
+    const QvDim::ReadyForSaving dimensions(database);
+    return write();
+  });
   if (status == Kyad::eOk) database.GetInteriorData()->forgetUnreadFile(path);
   return status;
 }

@@ -29,6 +29,7 @@
 #include "database/runtime/globals.h"
 #include "database/runtime/status.h"
 #include "database/values/result_buffer.h"
+#include "foundation/log.h"
 #include "geometry/basics/values.h"
 
 class KyDbExtents;
@@ -188,10 +189,7 @@ class IKdDwg {
 template <class Interface, Interface* ArxData::*Registered>
 class QvBridge {
  protected:
-  QvBridge() : module_(getArxData().*Registered) {
-    static Interface nothing;
-    if (!module_) module_ = &nothing;
-  }
+  QvBridge() : module_(getArxData().*Registered ? getArxData().*Registered : &nothing()) {}
 
   struct Reading {
     QvSetCallReadOpt reading;
@@ -202,14 +200,31 @@ class QvBridge {
     Reading reading;
   };
 
+  // Calls the registered object. If that throws, the log says so, and the answer is that of a missing one.
+  template <class Call>
+  auto ask(Call call) {
+    try {
+      return call(*module_);
+    } catch (...) {
+      Qv::writeCaughtException("A file module failed");
+      return call(nothing());
+    }
+  }
+
   Interface* module_;
+
+ private:
+  static Interface& nothing() {
+    static Interface nothing;
+    return nothing;
+  }
 };
 
 // Defines an operation that calls the module's operation of the same name with the same arguments.
-#define QV_FORWARD(operation)                                         \
-  template <class... Arguments>                                       \
-  auto operation(Arguments&&... arguments) {                          \
-    return module_->operation(std::forward<Arguments>(arguments)...); \
+#define QV_FORWARD(operation)                                                       \
+  template <class... Arguments>                                                     \
+  auto operation(Arguments&&... arguments) {                                        \
+    return this->ask([&](auto& module) { return module.operation(arguments...); }); \
   }
 
 struct CQvArxFileImp : QvBridge<IQvFile, &ArxData::file> {
@@ -248,7 +263,9 @@ struct CQvDwgOpt : QvBridge<IQvDwg, &ArxData::dwg> {
     const QvSetCallReadOpt reading;
     return module_->ImportDWF(database, path, out);
   }
-  KyGeMatrix3d GetOCSToWCSMatrix(const KyGeVector3d& normal) { return module_->GetOCSToWCSMatrix(normal); }
+  KyGeMatrix3d GetOCSToWCSMatrix(const KyGeVector3d& normal) {
+    return ask([&normal](IQvDwg& module) { return module.GetOCSToWCSMatrix(normal); });
+  }
   QV_FORWARD(saveAs)
   QV_FORWARD(PrintPdf)
   QV_FORWARD(CutDwg)

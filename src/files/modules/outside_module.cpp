@@ -17,6 +17,7 @@ struct OutsideModule {
   const char* folder;  // it may also be in this folder within one of the usual places
   void (*forget)();
   void* library = nullptr;
+  std::string refusal = {};  // why the module that was found last can't be used
 
   std::string find() const {
     for (const std::string& place : dataFolders()) {
@@ -29,23 +30,41 @@ struct OutsideModule {
 
   bool load() {
     if (library) return true;
+    refusal.clear();
     const std::string path = find();
     if (path.empty()) return false;
     std::string failure;
     library = platform::loadLibrary(path, failure);
-    void* const init = library ? platform::findExport(library, "Init") : nullptr;
-    if (init) return reinterpret_cast<bool (*)()>(init)();
-    if (library) failure = "it exports no Init";
-    Qv::writeLog("Can't use the module \"" + path + "\": " + failure, Qv::kLogError);
+    if (library && start(failure)) return true;
+    refusal = "Can't use the module \"" + path + "\": " + failure;
+    Qv::writeLog(refusal, Qv::kLogError);
+    forget();
     close();
     return false;
   }
 
+  bool start(std::string& failure) {
+    void* const init = platform::findExport(library, "Init");
+    failure = init ? "its Init refused" : "it exports no Init";
+    return init && call<bool>(init);
+  }
+
   void unload() {
     if (!library) return;
-    if (void* const uninit = platform::findExport(library, "Uninit")) reinterpret_cast<void (*)()>(uninit)();
+    if (void* const uninit = platform::findExport(library, "Uninit")) call<void>(uninit);
     forget();
     close();
+  }
+
+  // Calls a function of the module. If that throws, the log says so, and the answer is false.
+  template <class Answer>
+  static Answer call(void* function) {
+    try {
+      return reinterpret_cast<Answer (*)()>(function)();
+    } catch (...) {
+      Qv::writeCaughtException("A file module failed to start or to end");
+      return Answer();
+    }
   }
 
   void close() {
@@ -71,8 +90,9 @@ void IQvDxf::GetAllSysVarName(std::vector<QvStringA>& names, const KyDbDatabase*
 }
 
 void reportMissingDwgModule(const std::string& path) {
-  const std::string need =
-      "DWG and DXF drawings need the module \"" + dataFolders()[0] + dwgModule.file + "\"";
+  const std::string need = dwgModule.refusal.empty() ? "DWG and DXF drawings need the module \"" +
+                                                           dataFolders()[0] + dwgModule.file + "\""
+                                                     : dwgModule.refusal;
   const bool isNamedSo = QvT::GetFileType(path) != Qv::FileType::none;
   Qv::writeLog(isNamedSo ? need
                          : "\"" + path + "\" would be a DWG drawing, since \"" + QvT::getFileExtension(path) +

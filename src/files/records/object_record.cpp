@@ -29,6 +29,7 @@
 #include "entities/extensions/proxy_entity.h"
 #include "files/records/dictionary_section.h"
 #include "files/records/filer.h"
+#include "files/records/preview.h"
 #include "files/records/value_chain.h"
 #include "foundation/scoped.h"
 
@@ -155,7 +156,6 @@ class ObjectWriter {
     writeRecord(file_, part, true);
   }
 
-  // The simple entities of a preview are those into which the entity explodes.
   void writePreview() {
     std::vector<uint64_t> handles;
     const uint32_t length = measure(object_, &handles);
@@ -163,11 +163,8 @@ class ObjectWriter {
     stream_.put(static_cast<uint32_t>(handles.size()));
     stream_.write(handles.data(), static_cast<uint32_t>(handles.size() * sizeof(uint64_t)));
 
-    KyDbVoidPtrArray exploded;
-    if (entity_ && !entity_->getPreViewEntity()) entity_->explode(exploded);
     std::vector<std::unique_ptr<KyDbEntity>> parts;
-    for (void* part : exploded) parts.emplace_back(static_cast<KyDbEntity*>(part));
-    parts.resize(std::min<size_t>(parts.size(), UINT16_MAX));
+    if (entity_ && !entity_->getPreViewEntity()) parts = previewOf(*entity_);
     stream_.put(static_cast<uint16_t>(parts.size()));
     for (const auto& part : parts) {
       if (file_.status() == Kyad::eOk) writePart(*part);

@@ -49,11 +49,18 @@ std::optional<std::pmr::vector<Record>> readFrame(QvDataArchiveBase& archive, Qv
   return records;
 }
 
+// Says that a record is left out. Such a copy differs from the others from then on.
+void reportClass(std::string_view className, const char* reason) {
+  logShareError("Qv: setBinData: an object of the class " + std::string(className) +
+                " is left out: " + reason);
+}
+
 // Makes an object of the class. Null when no class of that name can be in a drawing.
 KyRxObject* create(std::string_view className) {
   const KyRxClass* itsClass = Qv::ClassDictionaryAt(QvStringA::fromBytes(className));
   const bool fits = itsClass && itsClass->isDerivedFrom(KyDbObject::desc()) &&
                     !itsClass->isDerivedFrom(KyDbDatabase::desc());
+  if (!fits) reportClass(className, "this copy lacks the class");
   return fits ? itsClass->create() : nullptr;
 }
 
@@ -218,7 +225,10 @@ bool QvCoordinateControl::fileIn(const Record& record, KyDbObject& object) {
 // a record may be damaged, and the real object must not be left half changed. A snapshot of the real object
 // would protect it too. But that may be large, while trying the record takes no longer than the record is.
 bool QvCoordinateControl::makesSense(const Record& edit, const KyDbObject& object) {
-  if (edit.className != object.isA()->name()) return false;
+  if (edit.className != object.isA()->name()) {
+    reportClass(edit.className, "this copy has an object of another class in its place");
+    return false;
+  }
   const std::unique_ptr<KyRxObject> spare(object.isA()->create());
   if (!spare || !fileIn(edit, static_cast<KyDbObject&>(*spare))) return false;
   const bool erases = !edit.data.starts_with('\0');
