@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "database/objects/with_fields.h"
 #include "database/runtime/class_list.h"
 #include "display/world/world_draw.h"
 #include "entities/curves/circle.h"
 #include "entities/extensions/proxy_entity.h"
-#include "fuzz/reopening.h"
+#include "files/drawings.h"
+#include "files/records/index.h"
+#include "files/single/drawing_reader.h"
 #include "support/display_picture.h"
 #include "support/shown_drawing.h"
 
@@ -24,15 +28,20 @@ class TestMarker : public QvWithFields<KyDbCurve> {
  public:
   KY_RUNTIME_CLASS(TestMarker)
   bool worldDraw(KyGiWorldDraw* draw) override {
-    return draw->geometry().circle({5, 5, 0}, 2, KyGeVector3d::kZAxis);
+    return draw->geometry().circle(center_, 2, KyGeVector3d::kZAxis);
+  }
+  Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override {
+    center_.transformBy(transform);
+    return Kyad::eOk;
   }
   Kyad::ErrorStatus explode(KyDbVoidPtrArray& pieces) const override {
-    pieces.append(new KyDbCircle({5, 5}, 2));
+    pieces.append(new KyDbCircle(center_.convertXYPlanar2d(), 2));
     return Kyad::eOk;
   }
 
  private:
-  void fields(QvFields&) override {}
+  void fields(QvFields& f) override { f.Point3d(center_); }
+  KyGePoint3d center_{5, 5, 0};
 };
 
 class TestSymbol : public KyDbBlockReference {
@@ -70,7 +79,15 @@ class ModuleClasses : public testing::Test {
   // Opens a drawing, and gives its picture and what would be saved of it.
   struct Opened {
     explicit Opened(const std::string& body) {
-      EXPECT_EQ(readAround(body, {}, shown.drawing), Kyad::eOk);
+      QvFileHead head;
+      head.maxHandle = 1000;
+      QvFileWriteStreamMemory file;
+      head.write(file);
+      file.write(body.data(), static_cast<uint32_t>(body.size()));
+      QvFileEnd::write(file, {});
+      QvFileReadStream stream;
+      stream.attach(file.bytes());
+      EXPECT_EQ(QvFileOpt::readFile(stream, "input", &shown.drawing), Kyad::eOk);
       picture = DisplayPicture(shown.display(), QvRect{0, 0, 100, 100}, 1000).svg();
       this->body = bodyOf(shown.drawing);
     }
@@ -153,8 +170,9 @@ TEST_F(ModuleClasses, CanBeSavedWhateverTheyExplodeInto) {
   shown.add(new TestEndless);
   const std::string body = bodyOf(shown.drawing);
   const Opened without(withoutModule(body));
-  const std::vector<KyDbEntity*> entities = entitiesOf(without.shown.drawing);
-  ASSERT_EQ(entities.size(), 2u);
-  EXPECT_TRUE(KyDbProxyEntity::cast(entities[0])->getProxyEntityImp()->GetEnttityIds().empty());
+  std::multiset<size_t> pieces;
+  for (const KyDbEntity* entity : entitiesOf(without.shown.drawing))
+    pieces.insert(KyDbProxyEntity::cast(entity)->getProxyEntityImp()->GetEnttityIds().size());
+  EXPECT_EQ(pieces, (std::multiset<size_t>{0, 1}));
   EXPECT_EQ(without.picture, Opened(body).picture);
 }

@@ -9,9 +9,11 @@
 #include "database/runtime/globals.h"
 #include "database/tables/box_measurement.h"
 #include "database/tables/live_entities.h"
+#include "database/tables/object_names.h"
 #include "database/values/filed_list.h"
 #include "display/world/traits.h"
 
+using KrxDbgUtils::objIdToHandle;
 using Kyad::ErrorStatus;
 
 namespace {
@@ -84,21 +86,58 @@ void KyDbProxyEntity::copyOwnedFrom(const KyDbEntity& source, const CopyAll& cop
 
 void KyDbProxyEntity::finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) {
   if (!mapping) return;
-  std::vector<KyDbHandle> handles;
-  for (const KyDbObjectId id : source.furtherReferences()) {
-    const KyDbObject* target = mapping->translated(id).peek();
-    handles.push_back(target ? target->imp()->handle() : KyDbHandle());
-  }
-  getProxyEntityImp()->record_.handles = std::move(handles);
+  const std::vector<KyDbObjectId> references = source.furtherReferences();
+  auto next = references.begin();
+  getProxyEntityImp()->record_.eachHandle([&](KyDbHandle& handle) {
+    handle = next == references.end() ? KyDbHandle() : objIdToHandle(mapping->translated(*next++));
+  });
 }
 
 std::vector<KyDbObjectId> KyDbProxyEntity::furtherReferences() const {
   std::vector<KyDbObjectId> ids;
+  KyDbProxyEntityImp& proxy = *getProxyEntityImp();
   if (!database()) return ids;
-  const KyDbHandleTable& handles = *database()->GetInteriorData()->getHandleTable();
-  for (const KyDbHandle handle : getProxyEntityImp()->record_.handles)
-    ids.push_back(handles.findObjectId(handle));
+  proxy.record_.eachHandle([&](KyDbHandle handle) { ids.push_back(proxy.idOf(handle)); });
   return ids;
+}
+
+KyDbObjectId KyDbProxyEntity::GetInnerId() const {
+  return getProxyEntityImp()->idOf(getProxyEntityImp()->record_.block);
+}
+
+void KyDbProxyEntity::SetInnerId(KyDbObjectId block) {
+  getProxyEntityImp()->keepReference(getProxyEntityImp()->record_.block, block);
+}
+
+KyDbObjectId KyDbProxyEntity::linetypeId() const {
+  return getProxyEntityImp()->idOf(getProxyEntityImp()->record_.linetype);
+}
+
+ErrorStatus KyDbProxyEntity::setLinetype(KyDbObjectId linetype, bool) {
+  assertWriteEnabled();
+  return getProxyEntityImp()->keepReference(getProxyEntityImp()->record_.linetype, linetype);
+}
+
+std::vector<KyDbObjectId> KyDbProxyEntity::GetInnerFileListId() const {
+  const KyDbProxyEntityImp& proxy = *getProxyEntityImp();
+  std::vector<KyDbObjectId> ids;
+  for (const KyDbHandle handle : proxy.record_.fileList) ids.push_back(proxy.idOf(handle));
+  return ids;
+}
+
+void KyDbProxyEntity::SetInnerFileListId(std::vector<KyDbObjectId> ids) {
+  std::vector<KyDbHandle>& list = getProxyEntityImp()->record_.fileList;
+  list.clear();
+  for (const KyDbObjectId id : ids) list.push_back(objIdToHandle(id));
+}
+
+KyDbObjectId KyDbProxyEntityImp::idOf(KyDbHandle handle) const {
+  return database() ? database()->GetInteriorData()->getHandleTable()->findObjectId(handle) : KyDbObjectId();
+}
+
+ErrorStatus KyDbProxyEntityImp::keepReference(KyDbHandle& place, KyDbObjectId id) {
+  if (type_ == kRecordOfExtension) place = objIdToHandle(id);
+  return Kyad::eOk;
 }
 
 void KyDbProxyEntity::joinedDrawing() {
@@ -177,11 +216,14 @@ void KyDbProxyEntityImp::fileKept(QvFields& f) {
   f.Int16(class_.number);
   f.Int16(class_.version);
   f.Bool(class_.isEntity);
-  fileList(f, record_.handles, KyDbDwgFiler::Value::kUInt64, [&f](KyDbHandle& handle) {
+  const auto fileHandle = [&f](KyDbHandle& handle) {
     uint64_t value = handle.value();
     f.UInt64(value);
     handle.setValue(value);
-  });
+  };
+  fileList(f, record_.handles, KyDbDwgFiler::Value::kUInt64, fileHandle);
+  fileList(f, record_.fileList, KyDbDwgFiler::Value::kUInt64, fileHandle);
+  for (KyDbHandle* handle : {&record_.linetype, &record_.textStyle, &record_.block}) fileHandle(*handle);
   f.BChunk(record_.fields);
   f.Long(record_.coding.version);
   f.Bool(record_.coding.realsAsFloat);

@@ -28,7 +28,13 @@ class KyDbProxyEntity : public KyDbEntity {
   void SetInnerListId(std::vector<KyDbObjectId> ids) override;
   void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll) override;
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
-  // Those of the kept record.
+  // Those of the kept record. Other proxies have none, and take none.
+  KyDbObjectId linetypeId() const override;
+  Kyad::ErrorStatus setLinetype(KyDbObjectId linetype, bool doSubents = true) override;
+  KyDbObjectId GetInnerId() const override;
+  void SetInnerId(KyDbObjectId block) override;
+  std::vector<KyDbObjectId> GetInnerFileListId() const override;
+  void SetInnerFileListId(std::vector<KyDbObjectId> ids) override;
   std::vector<KyDbObjectId> furtherReferences() const override;
   void joinedDrawing() override;
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
@@ -67,6 +73,17 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
     std::vector<KyDbHandle> handles;  // of the objects that the fields refer to
     kds_binary fields;
     Coding coding = {};
+    // What drawing files store apart from the fields, see `KyDbEntity::GetInnerId`.
+    KyDbHandle linetype = {}, textStyle = {}, block = {};
+    std::vector<KyDbHandle> fileList = {};
+
+    template <class Use>
+    void eachHandle(Use use) {
+      for (std::vector<KyDbHandle>* list : {&handles, &fileList}) {
+        for (KyDbHandle& handle : *list) use(handle);
+      }
+      for (KyDbHandle* handle : {&linetype, &textStyle, &block}) use(*handle);
+    }
   };
 
   // The operations of `KyDbProxyEntity` with these names forward here. None checks that it may write.
@@ -81,6 +98,10 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer);
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer);
 
+  KyDbObjectId textStyle() const override { return idOf(record_.textStyle); }
+  Kyad::ErrorStatus setTextStyle(KyDbObjectId style) override {
+    return keepReference(record_.textStyle, style);
+  }
   bool isShownByDataAlone() const override { return entities_.ids().empty(); }
 
   ProxyType GetProxyType() const { return type_; }
@@ -131,6 +152,9 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   void setEntities(std::vector<KyDbObjectId> ids);
   Kyad::ErrorStatus file(QvFields f);
   void fileKept(QvFields& f);
+  KyDbObjectId idOf(KyDbHandle handle) const;
+  // Stores a reference of a kept record.
+  Kyad::ErrorStatus keepReference(KyDbHandle& place, KyDbObjectId id);
 
   ProxyType type_ = kEntities;
   ItsClass class_;

@@ -36,12 +36,14 @@ class PreviewMaker {
   static constexpr size_t kMost = UINT16_MAX;  // files have 16 bits for the number
 
   // The picture is the least part of a drawing: a module that fails here must not keep it from being saved.
-  static std::vector<Piece> piecesOf(const KyDbEntity& whole) {
+  // It isn't asked again.
+  std::vector<Piece> piecesOf(const KyDbEntity& whole) {
     KyDbVoidPtrArray exploded;
     try {
       whole.explode(exploded);
     } catch (...) {
       Qv::writeCaughtException("An entity can't be shown without its module");
+      explosions_ = {0};
     }
     std::vector<Piece> pieces;
     for (void* piece : exploded) pieces.emplace_back(static_cast<KyDbEntity*>(piece));
