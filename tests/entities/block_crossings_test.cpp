@@ -136,6 +136,11 @@ TEST_F(BlockCrossings, AreTheSameFromBothSidesForEveryKindOfCurve) {
     EXPECT_TRUE(areSame(crossings(*curve, reference), expected));
   }
 
+  // Where a circle is farthest out, only a second one beside it goes by rounding.
+  const auto ending = polylineOf({{5, 0}, {9, 4}, {12, 0}}, false);
+  EXPECT_TRUE(areSame(crossings(reference, *ending), crossings(KyDbCircle(KyGePoint2d(), 5), *ending)));
+  EXPECT_EQ(crossings(reference, *ending).size(), 1);
+
   // Construction lines in a block meet others too.
   const KyDbObjectId endless = addBlock("endless");
   add(static_cast<KyDbEntity*>(xline.clone()), endless);

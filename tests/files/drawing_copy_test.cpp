@@ -251,12 +251,15 @@ TEST_F(Combining, NamesDecideWhichBlockIsUsed) {
   EXPECT_EQ(pointsIn(blockNamed(drawing, "*U2")), "1");
   EXPECT_EQ(pointsIn(blockNamed(source, "plan")), "1");
 
-  // Once more it is only brought back, unless it is to be redefined.
+  // Nothing is copied once more, unless the block was erased, or is to be redefined.
   addEntity(source, new KyDbPoint({4, 0, 0}));
+  EXPECT_EQ(drawing.insert(inserted, "plan", &source), Kyad::eOk);
+  EXPECT_EQ(pointsIn(inserted), "(1)(1)(1)(1)(2)(3)");
   QvWritable<KyDbObject>(inserted)->erase();
   KyDbObjectId again;
   EXPECT_EQ(drawing.insert(again, "plan", &source), Kyad::eOk);
-  EXPECT_EQ(pointsIn(blockNamed(drawing, "plan")), "(1)(1)(1)(1)(2)(3)");
+  EXPECT_EQ(again, inserted);
+  EXPECT_EQ(pointsIn(blockNamed(drawing, "plan")), "(1)(1)(1)(1)(1)(2)4");
   EXPECT_EQ(drawing.insert(again, "plan", &source, true), Kyad::eOk);
   EXPECT_EQ(again, inserted);
   EXPECT_EQ(pointsIn(inserted), "(1)(1)(1)(1)(1)(3)4");
