@@ -469,6 +469,45 @@ TEST_F(Combining, EndsTheHistoryOfTheDrawing) {
   }
 }
 
+TEST_F(Combining, UndoTakesBackWhatAnEntityBroughtIntoBlocks) {
+  installUndo();
+  const Scoped undoing(getArxData().enableUndo, true);
+  const CSetEnableRecordUndo recorded;
+  KyDbDatabase drawing;
+  QvUndo& undo = *drawing.undoController();
+  const KyDbObjectId walls = addRecord(source, "WALLS", new KyDbLayerTableRecord),
+                     door = addBlock(source, "door", 1);
+  source.setClayer(walls);
+  addEntity(source, new KyDbPoint({2, 0, 0}), door);
+  show(door);
+  source.setClayer(addRecord(source, "DOORS", new KyDbLayerTableRecord));
+  show(door);
+  const std::vector<QvStringA> doors{"DOORS"};
+  const KyDbObjectId erased = addBlock(drawing, "door", 9);
+  QvWritable<KyDbObject>(erased)->erase();
+  const auto expectBrought = [&](const std::string& before) {
+    const bool wasErased = erased.isObjectEraseSataus();
+    undo.InCmdFlag("add", 0);
+    {
+      const auto* original = entitiesOf(source).front();
+      const KyDbObjectPointerBase<KyDbEntity> copy(static_cast<KyDbEntity*>(original->clone()));
+      QvWritable<KyDbBlockTableRecord>(drawing.modelSpace())->appendAcDbEntity(copy.object());
+      qvBringAlong(*copy, original);
+    }
+    EXPECT_EQ(pointsIn(erased), "12");
+    undo.UndoCmd();
+    EXPECT_EQ(pointsIn(erased), before);
+    EXPECT_EQ(erased.isObjectEraseSataus(), wasErased);
+    undo.RedoCmd();
+    EXPECT_EQ(pointsIn(erased), "12");
+    undo.UndoCmd();
+  };
+  expectBrought("9");
+  ASSERT_EQ(drawing.Marge(&source, nullptr, &doors), Kyad::eOk);
+  expectBrought("1");
+  expectBrought("1");
+}
+
 // A copy whose class deletes the original, as soon as it has the original's fields.
 struct Usurper : KyDbPoint {
   KY_RUNTIME_CLASS(Usurper)

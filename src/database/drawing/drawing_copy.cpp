@@ -125,8 +125,9 @@ class DrawingCopy {
   // is null.
   void lead(KyDbObjectId source, KyDbObjectId target) { mapping_.add({source, target, {}}); }
 
-  // Copies all blocks of the source, whether or not something refers to them; of chosen layers only those that
-  // a copy shows. Paper spaces stay behind, and references to the source's model space will lead to `target`.
+  // Copies all blocks of the source, whether or not something refers to them; of chosen layers only those
+  // that a copy shows. Paper spaces stay behind, and references to the source's model space will lead to
+  // `target`.
   void reachAllBlocks(KyDbObjectId target) {
     const KyDbDatabase& source = *mapping_.context.source;
     lead(source.modelSpace(), target);
@@ -161,8 +162,8 @@ class DrawingCopy {
     copyEntities(source.blockImp()->entityIds(), target);
   }
 
-  // Copies into a block that is no space what it lacks of the source's. If it holds something already, that is
-  // only what an earlier copy has left out, and the same goes for the blocks that it shows.
+  // Copies into a block that is no space what it lacks of the source's. If it holds something already, that
+  // is only what an earlier copy has left out, and the same goes for the blocks that it shows.
   void fillBlock(const Block& source, KyDbObjectId target) {
     const QvWritable<Block> block(target);
     const bool completes = !isEmpty(*block);

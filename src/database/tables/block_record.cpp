@@ -306,7 +306,8 @@ void KyDbBlockTableRecordImp::fields(QvFields& f) {
   f.As<&QvFields::Int8>(properties_);
   if (f.filer().filerType() != KyDb::kUndoFiler) return;
   f.StringVar(partialCopy.name);
-  fileList(f, partialCopy.leftOut, KyDbDwgFiler::Value::kStringVar, [&f](QvStringA& layer) { f.StringVar(layer); });
+  fileList(f, partialCopy.leftOut, KyDbDwgFiler::Value::kStringVar,
+           [&f](QvStringA& layer) { f.StringVar(layer); });
 }
 
 KyDbBlockTableRecordIteratorImp::KyDbBlockTableRecordIteratorImp(const KyDbBlockTableRecord& block)
