@@ -137,8 +137,8 @@ TEST_F(BlockCrossings, AreTheSameFromBothSidesForEveryKindOfCurve) {
   }
 
   // Where a circle is farthest out, only a second one beside it goes by rounding.
-  const auto ending = polylineOf({{5, 0}, {9, 4}, {12, 0}}, false);
-  EXPECT_TRUE(areSame(crossings(reference, *ending), crossings(KyDbCircle(KyGePoint2d(), 5), *ending)));
+  const auto ending = polylineOf({{12, -3}, {16, -7}, {20, -3}}, false);
+  EXPECT_TRUE(areSame(crossings(reference, *ending), crossings(shownCircle, *ending)));
   EXPECT_EQ(crossings(reference, *ending).size(), 1);
 
   // Construction lines in a block meet others too.

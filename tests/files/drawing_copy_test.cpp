@@ -184,6 +184,11 @@ TEST(DrawingCopy, LosesNothingAndIsTiedToNothing) {
     // The one block that both may call so is told by its mark.
     if (const KyDbObjectId own = blockNamed(drawing, "part"); !own.isNull())
       QvWritable<KyDbBlockTableRecord>(own)->setName("own");
+    // An empty one would get the source's content.
+    for (const char* name : {"door", "window"}) {
+      const KyDbObjectId own = blockNamed(drawing, name);
+      if (!own.isNull()) addEntity(drawing, new KyDbPoint, own);
+    }
     drawing.setCelweight(KyDb::LineWeight{50});
     const std::string sourceBefore = bodyOf(*source);
     std::map<int32_t, std::string> expected = marked(drawing);

@@ -331,12 +331,12 @@ class DrawingCopy {
     if (namesake.isNull() || isMadeUp(copy.name()) || reservedBlocks_.contains(namesake)) {
       if (!namesake.isNull()) copy.setName(freshBlockName(copy.name()));
       settle(entry, table, {});
-    } else if (isFree(namesake)) {
+    } else if (namesake.isObjectEraseSataus()) {
       settle(entry, table, namesake);
     } else {
       entry.replaceBy(namesake);
       isInstanceDrawn_ |= peekAs<Block>(namesake)->isInstanceworldDraw();
-      if (options_.redefinesBlocks) {
+      if (options_.redefinesBlocks || isFree(namesake)) {
         empty(namesake);
         QvWritable<Block>(namesake)->setOrigin(peekAs<Block>(entry.source)->origin());
       } else if (!lacksContent(*peekAs<Block>(namesake))) {
@@ -507,14 +507,14 @@ ErrorStatus KyDbDatabase::insert(KyDbObjectId& blockId, const char* blockName, K
 
   const CNoRecordUndoManager unrecorded = endHistory(*this);
   DrawingCopy copy({this, source, KyDb::kInsertClone, result}, {.redefinesBlocks = redefine && isNamed});
-  const bool isFreeName = isFree(block);
-  if (isFreeName) {
+  const bool isNew = redefine || isFree(block);
+  if (block.isObjectEraseSataus()) {
     block = copy.makeBlockLike(*model, name, block);
     if (block.isNull()) return Kyad::eInvalidInput;
-  } else if (redefine) {
+  } else if (isNew) {
     copy.empty(block);
   }
-  if (isFreeName || redefine) QvWritable<Block>(block)->setOrigin(source->insbase());
+  if (isNew) QvWritable<Block>(block)->setOrigin(source->insbase());
   copy.reachAllBlocks(block);
   copy.fillBlock(*model, block);
   copy.finish();

@@ -7,7 +7,7 @@
 // the copies use that one, unless the name is generated (it begins with "*").
 //
 // The name of an erased record is free, and so is that of a block without entities. The copy takes the place
-// of that record, so whoever still refers to it shows what was copied. A block that came with only some
+// of what is there, so whoever still refers to it shows what was copied. A block that came with only some
 // layers gets the others as soon as a copy needs them.
 //
 // A copy runs in three steps, all in `DrawingCopy` of the .cpp file. Entities are copied into their block,
