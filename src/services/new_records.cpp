@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "database/drawing/drawing_copy.h"
 #include "database/objects/dictionary_entry.h"
 #include "database/objects/image_definition.h"
 #include "database/tables/layer_record.h"
@@ -43,7 +44,7 @@ KyDbObjectId KrxDbgUtils::addBlockRecord(const QvStringA& path, const char* name
   const QvStringA blockName = nameOrStem(name, path);
   if (!database || blockName.empty()) return {};
   KyDbObjectId block = getSymbolTableRecordId(database->blockTableId(), blockName);
-  if (!block.isNull()) return block;
+  if (!qvTakesContent(block)) return block;
 
   const std::string file = ansiToUtf8(path);
   const Qv::FileType type = QvT::GetFileType(file);

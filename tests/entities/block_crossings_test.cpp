@@ -136,6 +136,11 @@ TEST_F(BlockCrossings, AreTheSameFromBothSidesForEveryKindOfCurve) {
     EXPECT_TRUE(areSame(crossings(*curve, reference), expected));
   }
 
+  // Where a circle is farthest out, only a second one beside it goes by rounding.
+  const auto ending = polylineOf({{12, -3}, {16, -7}, {20, -3}}, false);
+  EXPECT_TRUE(areSame(crossings(reference, *ending), crossings(shownCircle, *ending)));
+  EXPECT_EQ(crossings(reference, *ending).size(), 1);
+
   // Construction lines in a block meet others too.
   const KyDbObjectId endless = addBlock("endless");
   add(static_cast<KyDbEntity*>(xline.clone()), endless);

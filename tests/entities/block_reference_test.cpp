@@ -130,9 +130,9 @@ TEST_F(BlockReference, MakesItsAttributesOnce) {
   EXPECT_EQ(KyDbBlockReference({}, block).createAttribute(), Kyad::eNotInDrawing);
   ASSERT_EQ(reference->createAttribute(), Kyad::eOk);
   EXPECT_EQ(reference->createAttribute(), Kyad::eAlreadyInDatabase);
-  EXPECT_STREQ(attribute(0).textStringConst(), "7");
-  EXPECT_STREQ(attribute(1).textStringConst(), "PART");
-  EXPECT_EQ(attribute(1).position(), KyGePoint3d(11, 0, 0));
+  EXPECT_STREQ(attribute(0).textStringConst(), "PART");
+  EXPECT_STREQ(attribute(1).textStringConst(), "7");
+  EXPECT_EQ(attribute(0).position(), KyGePoint3d(11, 0, 0));
   EXPECT_EQ(attribute(1).ownerId(), id);
 
   // Another reference gets copies, never these.
@@ -156,6 +156,16 @@ TEST_F(BlockReference, GetsItsAttributesBackByUndo) {
   drawing->undoController()->UndoCmd();
   reference = KyDbObjectPointer<KyDbBlockReference>(id);
   EXPECT_FALSE(attribute(0).isErased());
+
+  // Once those are erased for good, new ones can be made, and made again after an undo.
+  reference.reset();
+  QvWritable<KyDbBlockReference>(id)->eraseAllAttribute();
+  for (int i = 0; i < 2; ++i) {
+    drawing->undoController()->InCmdFlag("make", 0);
+    EXPECT_EQ(QvWritable<KyDbBlockReference>(id)->createAttribute(), Kyad::eOk);
+    drawing->undoController()->UndoCmd();
+    EXPECT_EQ(peekAs<KyDbBlockReference>(id)->attributes().ids().size(), 0);
+  }
 }
 
 TEST_F(BlockReference, HasGripsForItsAttributesOrForItsBox) {
@@ -166,14 +176,14 @@ TEST_F(BlockReference, HasGripsForItsAttributesOrForItsBox) {
   reference->moveGripPointsAt({0}, {0, 1, 0});
   reference->moveGripPointsAt({2}, {0, 5, 0});
   for (const KyDbIntArray& none : {KyDbIntArray(), {3}, {-1}}) reference->moveGripPointsAt(none, {9, 9, 0});
-  EXPECT_EQ(grips(), Points({{0, 1, 0}, {3, 1, 0}, {1, 6, 0}}));
+  EXPECT_EQ(grips(), Points({{0, 1, 0}, {1, 1, 0}, {3, 6, 0}}));
 
   Qv::SetArxDataFlag(1, true);
   reference->moveGripPointsAt({0}, {2, 2, 0});  // onto the other corner
   reference->moveGripPointsAt({1}, {2, 2, 0});
   reference->moveGripPointsAt({2}, {0, -1, 0});
   EXPECT_EQ(grips(), Points({{0, 0, 0}, {4, 4, 0}, {2, 2, 0}}));
-  EXPECT_EQ(attribute(0).position(), KyGePoint3d(6, 0, 0));
+  EXPECT_EQ(attribute(0).position(), KyGePoint3d(2, 0, 0));
   Qv::SetArxDataFlag(1, false);
 }
 

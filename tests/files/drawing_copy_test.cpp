@@ -184,6 +184,11 @@ TEST(DrawingCopy, LosesNothingAndIsTiedToNothing) {
     // The one block that both may call so is told by its mark.
     if (const KyDbObjectId own = blockNamed(drawing, "part"); !own.isNull())
       QvWritable<KyDbBlockTableRecord>(own)->setName("own");
+    // An empty one would get the source's content.
+    for (const char* name : {"door", "window"}) {
+      const KyDbObjectId own = blockNamed(drawing, name);
+      if (!own.isNull()) addEntity(drawing, new KyDbPoint, own);
+    }
     drawing.setCelweight(KyDb::LineWeight{50});
     const std::string sourceBefore = bodyOf(*source);
     std::map<int32_t, std::string> expected = marked(drawing);
@@ -251,12 +256,15 @@ TEST_F(Combining, NamesDecideWhichBlockIsUsed) {
   EXPECT_EQ(pointsIn(blockNamed(drawing, "*U2")), "1");
   EXPECT_EQ(pointsIn(blockNamed(source, "plan")), "1");
 
-  // Once more it is only brought back, unless it is to be redefined.
+  // Nothing is copied once more, unless the block was erased, or is to be redefined.
   addEntity(source, new KyDbPoint({4, 0, 0}));
+  EXPECT_EQ(drawing.insert(inserted, "plan", &source), Kyad::eOk);
+  EXPECT_EQ(pointsIn(inserted), "(1)(1)(1)(1)(2)(3)");
   QvWritable<KyDbObject>(inserted)->erase();
   KyDbObjectId again;
   EXPECT_EQ(drawing.insert(again, "plan", &source), Kyad::eOk);
-  EXPECT_EQ(pointsIn(blockNamed(drawing, "plan")), "(1)(1)(1)(1)(2)(3)");
+  EXPECT_EQ(again, inserted);
+  EXPECT_EQ(pointsIn(blockNamed(drawing, "plan")), "(1)(1)(1)(1)(1)(2)4");
   EXPECT_EQ(drawing.insert(again, "plan", &source, true), Kyad::eOk);
   EXPECT_EQ(again, inserted);
   EXPECT_EQ(pointsIn(inserted), "(1)(1)(1)(1)(1)(3)4");
@@ -464,6 +472,45 @@ TEST_F(Combining, EndsTheHistoryOfTheDrawing) {
     undo.UndoCmd();
     EXPECT_EQ(bodyOf(drawing), before);
   }
+}
+
+TEST_F(Combining, UndoTakesBackWhatAnEntityBroughtIntoBlocks) {
+  installUndo();
+  const Scoped undoing(getArxData().enableUndo, true);
+  const CSetEnableRecordUndo recorded;
+  KyDbDatabase drawing;
+  QvUndo& undo = *drawing.undoController();
+  const KyDbObjectId walls = addRecord(source, "WALLS", new KyDbLayerTableRecord),
+                     door = addBlock(source, "door", 1);
+  source.setClayer(walls);
+  addEntity(source, new KyDbPoint({2, 0, 0}), door);
+  show(door);
+  source.setClayer(addRecord(source, "DOORS", new KyDbLayerTableRecord));
+  show(door);
+  const std::vector<QvStringA> doors{"DOORS"};
+  const KyDbObjectId erased = addBlock(drawing, "door", 9);
+  QvWritable<KyDbObject>(erased)->erase();
+  const auto expectBrought = [&](const std::string& before) {
+    const bool wasErased = erased.isObjectEraseSataus();
+    undo.InCmdFlag("add", 0);
+    {
+      const auto* original = entitiesOf(source).front();
+      const KyDbObjectPointerBase<KyDbEntity> copy(static_cast<KyDbEntity*>(original->clone()));
+      QvWritable<KyDbBlockTableRecord>(drawing.modelSpace())->appendAcDbEntity(copy.object());
+      qvBringAlong(*copy, original);
+    }
+    EXPECT_EQ(pointsIn(erased), "12");
+    undo.UndoCmd();
+    EXPECT_EQ(pointsIn(erased), before);
+    EXPECT_EQ(erased.isObjectEraseSataus(), wasErased);
+    undo.RedoCmd();
+    EXPECT_EQ(pointsIn(erased), "12");
+    undo.UndoCmd();
+  };
+  expectBrought("9");
+  ASSERT_EQ(drawing.Marge(&source, nullptr, &doors), Kyad::eOk);
+  expectBrought("1");
+  expectBrought("1");
 }
 
 // A copy whose class deletes the original, as soon as it has the original's fields.

@@ -1,8 +1,11 @@
 'use strict';
 const assert = require('node:assert');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
 const test = require('node:test');
 const qv = require('Qv2DNode');
-const { checkMethods, checkProperties, checkState } = require('./cases.js');
+const { checkMethods, checkProperties, checkState, plain } = require('./cases.js');
 
 const { Attribute, BlockReference, Database, Line, Matrix, PointEntity, RasterImage, RasterImageDef, Resbuf, Solid } = qv;
 const objectOf = (id) => new qv.Draw().objectIdToObject(id);
@@ -27,7 +30,7 @@ test('drawings are inserted and merged by layer', () => {
   source.modelSpace().insertBlock([0, 0], 'door', 1, 0);
   const drawing = new Database();
   const layers = new Resbuf();
-  layers.addString('wood');
+  layers.addString('wood', 8);
   layers.addLong(5);
   checkMethods(drawing, [
     ['marge', [source], false], ['marge', [source, ['wood']], false], ['marge', [drawing, layers], false],
@@ -37,6 +40,45 @@ test('drawings are inserted and merged by layer', () => {
   assert.deepStrictEqual(entitiesOf(drawing.modelSpace()).map((each) => each.objtype).sort(),
     ['BlockReference', 'BlockReference', 'Circle']);
   assert.deepStrictEqual(namesIn(drawing.getBlockTable()), ['*Model_Space', 'door', '图']);
+});
+
+// All that still refers to an erased block or layer shows what came under its name.
+test('what comes takes the place of what was erased', () => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'blocks-'));
+  const [draw, files] = [new qv.Draw(), new qv.BackstageConvert()];
+  const door = new Database();
+  const wood = objectOf(door.getLayerTable().add('wood'));
+  wood.linetypeObjectId = door.getLineTypeTable().add('dashed');
+  wood.colorIndex = 3;
+  door.currentlyLayerName = 'wood';
+  for (const x of [1, 2]) door.modelSpace().addLine([x, 0], [x, 9]);
+  const source = new Database();
+  source.insert('door', door);
+  source.modelSpace().insertBlock([0, 0], 'door', 1, 0);
+  files.openFile('');
+  draw.currentDatabase().marge(door, new Resbuf());
+  assert.ok(files.writeFile(`${folder}/door.qvweb`));
+  const ways = {
+    insert: (drawing) => drawing.insert('door', door),
+    InsertBlock: () => draw.InsertBlock(`${folder}/door.qvweb`, 'door'),
+    marge: (drawing) => drawing.marge(source, new Resbuf()),
+    addEntity: (drawing) => drawing.modelSpace().addEntity(entitiesOf(source.modelSpace())[0]),
+  };
+  for (const [name, bring] of Object.entries(ways)) {
+    files.openFile('');
+    const drawing = draw.currentDatabase();
+    drawing.marge(drawingWithDoor(), new Resbuf());
+    const reference = objectOf(drawing.modelSpace().insertBlock([0, 0], 'door', 1, 0));
+    const line = objectOf(drawing.modelSpace().addLine([0, 0], [1, 1]));
+    line.layer = 'wood';
+    for (const each of [objectOf(reference.blockTableRecordId), drawing.getLayerTable().getAt('wood')]) each.erase();
+    assert.ok(bring(drawing), name);
+    assert.deepStrictEqual(namesIn(drawing.getBlockTable()), ['*Model_Space', 'door'], name);
+    assert.deepStrictEqual(entitiesOf(objectOf(reference.blockTableRecordId)).map((each) => each.objtype), ['Line', 'Line'], name);
+    assert.strictEqual(line.layer, 'wood', name);
+    checkState(drawing.getLayerTable().getAt('wood'), { colorIndex: 3, linetype: 'dashed' });
+  }
+  fs.rmSync(folder, { recursive: true });
 });
 
 test('a block adds points, solids, images and references', () => {
@@ -92,6 +134,45 @@ test('a reference makes attributes and takes those of scripts', () => {
   checkState(reference.attributeItem(0), { tag: 'NO', textString: '7', alignmentPoint: [11, 1, 0], height: 2.5 });
   checkState(reference.attributeItem(1), { tag: 'KIND', textString: 'oak', layer: 'labels' });
   checkState(attribute, { tag: '', objectID: 0 });
+});
+
+test('attributes come in the order of their definitions, and can be made anew', () => {
+  const file = path.join(os.tmpdir(), `title ${process.pid}.qvweb`);
+  const [draw, files, title] = [new qv.Draw(), new qv.BackstageConvert(), new Database()];
+  const tags = ['PART', 'NUMBER', 'DATE'];
+  for (const tag of tags) title.modelSpace().addAttributeDef(2.5, '', tag, tag, [0, 0]);
+  files.openFile('');
+  draw.currentDatabase().insert('title', title);
+  for (let saves = 0; saves < 3; ++saves) {
+    const reference = objectOf(draw.currentDatabase().modelSpace().insertBlock([0, 0], 'title', 1, 0));
+    for (let times = 0; times < 2; ++times) {
+      assert.ok(reference.createAttribute());
+      assert.deepStrictEqual(tags.map((_, i) => reference.attributeItem(i).tag), tags);
+      reference.attributeItem(1).erase();
+      checkState(reference, { attributeCount: 2 });
+      checkState(reference.attributeItem(1), { tag: 'DATE' });
+      for (const left of [1, 0]) reference.attributeItem(left).erase();
+    }
+    assert.ok(files.writeFile(file) && files.openFile(file));
+  }
+  fs.rmSync(file);
+});
+
+test('fitted attributes keep their size', () => {
+  for (const horizontalMode of [3, 5]) {
+    const [title, drawing] = [new Database(), new Database()];
+    const definition = objectOf(title.modelSpace().addAttributeDef(2.5, '', 'NAME', 'Valve', [1, 0]));
+    Object.assign(definition, { horizontalMode, verticalMode: 0, alignmentPoint: [21, 0], isInvisible: false });
+    drawing.insert('title', title);
+    const reference = objectOf(drawing.modelSpace().insertBlock([0, 0], 'title', 1, 0));
+    reference.scaleFactors = [1, 3, 1];
+    reference.createAttribute();
+    const attribute = reference.attributeItem(0);
+    const { height, widthFactor } = attribute;
+    checkState(objectOf(reference.explode()[0]), { height: plain(height), widthFactor: plain(widthFactor) });
+    attribute.textString = 'Valve';
+    checkState(attribute, { height: plain(height), widthFactor: plain(widthFactor) });
+  }
 });
 
 test('a reference brings its block into another drawing, and survives its own', () => {

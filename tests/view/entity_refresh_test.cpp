@@ -95,6 +95,7 @@ TEST_F(Refresh, OnlyWhatWasReadMakesItStale) {
          addLine({0, 0}, {1, 1}, block);
        },
        true},
+      {[&] { edit<KyDbLayerTableRecord>(layer)->setLineWeight(KyDb::LineWeight{50}); }, true},
       {[&] { edit<KyDbLayerTableRecord>(layer)->setIsFrozen(true); }, true},
   };
   for (const auto& c : cases) {

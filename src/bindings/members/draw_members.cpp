@@ -139,7 +139,7 @@ bool erase(KyDbObjectId id) {
 KyDbObjectId insertBlock(QvPathArgument path, QvStringA name) {
   KyDbDatabase* drawing = Qv::kydbCurDwg();
   KyDbObjectId block = findBlockTableRecordId(name, drawing);
-  if (!drawing || !block.isNull() || path.empty()) return block;
+  if (!drawing || !qvTakesContent(block) || path.empty()) return block;
   KyDbDatabase source;
   if (source.readFile(path) == Kyad::eOk) drawing->insert(block, name.c_str(), &source);
   return block;

@@ -28,12 +28,13 @@ KyDbDatabase* drawingOf(const QvJSDatabase* argument) {
   return const_cast<QvJSDatabase*>(argument)->value.database();
 }
 
-// The texts of the list name layers; without any, all count.
+// The texts of the list name layers, whatever their codes; without any, all count.
 bool merge(KyDbDatabase& self, const QvJSDatabase* source, const QvJSResbuf* list) {
-  constexpr int32_t kText = 1000;
   std::vector<QvStringA> layers;
   for (int32_t i = 0; i < list->value.GetCount(); ++i) {
-    if (list->value.ItemDataDxf(i) == kText) layers.push_back(list->value.AtString(i));
+    bool isText = false;
+    const QvStringA name = list->value.AtString(i, &isText);
+    if (isText) layers.push_back(name);
   }
   return self.Marge(drawingOf(source), nullptr, &layers) == Kyad::eOk;
 }

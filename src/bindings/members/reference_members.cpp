@@ -22,7 +22,7 @@ bool appendAttribute(Reference& self, QvJSObject* source) {
 }
 
 AsObject attributeItem(const Reference& self, int32_t index) {
-  const std::vector<KyDbObjectId>& ids = self.attributes().ids();
+  const std::vector<KyDbObjectId> ids = self.attributes().liveIds();
   return {index >= 0 && index < std::ssize(ids) ? ids[index] : KyDbObjectId()};
 }
 
@@ -44,7 +44,7 @@ constexpr MethodRow methods[] = {
 };
 
 constexpr AccessorRow accessors[] = {
-    readOnly<[](const Reference& self) { return static_cast<int32_t>(self.attributes().ids().size()); }>(
+    readOnly<[](const Reference& self) { return static_cast<int32_t>(self.attributes().liveIds().size()); }>(
         "attributeCount"),
     property<&Reference::blockTableRecord,
              [](Reference& self, KyDbObjectId block) {

@@ -173,9 +173,10 @@ class KyDbDatabase : public KyDbObject {
   // includes the case that both drawings are the same.
   //
   // Makes a block of the source's model space, with the source's INSBASE for a base point. Without a name the
-  // block gets a new one. If this drawing has a block of that name, nothing is copied and `blockId` becomes
-  // that block, unless `redefine` is set. Further blocks of the source come along; where this drawing has one
-  // of the same name, that one stays as it is, unless `redefine` is set.
+  // block gets a new one. If this drawing has a block of that name, and `qvTakesContent` says that it is
+  // whole, nothing is copied and `blockId` becomes that block, unless `redefine` is set. Further blocks of
+  // the source come along; where this drawing has one of the same name, that one stays as it is, unless
+  // `redefine` is set.
   Kyad::ErrorStatus insert(KyDbObjectId& blockId, const char* blockName, KyDbDatabase* source,
                            bool redefine = false, KyDbDatabaseInsertResult* result = nullptr);
   // Adds the entities of the source's model space to this drawing's. With `layerNames` only those that show

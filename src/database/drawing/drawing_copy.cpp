@@ -1,5 +1,6 @@
 #include "database/drawing/drawing_copy.h"
 
+#include <algorithm>
 #include <deque>
 #include <optional>
 #include <string>
@@ -30,8 +31,8 @@ namespace {
 
 using Block = KyDbBlockTableRecord;
 
-// The record of that name: the live one if there is one, else an erased one. So when the caller brings an
-// erased record back, there are never two live ones of a name.
+// The record of that name: the live one if there is one, else an erased one. So when the caller fills an
+// erased record anew, there are never two live ones of a name.
 KyDbObjectId findRecord(KyDbObjectId table, const QvStringA& name) {
   KyDbObjectId id;
   const auto& records = *peekAs<KyDbSymbolTable>(table);
@@ -57,20 +58,45 @@ KyDbObjectId tableFor(const KyDbObject& record, const KyDbDatabase& drawing) {
 
 bool isMadeUp(const QvStringA& name) { return name.bytes().starts_with('*'); }
 
-// Brings a record back if it was erased, and with it the erased records that it refers to, such as a layer's
-// linetype.
-KyDbObjectId reviveWhole(KyDbObjectId record) {
-  if (!record.isValid() || !record.isObjectEraseSataus()) return record;
-  qvRevive(record);
-  KyDbDeepCloneFiler filer;
-  record.peek()->dwgOut(&filer);
-  for (KyDbObjectId id; filer.getNextDeepCloneObject(id);) {
-    const auto* needed = peekAs<KyDbSymbolTableRecord>(id);
-    const KyDbObjectId table = needed ? needed->ownerId() : KyDbObjectId();
-    const bool hasTable = peekAs<KyDbSymbolTable>(table);
-    if (hasTable && findRecord(table, needed->name()).isObjectEraseSataus()) reviveWhole(id);
+bool isReference(const KyDbEntity& entity) {
+  static QvLaterClass blockReference("KyDbBlockReference");
+  return blockReference.includes(entity);
+}
+
+// Whether some layers of a block are still to come. Renamed, it is a block of its own.
+bool isPartial(const Block& block) {
+  const QvPartialCopy& copy = block.blockImp()->partialCopy;
+  return !copy.leftOut.empty() && copy.name == block.name();
+}
+
+bool isEmpty(const Block& block) {
+  const QvLiveEntities entities(&block);
+  return entities.begin() == entities.end();
+}
+
+// Whether the name of a block is free: the block is erased or holds nothing. One that stands for another
+// drawing needs no entities.
+bool isFree(KyDbObjectId id) {
+  const auto* block = peekLive<Block>(id);
+  return !block || (isEmpty(*block) && !block->isFromExternalReference());
+}
+
+// Whether layers are still to come for a live block or one that it shows, or such a one was erased. All that
+// is found whole stays so until some block changes.
+bool lacksContent(const Block& block) {
+  const KyDbDatabaseImp& drawing = *block.database()->GetInteriorData();
+  std::vector<const Block*> shown{&block};
+  std::unordered_set<const Block*> known{&block};
+  for (size_t i = 0; i < shown.size(); ++i) {
+    if (shown[i]->blockImp()->partialCopy.wholeAt == drawing.editsSeenBy({})) continue;
+    if (shown[i]->isErased() || isPartial(*shown[i])) return true;
+    for (const KyDbEntity& entity : QvLiveEntities(shown[i])) {
+      const auto* nested = isReference(entity) ? peekAs<Block>(entity.GetInnerId()) : nullptr;
+      if (nested && !isMadeUp(nested->name()) && known.insert(nested).second) shown.push_back(nested);
+    }
   }
-  return record;
+  for (const Block* whole : shown) whole->blockImp()->partialCopy.wholeAt = drawing.editsSeenBy({});
+  return false;
 }
 
 bool takesEntities(KyDbObjectId space) {
@@ -99,38 +125,72 @@ class DrawingCopy {
   // is null.
   void lead(KyDbObjectId source, KyDbObjectId target) { mapping_.add({source, target, {}}); }
 
-  // Copies all blocks of the source, whether or not something refers to them. Paper spaces stay behind, and
-  // references to the source's model space will lead to `target`.
+  // Copies all blocks of the source, whether or not something refers to them; of chosen layers only those
+  // that a copy shows. Paper spaces stay behind, and references to the source's model space will lead to
+  // `target`.
   void reachAllBlocks(KyDbObjectId target) {
     const KyDbDatabase& source = *mapping_.context.source;
     lead(source.modelSpace(), target);
     std::set<KyDbObjectId> layouts;
     collectLayoutBlockRecords(&source, layouts);
     for (const KyDbObjectId block : layouts) lead(block, {});
+    if (!options_.layers.empty()) return;
     for (const Block& block : QvLiveRecords<Block>(source.blockTableId())) {
       KyDbObject* copy = nullptr;
       block.deepClone(copy, mapping_);
     }
   }
 
-  // Adds a new block with the fields of `source`, but without its entities. References to `source` will lead
-  // to the new block.
-  KyDbObjectId addBlockLike(const Block& source, const QvStringA& name) {
+  // Makes a block with the fields of `source`, but without its entities; see `settle`. References to `source`
+  // will lead to it.
+  KyDbObjectId makeBlockLike(const Block& source, const QvStringA& name, KyDbObjectId namesake) {
     KyDbCloneIdEntry& entry = *mapping_.cloneAnew(source);
     static_cast<Block&>(*entry.object).setName(name);
-    entry.placeAt(addRecord(destination_.blockTableId(), std::move(entry.object)));
+    settle(entry, destination_.blockTableId(), namesake);
     return entry.clone;
   }
 
-  void empty(KyDbObjectId block) {
-    for (const KyDbObjectId id : peekAs<Block>(qvRevive(block))->blockImp()->entityIds()) {
-      QvWritable<KyDbObject>(id)->erase();
-    }
+  void empty(KyDbObjectId id) {
+    const QvWritable<Block> block(id);
+    block->assertWriteEnabled();
+    block->blockImp()->partialCopy = {};
+    for (const KyDbObjectId entity : block->blockImp()->entityIds()) QvWritable<KyDbObject>(entity)->erase();
   }
 
   void copyBlock(const Block& source, KyDbObjectId target) {
     mapping_.sourceOwnerId = source.objectId();
     copyEntities(source.blockImp()->entityIds(), target);
+  }
+
+  // Copies into a block that is no space what it lacks of the source's. If it holds something already, that
+  // is only what an earlier copy has left out, and the same goes for the blocks that it shows.
+  void fillBlock(const Block& source, KyDbObjectId target) {
+    const QvWritable<Block> block(target);
+    const bool completes = !isEmpty(*block);
+    if (options_.layers.empty() && !completes && !isPartial(source)) return copyBlock(source, target);
+
+    using Layers = std::vector<QvStringA>;
+    const auto has = [](const Layers& layers, const QvStringA& layer) {
+      return std::find(layers.begin(), layers.end(), layer) != layers.end();
+    };
+    const Layers missing = isPartial(*block) ? block->blockImp()->partialCopy.leftOut : Layers();
+    Layers leftOut = isPartial(source) ? source.blockImp()->partialCopy.leftOut : Layers();
+    if (completes) std::erase_if(leftOut, [&](const QvStringA& layer) { return !has(missing, layer); });
+    std::vector<KyDbObjectId> ids;
+    for (const KyDbEntity& entity : QvLiveEntities(&source)) {
+      const QvStringA layer = entity.layer();
+      if (completes && !has(missing, layer)) {
+        reachBlockOf(entity);
+      } else if (passesFilter(entity)) {
+        ids.push_back(entity.objectId());
+      } else if (!has(leftOut, layer)) {
+        leftOut.push_back(layer);
+      }
+    }
+    block->assertWriteEnabled();
+    block->blockImp()->partialCopy = {block->name(), std::move(leftOut)};
+    mapping_.sourceOwnerId = source.objectId();
+    copyEntities(ids, target);
   }
 
   void copyEntities(const std::vector<KyDbObjectId>& ids, KyDbObjectId target) {
@@ -153,14 +213,12 @@ class DrawingCopy {
   // As if this operation had copied the entity: somebody else has put it into the destination. `original` is
   // its source, or null.
   void adopt(KyDbEntity& entity, const KyDbEntity* original) {
-    static QvLaterClass blockReference("KyDbBlockReference");
     KyDbDeepCloneFiler filer;
     entity.dwgOut(&filer);
     mapping_.cloneReferences(entity, filer);
     mapping_.add({original ? original->objectId() : KyDbObjectId(), entity.objectId(), {}, true});
     mapping_.forget({});
-    if (original && !blockReference.includes(*original))
-      qvCopyOwned(*original, entity, destination_, &mapping_);
+    if (original && !isReference(*original)) qvCopyOwned(*original, entity, destination_, &mapping_);
   }
 
   // Gives everything that was reached its place, and translates the ids in all copies. Only then may the
@@ -173,9 +231,10 @@ class DrawingCopy {
       if (entry.object) place(entry);
     }
     for (const KyDbCloneIdEntry& entry : mapping_.entries()) {
-      if (entry.isCopy) translate(entry);
+      if (!entry.isCopy) continue;
+      translate(entry);
+      destination_.GetInteriorData()->noteEdit(entry.clone.peek()->ownerId());
     }
-    destination_.GetInteriorData()->noteEdit();
   }
 
   // Places the copies in a block by a matrix. To be called after `finish`.
@@ -206,6 +265,15 @@ class DrawingCopy {
     if (options_.layers.empty() || options_.layers.contains(entity.layerId())) return true;
     const KyDbDatabase& source = *entity.database();
     return entity.ownerId() != source.modelSpace() && entity.layerId() == source.zeroLayerId();
+  }
+
+  // The destination has the reference already, but its block may lack something.
+  void reachBlockOf(const KyDbEntity& entity) {
+    const auto* block = isReference(entity) ? peekLive<Block>(entity.GetInnerId()) : nullptr;
+    if (!block || isMadeUp(block->name())) return;
+    if (findRecord(destination_.blockTableId(), block->name()).isNull()) return;
+    KyDbObject* copy = nullptr;
+    block->deepClone(copy, mapping_);
   }
 
   void copyEntity(const KyDbEntity& entity) {
@@ -259,18 +327,33 @@ class DrawingCopy {
     if (!entry.object) return;
     if (isForeignSpace(entry.source)) return entry.object.reset();
     auto& copy = static_cast<Block&>(*entry.object);
-    const KyDbObjectId namesake = findRecord(destination_.blockTableId(), copy.name());
+    const KyDbObjectId table = destination_.blockTableId(), namesake = findRecord(table, copy.name());
     if (namesake.isNull() || isMadeUp(copy.name()) || reservedBlocks_.contains(namesake)) {
       if (!namesake.isNull()) copy.setName(freshBlockName(copy.name()));
-      entry.placeAt(addRecord(destination_.blockTableId(), std::move(entry.object)));
+      settle(entry, table, {});
+    } else if (namesake.isObjectEraseSataus()) {
+      settle(entry, table, namesake);
     } else {
-      entry.replaceBy(qvRevive(namesake));
+      entry.replaceBy(namesake);
       isInstanceDrawn_ |= peekAs<Block>(namesake)->isInstanceworldDraw();
-      if (!options_.redefinesBlocks) return;
-      empty(namesake);
-      QvWritable<Block>(namesake)->setOrigin(peekAs<Block>(entry.source)->origin());
+      if (options_.redefinesBlocks || isFree(namesake)) {
+        empty(namesake);
+        QvWritable<Block>(namesake)->setOrigin(peekAs<Block>(entry.source)->origin());
+      } else if (!lacksContent(*peekAs<Block>(namesake))) {
+        return;
+      }
     }
-    copyBlock(*peekAs<Block>(entry.source), entry.clone);
+    fillBlock(*peekAs<Block>(entry.source), entry.clone);
+  }
+
+  // Gives a copy its place in a table: one of its own, or that of a namesake whose name is free. Then whoever
+  // still refers to that one gets what the copy holds.
+  void settle(KyDbCloneIdEntry& entry, KyDbObjectId table, KyDbObjectId namesake) {
+    if (namesake.isNull()) return entry.placeAt(addRecord(table, std::move(entry.object)));
+    if (peekAs<Block>(namesake)) empty(namesake);
+    QvWritable<KyDbObject>(namesake)->copyFrom(entry.object.object());
+    entry.object.reset();
+    entry.placeAt(namesake);
   }
 
   QvStringA freshBlockName(const QvStringA& taken) {
@@ -281,13 +364,14 @@ class DrawingCopy {
     return table.createAnonymityName(kAnonymous, &*nextAnonymous_);
   }
 
-  // The record of the destination that has the same name, brought back if it was erased. Null when there is
-  // none, so that the record must be copied.
+  // The live record of the destination that has the same name. Null when there is none, so that the record
+  // must be copied.
   KyDbObjectId useNamesake(const KyDbObject& object) const {
     const KyDbObjectId table = tableFor(object, destination_);
     if (table.isNull()) return {};
     const QvStringA& name = static_cast<const KyDbSymbolTableRecord&>(object).name();
-    return isMadeUp(name) ? KyDbObjectId() : reviveWhole(findRecord(table, name));
+    const KyDbObjectId namesake = isMadeUp(name) ? KyDbObjectId() : findRecord(table, name);
+    return namesake.isObjectEraseSataus() ? KyDbObjectId() : namesake;
   }
 
   // Adds the copy of an object to the destination, or replaces it by an object that is there. A copy for
@@ -299,12 +383,14 @@ class DrawingCopy {
     if (table.isNull()) return;
     // Looks for a namesake once more: the source may have had two records of this name, and the first is
     // there now.
-    const KyDbObjectId namesake = useNamesake(*entry.object);
-    if (!namesake.isNull()) return entry.replaceBy(namesake);
+    if (const KyDbObjectId live = useNamesake(*entry.object); !live.isNull()) return entry.replaceBy(live);
     auto& record = static_cast<KyDbSymbolTableRecord&>(*entry.object);
-    if (!findRecord(table, record.name()).isNull())
+    KyDbObjectId namesake = findRecord(table, record.name());
+    if (!namesake.isNull() && isMadeUp(record.name())) {
       record.setName(peekAs<KyDbSymbolTable>(table)->createAnonymityName());
-    entry.placeAt(addRecord(table, std::move(entry.object)));
+      namesake.setNull();
+    }
+    settle(entry, table, namesake);
   }
 
   void placeImageDefinition(KyDbCloneIdEntry& entry) {
@@ -322,7 +408,8 @@ class DrawingCopy {
     if (key.empty()) key = static_cast<KyDbMlineStyle&>(*entry.object).name();
     const KyDbObjectId styles = qvRevive(destination_.mLStyleDictionaryId());
     const KyDbObjectId namesake = qvFindEntry(styles, key);
-    if (peekAs<KyDbMlineStyle>(namesake)) return entry.replaceBy(qvRevive(namesake));
+    if (peekLive<KyDbMlineStyle>(namesake)) return entry.replaceBy(namesake);
+    if (peekAs<KyDbMlineStyle>(namesake)) return settle(entry, styles, namesake);
     entry.placeAt(qvAddEntry(styles, namesake.isNull() ? key : QvStringA(),
                              std::unique_ptr<KyDbObject>(entry.object.release())));
   }
@@ -395,17 +482,19 @@ std::set<KyDbObjectId> qvSpacesOf(const KyDbDatabase& drawing) {
   return spaces;
 }
 
+bool qvTakesContent(KyDbObjectId block) {
+  const auto* record = peekAs<Block>(block);
+  if (!record) return true;
+  return (isFree(block) || lacksContent(*record)) && !qvSpacesOf(*record->database()).contains(block);
+}
+
 ErrorStatus KyDbDatabase::insert(KyDbObjectId& blockId, const char* blockName, KyDbDatabase* source,
                                  bool redefine, KyDbDatabaseInsertResult* result) {
   if (!source || source == this) return Kyad::eInvalidInput;
   const bool isNamed = blockName && *blockName;
   const QvStringA name = isNamed ? QvStringA(blockName) : utf8ToAnsi(QvT::CreateGUID());
   KyDbObjectId block = findRecord(blockTableId(), name);
-  if (!block.isNull() && !redefine) {
-    if (block.isObjectEraseSataus()) {
-      const CNoRecordUndoManager unrecorded = endHistory(*this);
-      qvRevive(block);
-    }
+  if (!redefine && !qvTakesContent(block)) {
     blockId = block;
     return Kyad::eOk;
   }
@@ -418,15 +507,16 @@ ErrorStatus KyDbDatabase::insert(KyDbObjectId& blockId, const char* blockName, K
 
   const CNoRecordUndoManager unrecorded = endHistory(*this);
   DrawingCopy copy({this, source, KyDb::kInsertClone, result}, {.redefinesBlocks = redefine && isNamed});
-  if (block.isNull()) {
-    block = copy.addBlockLike(*model, name);
+  const bool isNew = redefine || isFree(block);
+  if (block.isObjectEraseSataus()) {
+    block = copy.makeBlockLike(*model, name, block);
     if (block.isNull()) return Kyad::eInvalidInput;
-  } else {
+  } else if (isNew) {
     copy.empty(block);
   }
-  QvWritable<Block>(block)->setOrigin(source->insbase());
+  if (isNew) QvWritable<Block>(block)->setOrigin(source->insbase());
   copy.reachAllBlocks(block);
-  copy.copyBlock(*model, block);
+  copy.fillBlock(*model, block);
   copy.finish();
   copy.showInstances();
   blockId = block;

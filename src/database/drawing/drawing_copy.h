@@ -6,6 +6,10 @@
 // refers to comes along. But where the destination has a layer, style, linetype or block of the same name,
 // the copies use that one, unless the name is generated (it begins with "*").
 //
+// The name of an erased record is free, and so is that of a block without entities. The copy takes the place
+// of what is there, so whoever still refers to it shows what was copied. A block that came with only some
+// layers gets the others as soon as a copy needs them.
+//
 // A copy runs in three steps, all in `DrawingCopy` of the .cpp file. Entities are copied into their block,
 // and `KyDbCloneIdMapping` collects copies of all that they refer to. Each of these gets its place in the
 // destination, or is replaced by its namesake there. At last the ids in all copies are translated.
@@ -29,6 +33,9 @@ struct KyDbDatabaseInsertResult {
 bool collectLayoutBlockRecords(const KyDbDatabase* database, std::set<KyDbObjectId>& blocks);
 // The blocks of all layouts, and model space even if no layout shows it.
 std::set<KyDbObjectId> qvSpacesOf(const KyDbDatabase& drawing);
+
+// Whether `insert` would fill the block of that name: there is none, its name is free, or it lacks layers.
+bool qvTakesContent(KyDbObjectId block);
 
 // Copies into an entity's drawing what the entity refers to in other drawings. To be called when it has just
 // joined the drawing and is still open. If it is a clone of `original`, it also gets copies of what that one

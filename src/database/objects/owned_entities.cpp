@@ -5,6 +5,7 @@
 
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
+#include "database/ids/share_marks.h"
 #include "database/objects/id_mapping.h"
 #include "database/tables/box_measurement.h"
 #include "database/tables/live_entities.h"
@@ -44,6 +45,12 @@ QvOwnedEntities::~QvOwnedEntities() {
 const std::vector<KyDbObjectId>& QvOwnedEntities::ids() const {
   static const auto& none = *new std::vector<KyDbObjectId>;
   return drawing_.isGoneForGood() ? none : ids_;
+}
+
+std::vector<KyDbObjectId> QvOwnedEntities::liveIds() const {
+  std::vector<KyDbObjectId> live = ids();
+  std::erase_if(live, [](KyDbObjectId id) { return id.isObjectEraseSataus(); });
+  return live;
 }
 
 void QvOwnedEntities::assign(std::vector<KyDbObjectId> ids, const KyRxClass* itsClass) {
@@ -115,15 +122,14 @@ KgeBox2d QvOwnedEntities::wholeBox(const KyGeMatrix2d& toPlane) const {
 void QvOwnedEntities::fields(QvFields& f) {
   if (f.filer().filerType() != KyDb::kUndoFiler || !owner_.record()) return;
   if (ids().empty()) clear();
-  // When undo reads a snapshot, entities that came after it stay. For those that undo erases anyway that does
-  // no harm, and those of collaborators must not be lost.
-  std::set<KyDbObjectId> later;
-  if (f.reading()) later.insert(ids_.begin(), ids_.end());
+  // When undo reads a snapshot, what collaborators have added since then stays.
+  std::vector<KyDbObjectId> ofPeers;
+  if (f.reading()) std::copy_if(ids_.begin(), ids_.end(), std::back_inserter(ofPeers), qvIsMadeByPeer);
   fileList(f, ids_, KyDbDwgFiler::Value::kObjectId, [&](KyDbObjectId& id) {
     f.ObjectId(id);
-    later.erase(id);
+    std::erase(ofPeers, id);
   });
-  ids_.insert(ids_.end(), later.begin(), later.end());
+  ids_.insert(ids_.end(), ofPeers.begin(), ofPeers.end());
   if (f.reading()) noteDrawing();
 }
 

@@ -24,6 +24,7 @@ class QvOwnedEntities {
 
   // All of them, also erased ones. Empty when their drawing has ended.
   const std::vector<KyDbObjectId>& ids() const;
+  std::vector<KyDbObjectId> liveIds() const;
 
   // Replaces the list. Ids that aren't of the class or not in the owner's drawing are left out.
   void assign(std::vector<KyDbObjectId> ids, const KyRxClass* itsClass = KyDbEntity::desc());

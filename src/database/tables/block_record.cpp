@@ -10,6 +10,7 @@
 #include "database/tables/box_measurement.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/live_entities.h"
+#include "database/values/filed_list.h"
 #include "foundation/configuration.h"
 #include "foundation/constants.h"
 #include "foundation/file_type.h"
@@ -303,6 +304,10 @@ void KyDbBlockTableRecordImp::fields(QvFields& f) {
   f.StringVar(comments_);
   f.StringVar(pathName_);
   f.As<&QvFields::Int8>(properties_);
+  if (f.filer().filerType() != KyDb::kUndoFiler) return;
+  f.StringVar(partialCopy.name);
+  fileList(f, partialCopy.leftOut, KyDbDwgFiler::Value::kStringVar,
+           [&f](QvStringA& layer) { f.StringVar(layer); });
 }
 
 KyDbBlockTableRecordIteratorImp::KyDbBlockTableRecordIteratorImp(const KyDbBlockTableRecord& block)

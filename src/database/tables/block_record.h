@@ -28,6 +28,14 @@ struct QvDimensionUse {
   enum : uint8_t { kFinished, kUnseen, kSeen } filling = kFinished;
 };
 
+// What a block lacks because only some layers of it were taken over from another drawing. Files don't say it.
+struct QvPartialCopy {
+  QvStringA name;  // what the block was called then
+  std::vector<QvStringA> leftOut;
+  // `KyDbDatabaseImp::editsSeenBy` when nothing was missing, also in the blocks that it shows.
+  std::optional<uint32_t> wholeAt = {};
+};
+
 class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
  public:
   // As the operations of `KyDbBlockTableRecord` that have the same names.
@@ -91,6 +99,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   void DecrementIteratorCount() const { --iterators_; }
 
   QvDimensionUse dimensionUse;
+  QvPartialCopy partialCopy;
 
   void fields(QvFields& f) override;
 

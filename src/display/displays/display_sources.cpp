@@ -40,7 +40,8 @@ bool QvDisplaySources::hasSettingsOf(const KyDbDatabase& database, const QvViewD
 std::optional<QvDisplaySources::LayerState> QvDisplaySources::layerStateOf(const KyDbObject* object) {
   const auto* layer = KyDbLayerTableRecord::cast(object);
   if (!layer) return std::nullopt;
-  return LayerState{layer->name(), layer->linetypeObjectId(), layer->isFrozen(), layer->isErased()};
+  return LayerState{layer->name(), layer->linetypeObjectId(), layer->lineWeight(), layer->isFrozen(),
+                    layer->isErased()};
 }
 
 bool QvDisplaySources::isChangedBy(const KyDbObject& object) const {

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "database/ids/object_id.h"
+#include "database/runtime/status.h"
 #include "foundation/drawing_text.h"
 
 class KyDbDatabase;
@@ -30,14 +31,15 @@ class QvDisplaySources {
     if (recent != id && !id.isNull()) add(recent = id);
   }
   bool has(KyDbObjectId id) const { return read_.contains(id); }
-  // Whether a change of this object makes the display stale. Colour, lineweight and on flag of a layer don't
-  // count, since units read them from the layer when they are shown.
+  // Whether a change of this object makes the display stale. Colour and on flag of a layer don't count, since
+  // units read them from the layer when they are shown.
   bool isChangedBy(const KyDbObject& object) const;
 
  private:
   struct LayerState {
     QvStringA name;
     KyDbObjectId linetype;
+    KyDb::LineWeight lineWeight;
     bool isFrozen, isErased;
     bool operator==(const LayerState&) const = default;
   };

@@ -24,7 +24,6 @@ namespace {
 
 using Curve = std::unique_ptr<KyDbEntity>;
 
-bool isFlat(const KgeBox2d& box) { return box.min.x == box.max.x || box.min.y == box.max.y; }
 bool onlyTouch(const KgeBox2d& a, const KgeBox2d& b) {
   return !(a.min.x < b.max.x && b.min.x < a.max.x && a.min.y < b.max.y && b.min.y < a.max.y);
 }
@@ -64,8 +63,11 @@ class KyDbBlockReference::Crossings {
  public:
   using Meet = std::function<ErrorStatus(const KyDbEntity& piece, KyDbPointArray& points)>;
 
-  Crossings(const KgeBox2d& otherBox, Meet meet)
-      : otherBox_(otherBox), near_(withMargin(otherBox)), meet_(std::move(meet)) {}
+  Crossings(const KyDbEntity& other, const KgeBox2d& otherBox, Meet meet)
+      : isOtherCircle_(KyDbCircle::cast(&other)),
+        otherBox_(otherBox),
+        near_(withMargin(otherBox)),
+        meet_(std::move(meet)) {}
 
   const KyDbPointArray& points() const { return points_; }
   bool gaveUp() const { return gaveUp_; }
@@ -138,9 +140,8 @@ class KyDbBlockReference::Crossings {
 
   void meet(const Curve& curve) {
     if (!curve) return;
-    // Round shapes side by side: rounding would decide whether they touch.
-    if (KyDbCircle::cast(curve.get()) && !isFlat(otherBox_) && onlyTouch(curve->wholeBox(), otherBox_))
-      return;
+    // Circles side by side: rounding would decide whether they touch.
+    if (isOtherCircle_ && KyDbCircle::cast(curve.get()) && onlyTouch(curve->wholeBox(), otherBox_)) return;
     KyDbPointArray found;
     if (meet_(*curve, found) != Kyad::eOk) return;
     for (const KyGePoint3d& point : found) {
@@ -156,6 +157,7 @@ class KyDbBlockReference::Crossings {
 
   // Boxes of blocks that contain each other are kept only for as long as one of these lives.
   const QvBoxMeasurement measurement_;
+  const bool isOtherCircle_;
   const KgeBox2d otherBox_, near_;
   const Meet meet_;
   std::vector<Clip> clips_;  // in the world, of the references that lead to the one being searched
@@ -170,7 +172,7 @@ ErrorStatus KyDbBlockReference::intersectWith(const KyDbEntity* other, KyDb::Int
   if (!other || KyDbBlockReference::cast(other) || !block()) return Kyad::eInvalidInput;
   const auto ofPieces = static_cast<KyDb::Intersect>(type & ~KyDb::kExtendThis);
   const KgeBox2d otherBox = type & KyDb::kExtendArg ? KgeBox2d::everywhere() : other->wholeBox();
-  Crossings crossings(otherBox, [&](const KyDbEntity& piece, KyDbPointArray& found) {
+  Crossings crossings(*other, otherBox, [&](const KyDbEntity& piece, KyDbPointArray& found) {
     return piece.intersectWith(other, ofPieces, found, thisMarker, otherMarker, extendFlags);
   });
   crossings.search(*this, blockTransform(false));

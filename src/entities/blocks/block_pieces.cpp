@@ -29,6 +29,7 @@ Piece textOf(const KyDbAttribute& attribute) {
   copyLettering(attribute, *text);
   text->mirrorInX(attribute.isMirroredInX());
   text->mirrorInY(attribute.isMirroredInY());
+  text->recordGraphicsModified(false);  // it lies where the attribute does
   return text;
 }
 

@@ -275,11 +275,12 @@ ErrorStatus KyDbBlockReference::appendAttribute(KyDbAttribute* attribute) {
 
 ErrorStatus KyDbBlockReference::createAttribute() {
   assertWriteEnabled();
-  if (!attributes_.ids().empty()) return Kyad::eAlreadyInDatabase;
+  if (!attributes_.liveIds().empty()) return Kyad::eAlreadyInDatabase;
   if (isNewObject()) return Kyad::eNotInDrawing;
   if (!block()) return Kyad::eNotOpened;
   const KyGeMatrix3d transform = blockTransform(false);
-  for (const KyDbObjectId id : block()->blockImp()->entityIds()) appendAttributeEx(id, &transform);
+  // The list of entities turns round whenever the drawing is saved and opened, this order doesn't.
+  for (const KyDbObjectId id : block()->blockImp()->getOrderDrawEntity()) appendAttributeEx(id, &transform);
   return Kyad::eOk;
 }
 
@@ -310,14 +311,14 @@ ErrorStatus KyDbBlockReference::copyAttribute(KyDbBlockReference* target) const 
 
 bool KyDbBlockReference::copyAtrributeImp(KyDbBlockReference* target) const {
   KyDbDatabase* drawing = target->database() ? target->database() : database();
-  if (!drawing || attributes_.ids().empty()) return false;
+  if (!drawing || attributes_.liveIds().empty()) return false;
   qvCopyOwned(*this, *target, *drawing);
   if (drawing != database()) target->changeAttributes([](KyDbAttribute& copy) { qvBringAlong(copy); });
   return true;
 }
 
 bool KyDbBlockReference::deepCloneAttribute(KyDbBlockReference* target, KyDbCloneIdMapping& mapping) const {
-  if (!target || !target->database() || attributes_.ids().empty()) return false;
+  if (!target || !target->database() || attributes_.liveIds().empty()) return false;
   qvCopyOwned(*this, *target, *target->database(), &mapping);
   return true;
 }

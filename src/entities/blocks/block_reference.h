@@ -93,7 +93,8 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   KyDbObjectIterator* attributeIterator() const;
   // See `QvOwnedEntities::add`.
   Kyad::ErrorStatus appendAttribute(KyDbAttribute* attribute);
-  // Makes an attribute for each definition of the block. eAlreadyInDatabase when there are some already.
+  // Makes an attribute for each definition of the block, in the order in which these were added.
+  // eAlreadyInDatabase when there are some already.
   Kyad::ErrorStatus createAttribute();
   Kyad::ErrorStatus appendAttributeEx(KyDbObjectId definition, const KyGeMatrix3d* transform);
   void eraseAllAttribute();

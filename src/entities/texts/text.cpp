@@ -107,7 +107,9 @@ ErrorStatus KyDbText::mirrorInY(bool mirrored) {
 }
 
 ErrorStatus KyDbText::setTextString(const QvStringA& text) {
-  changeAndRealign().text = text.c_str();
+  assertWriteEnabled();
+  // Fitted anew, a text that was stretched unevenly would change its size.
+  if (text != getKyDbTextImp()->text) changeAndRealign().text = text.c_str();
   return Kyad::eOk;
 }
 

@@ -1,0 +1,136 @@
+'use strict';
+const assert = require('node:assert');
+const test = require('node:test');
+const { Database, Draw, Resbuf } = require('Qv2DNode');
+
+// Drawings take blocks over from each other, whole and layer by layer, while blocks and layers are erased,
+// emptied and renamed. A block of one name has the same parts everywhere, so whatever a drawing has been through,
+// it must show all that it was asked to take over, and nothing twice.
+
+const objectOf = (id) => new Draw().objectIdToObject(id);
+const entitiesOf = (block) => block.getAllEntity().map(objectOf);
+const blockOf = (reference) => objectOf(reference.blockTableRecordId);
+const layers = ['0', 'walls', 'doors', 'notes'];
+const names = ['handle', 'door', 'house'];
+
+// A point's x tells it from all others. Each block holds points on all layers, and the block before it on two.
+function modelOf(level) {
+  const drawing = new Database();
+  if (level > 0) assert.ok(drawing.insert(names[level - 1], modelOf(level - 1)));
+  for (const [i, layer] of layers.entries()) {
+    drawing.getLayerTable().add(layer);
+    drawing.currentlyLayerName = layer;
+    drawing.modelSpace().addPoint(level * 10 + i, 0);
+    if (level > 0 && i % 2 === 0) drawing.modelSpace().insertBlock([0, 0], names[level - 1], 1, 0);
+  }
+  return drawing;
+}
+
+// The points that an entity shows; of some layers only, where these are given.
+function shownBy(entity, chosen) {
+  if (entity.objtype === 'PointEntity') return [entity.position.x];
+  const block = blockOf(entity);
+  if (!block?.name) return ['nothing']; // erased, or was when the reference was copied
+  const parts = entitiesOf(block).filter((part) => !chosen || part.layer === '0' || chosen.includes(part.layer));
+  return parts.flatMap((part) => shownBy(part, chosen));
+}
+
+function checkCopy(copy, source, chosen, what) {
+  const shown = new Set(shownBy(copy));
+  for (const point of shownBy(source, chosen)) assert.ok(shown.has(point), `${what}: ${point} is missing`);
+  assert.ok(layers.includes(copy.layer), `${what}: the layer "${copy.layer}"`);
+}
+
+function checkBlocks(drawing, what) {
+  for (const block of drawing.getBlockTable().getAll().map(objectOf)) {
+    if (block.name === '*Model_Space') continue;
+    const points = entitiesOf(block).filter((part) => part.objtype === 'PointEntity').map((part) => part.position.x);
+    assert.strictEqual(new Set(points).size, points.length, `${what}: "${block.name}" holds ${points}`);
+  }
+}
+
+function liveHistory(seed) {
+  let state = seed * 7919 + 1;
+  const below = (count) => {
+    state = (state * 48271) % 2147483647;
+    return state % count;
+  };
+  const pick = (list) => list[below(list.length)];
+  const models = names.map((_, level) => modelOf(level));
+  const drawings = [modelOf(2), new Database(), new Database()];
+  const blocksOf = (drawing) => drawing.getBlockTable().getAll().map(objectOf).filter((block) => block.name !== '*Model_Space');
+  // Where a block or a layer that others use was erased, blocks have other parts than elsewhere.
+  const isSound = (drawing) => blocksOf(drawing).flatMap(entitiesOf).every((part) =>
+    drawing.getLayerTable().getAt(part.layer) && !shownBy(part).includes('nothing'));
+  const sourceFor = (drawing) => pick([models[2], ...drawings].filter((each) => each !== drawing && isSound(each)));
+  const done = [];
+
+  const steps = {
+    merge(drawing) {
+      const source = sourceFor(drawing);
+      const chosen = below(4) ? layers.filter(() => below(2)) : [];
+      const list = new Resbuf();
+      chosen.forEach((layer) => list.addString(layer, pick([8, 1000])));
+      const filter = chosen.length ? chosen.filter((layer) => source.getLayerTable().getAt(layer)) : undefined;
+      const asked = entitiesOf(source.modelSpace()).filter((each) => !filter || filter.includes(each.layer));
+      const before = new Set(drawing.modelSpace().getAllEntity());
+      done.push(`merge ${drawings.indexOf(source)} ${chosen}`);
+      assert.ok(drawing.marge(source, list));
+      const copies = drawing.modelSpace().getAllEntity().filter((id) => !before.has(id)).map(objectOf);
+      const placeOf = (each) => each.objtype === 'PointEntity' ? each.position.x : `${blockOf(each)?.name || 'nothing'} ${each.position().x}`;
+      for (const each of asked.filter((each) => !shownBy(each).includes('nothing'))) {
+        const copy = copies.find((candidate) => placeOf(candidate) === placeOf(each));
+        assert.ok(copy, `${done}: an entity is missing`);
+        checkCopy(copy, each, filter, done);
+      }
+    },
+    insert(drawing) {
+      const level = below(names.length);
+      done.push(`insert ${names[level]}`);
+      assert.ok(drawing.insert(names[level], models[level]));
+      const reference = objectOf(drawing.modelSpace().insertBlock([state, 0], names[level], 1, 0));
+      const shown = new Set(shownBy(reference));
+      for (const part of entitiesOf(models[level].modelSpace())) {
+        for (const point of shownBy(part)) assert.ok(shown.has(point), `${done}: ${point} is missing`);
+      }
+    },
+    addEntity(drawing) {
+      const source = sourceFor(drawing);
+      const reference = pick(entitiesOf(source.modelSpace()).filter((each) => each.objtype === 'BlockReference'));
+      if (!reference || shownBy(reference).includes('nothing')) return;
+      done.push(`add ${blockOf(reference)?.name} of ${drawings.indexOf(source)}`);
+      checkCopy(objectOf(drawing.modelSpace().addEntity(reference)), reference, undefined, done);
+    },
+    eraseBlock(drawing) {
+      const block = pick(blocksOf(drawing));
+      done.push(`erase ${block?.name}`);
+      block?.erase();
+    },
+    emptyBlock(drawing) {
+      const block = blocksOf(drawing).find((each) => each.name === 'house');
+      done.push(`empty ${block?.name}`);
+      if (block) entitiesOf(block).forEach((part) => part.erase());
+    },
+    renameBlock(drawing) {
+      const block = blocksOf(drawing).find((each) => each.name === 'house');
+      done.push(`rename ${block?.name}`);
+      if (block) block.name = `${block.name}.${state}`;
+    },
+    eraseLayer(drawing) {
+      const layer = objectOf(pick(drawing.getLayerTable().getAll()));
+      done.push(`erase layer ${layer.name}`);
+      if (layer.name !== '0') layer.erase();
+    },
+  };
+  for (let i = 0; i < 20; ++i) {
+    const drawing = pick(drawings);
+    done.push(`\n${drawings.indexOf(drawing)}`);
+    pick(Object.values(steps))(drawing);
+    checkBlocks(drawing, done);
+  }
+  [...models, ...drawings].forEach((each) => each.free());
+}
+
+test('whatever was merged, erased or renamed before, all that is asked for comes', () => {
+  for (let seed = 0; seed < (process.env.HISTORIES ?? 60); ++seed) liveHistory(seed);
+});
