@@ -231,8 +231,8 @@ class History : public ShownDrawing {
     const auto entity = edit(entities_.emplace_back(add(newEntity(), owner)));
     entity->setLayer(oneOf(layers_));
     entity->setLinetype(oneOf(linetypes_));
-    if (auto* dimension = KyDbDimension::cast(entity.object()); dimension && flip())
-      dimension->setDimensionStyle(oneOf(dimensionStyles_));
+    if (auto* dimension = KyDbDimension::cast(entity.object()))
+      dimension->setDimensionStyle(flip() ? oneOf(dimensionStyles_) : drawing.dimstyle());
   }
 
   void changeEntity() {

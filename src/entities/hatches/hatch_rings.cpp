@@ -29,9 +29,11 @@ class LoopPlace {
     }
   }
 
-  bool holds(const LoopPlace& other) const {
+  bool holds(const LoopPlace& other, QvAllowance& steps) const {
     const KyGePoint2d& p = other.inside_;
+    steps.spend();
     if (p.x < box_.min.x || p.x > box_.max.x || p.y < box_.min.y || p.y > box_.max.y) return false;
+    steps.spend(static_cast<double>(ring_.size()));
     return std::ranges::count_if(crossingsAt(p.y), [&p](double x) { return x > p.x; }) % 2 == 1;
   }
 
@@ -158,7 +160,6 @@ int KyDbHatchCalc::getKyDbHatchLoopPoints(const KyDbHatch* hatch, std::vector<st
 }
 
 std::vector<uint32_t> KyDbHatchCalc::loopTypesOf(const KyDbHatchImp& hatch) {
-  constexpr double kMostComparisons = 1e8;
   std::vector<uint32_t> types;
   uint32_t all = 0;
   for (const KyDbHatchLoopRecord& loop : hatch.loops) all |= types.emplace_back(loop.loopType);
@@ -167,10 +168,11 @@ std::vector<uint32_t> KyDbHatchCalc::loopTypesOf(const KyDbHatchImp& hatch) {
 
   std::vector<LoopPlace> places = placesOf(hatch);
   std::ranges::stable_sort(places, std::greater(), &LoopPlace::area);
-  QvAllowance comparisons{kMostComparisons};
-  for (size_t i = 0; i < places.size() && comparisons.spend(static_cast<double>(i)); ++i) {
+  QvAllowance steps{1e8};
+  for (size_t i = 0; i < places.size() && !steps.isSpent(); ++i) {
     int around = 0;
-    for (size_t larger = 0; larger < i && around < 2; ++larger) around += places[larger].holds(places[i]);
+    for (size_t larger = 0; larger < i && around < 2; ++larger)
+      around += places[larger].holds(places[i], steps);
     uint32_t& type = types[places[i].loop];
     if (around == 0) type |= QvCodeHatch::kLoopExternal;
     if (around == 2) type &= ~uint32_t{QvCodeHatch::kLoopOutermost};
