@@ -36,7 +36,6 @@ class Survey {
     KyDbDatabase& drawing = *document_.DataBase();
     QvDabebaseSystemVariable& variables = *drawing.GetInteriorData()->SysVar();
     const KyDbObjectId current = drawing.currentLayoutId();
-    byPlace();
     for (const char* name : {"Model", "Sheet", "Plain"}) {
       KyDbObjectId layout;
       peekAs<KyDbDictionary>(drawing.layoutDictionaryId())->getAt(name, layout);
