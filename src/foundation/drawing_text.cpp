@@ -1,9 +1,11 @@
 #include "foundation/drawing_text.h"
 
+#include <algorithm>
 #include <cstdarg>
 
 #include "foundation/code_page.h"
 #include "foundation/text.h"
+#include "platform/letters.h"
 #include "platform/numbers.h"
 
 namespace {
@@ -66,6 +68,20 @@ QvStringA foldDrawingText(const QvStringA& text) {
 
 bool equalDrawingNames(const QvStringA& a, const QvStringA& b) {
   return a.length() == b.length() && foldDrawingText(a) == foldDrawingText(b);
+}
+
+std::u32string searchedCharacters(const QvStringA& text) {
+  std::u32string characters;
+  char32_t lead = 0;  // the first half of a pair
+  for (const char32_t unit : ansiToWide(text)) {
+    if (lead != 0 && unit >> 10 == 0xDC00 >> 10)
+      characters.back() = 0x10000 + ((lead - 0xD800) << 10) + (unit - 0xDC00);
+    else
+      characters.push_back(unit);
+    lead = unit >> 10 == 0xD800 >> 10 ? unit : 0;
+  }
+  std::transform(characters.begin(), characters.end(), characters.begin(), platform::inOneCase);
+  return characters;
 }
 
 void ansiToWString(std::u16string& wide, const char* text) {

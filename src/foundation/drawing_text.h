@@ -73,3 +73,5 @@ size_t drawingCharacterLength(std::string_view bytes, size_t position);
 // Upper case for ASCII letters only. Names are compared in this form.
 QvStringA foldDrawingText(const QvStringA& text);
 bool equalDrawingNames(const QvStringA& a, const QvStringA& b);
+// The characters of a text for a search, with the letters of all alphabets in one case.
+std::u32string searchedCharacters(const QvStringA& text);

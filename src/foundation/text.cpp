@@ -50,6 +50,28 @@ bool parseCode(std::string_view text, uint16_t& code) {
   return true;
 }
 
+template <class Text>
+bool matches(Text text, Text pattern) {
+  size_t t = 0, p = 0;
+  size_t star = pattern.npos, starText = 0;  // the last star, and the text behind what it has taken so far
+  while (t < text.size()) {
+    // A star comes first, since the text may have one too.
+    if (p < pattern.size() && pattern[p] == '*') {
+      star = p++;
+      starText = t;
+    } else if (p < pattern.size() && (pattern[p] == text[t] || pattern[p] == '?')) {
+      ++t;
+      ++p;
+    } else if (star != pattern.npos) {
+      p = star + 1;
+      t = ++starText;
+    } else {
+      return false;
+    }
+  }
+  return pattern.find_first_not_of('*', p) == pattern.npos;
+}
+
 const std::string* findParameter(const QvT::Parameters* parameters, const char* key) {
   if (!parameters) return nullptr;
   const auto found = parameters->find(key);
@@ -120,26 +142,8 @@ void replaceAll(std::string& text, std::string_view search, std::string_view rep
   text = result.append(text, copied);
 }
 
-bool wildcardMatch(std::string_view text, std::string_view pattern) {
-  size_t t = 0, p = 0;
-  size_t star = pattern.npos, starText = 0;  // the last star, and the text behind what it has taken so far
-  while (t < text.size()) {
-    // A "*" in the text is taken literally by one in the pattern, so this comes first.
-    if (p < pattern.size() && (pattern[p] == text[t] || pattern[p] == '?')) {
-      ++t;
-      ++p;
-    } else if (p < pattern.size() && pattern[p] == '*') {
-      star = p++;
-      starText = t;
-    } else if (star != pattern.npos) {
-      p = star + 1;
-      t = ++starText;
-    } else {
-      return false;
-    }
-  }
-  return pattern.find_first_not_of('*', p) == pattern.npos;
-}
+bool wildcardMatch(std::string_view text, std::string_view pattern) { return matches(text, pattern); }
+bool wildcardMatch(std::u32string_view text, std::u32string_view pattern) { return matches(text, pattern); }
 
 bool isNumber(const char* text) { return isNumberText(text ? text : ""); }
 

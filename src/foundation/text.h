@@ -37,8 +37,9 @@ inline bool splitString(std::string_view text, const std::string& delimiter,
 
 void replaceAll(std::string& text, std::string_view search, std::string_view replacement);
 
-// "?" stands for one byte, "*" for any run. Letter case counts.
+// "?" stands for one character, which is a byte in the first form, and "*" for any run. Letter case counts.
 bool wildcardMatch(std::string_view text, std::string_view pattern);
+bool wildcardMatch(std::u32string_view text, std::u32string_view pattern);
 
 // Whether a text is a number, as `isNumberText` tells; null counts as empty.
 bool isNumber(const char* text);

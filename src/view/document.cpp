@@ -2,6 +2,7 @@
 
 #include "database/layouts/view_record.h"
 #include "database/objects/object_pointer.h"
+#include "database/tables/block_record.h"
 #include "foundation/code_page.h"
 #include "foundation/kernel_data.h"
 #include "view/document_manager.h"
@@ -42,7 +43,6 @@ QvDocArx::~QvDocArx() {
 int32_t QvDocArx::CreateView(int32_t width, int32_t height, const std::string& name, void* window, bool flag,
                              int32_t a, int32_t b, stuCreateQvDrawParam* param) {
   const int32_t result = GetView()->create(width, height, name, window, flag, a, b, param);
-  // While it is still empty: later its display would begin by showing all of it.
   if (QvLayoutViewportComponent* model = GetModelSpaceViewprotComponent()) model->CreateDisplayHandle();
   QvLayoutViewportComponent* current = KyDbLayoutImp::GetViewprotComponent(GetCurLayoutId(), result != 0);
   if (current && result != 0) current->CreateDisplayHandle();
@@ -97,6 +97,12 @@ Kyad::ErrorStatus QvDocArx::showLayout(KyDbObjectId layout, bool regenerate) {
     view.ZoomW(corner, opposite, changed);
     storeView(view, DataBase()->getCurrentViewportId());
   }
+  // Nothing says how a block was last seen, so one that is opened for editing is shown whole.
+  const bool isBlockEdit = layout == DataBase()->GetInteriorData()->getBlockEditLayoutId();
+  const auto* block = isBlockEdit ? peekAs<KyDbBlockTableRecord>(GetCurLayoutBlockTableRecordId()) : nullptr;
+  KyDbExtents all;
+  if (block && block->getGeomExtents(all) == Kyad::eOk && view.ZoomW(all.minPoint(), all.maxPoint(), changed))
+    storeView(view, DataBase()->getCurrentViewportId());
   if (regenerate || changed) Qv::Regen(KyApDoc(), 0, layout);
   return Kyad::eOk;
 }

@@ -5,8 +5,6 @@
 #include <cmath>
 
 #include "database/layouts/view_record.h"
-#include "database/tables/block_record.h"
-#include "entities/sheets/layout_background.h"
 #include "view/document.h"
 
 namespace {
@@ -22,8 +20,10 @@ double plotScaleOf(const Plot& plot) {
   return std::isfinite(scale) && scale < kSmallest ? 1 : scale;
 }
 
-// The layout's origin is the lower left corner of what can be printed, moved by the plot origin.
-void layPaper(const Plot& plot, KyDbLayoutBackground& paper) {
+// The layout's origin is the lower left corner of what can be printed, moved by the plot origin. A sheet
+// without a size that is usable has the usual paper.
+QvPaperData paperOf(const Plot& plot) {
+  constexpr double kSmallestPaper = 10;
   const int turns = plot.plotRotation >= Plot::kUpright && plot.plotRotation <= Plot::kThreeQuarters
                         ? plot.plotRotation
                         : Plot::kUpright;
@@ -36,46 +36,49 @@ void layPaper(const Plot& plot, KyDbLayoutBackground& paper) {
   double width = scale * plot.plotPaperSize.x, height = scale * plot.plotPaperSize.y;
   if (turns % 2 == 1) std::swap(width, height);
   const KyGePoint3d origin(-left - scale * plot.plotOrigin.x, -bottom - scale * plot.plotOrigin.y, 0);
-  if (std::isfinite(origin.x + origin.y + width + height + right + top))
-    paper.SetPaperData(origin, width, height, left, right, top, bottom);
-}
-
-// What a layout shows at first; nothing for an empty model.
-std::optional<KyDbExtents> frameOf(const KyDbLayoutImp& layout, KyDbLayoutBackground* paper) {
-  constexpr double kSmallestPaper = 10;
-  const auto* block = peekAs<KyDbBlockTableRecord>(layout.blockTableRecordId);
-  if (!block) return std::nullopt;
-  std::optional<KyDbExtents> frame;
-  KyDbExtents box;
-  if (block->getGeomExtents(box) == Kyad::eOk) frame = box;
-  if (layout.IsModelSpace() || !paper) return frame;
-
-  const KyGePoint2d size = layout.plotPaperSize;
-  if (frame && std::isfinite(size.x + size.y)) {
-    if (std::min(size.x, size.y) >= kSmallestPaper) {
-      layPaper(layout, *paper);
-    } else {
-      paper->FitToWindow(box.minPoint().x, box.minPoint().y, box.maxPoint().x, box.maxPoint().y);
-    }
-  }
-  paper->getGeomExtents(box);
-  qvJoin(frame, box);
-  return frame;
+  if (!(std::min(plot.plotPaperSize.x, plot.plotPaperSize.y) >= kSmallestPaper) ||
+      !std::isfinite(origin.x + origin.y + width + height + right + top))
+    return {};
+  return {origin, width, height, left, right, top, bottom};
 }
 
 }  // namespace
 
+bool showSavedView(const QvLayoutViewportComponent& component) {
+  constexpr double kLeast = 1e-6;
+  auto* display = static_cast<QvDisplayHandle*>(component.DisplayHandle());
+  const auto* saved = peekAs<KyDbAbstractViewTableRecord>(component.ActiveViewRecordId());
+  if (!display || !saved) return false;
+  const KyDbAbstractViewTableRecordImp& view = *saved->getAbstractViewTableRecordImp();
+  const KyGeVector2d half(std::max(kLeast, view.width() / 2), std::max(kLeast, view.height() / 2));
+  bool changed = false;
+  if (!display->viewData.ZoomW(view.centerPoint() - half, view.centerPoint() + half, changed)) return false;
+  display->viewData.SetViewAng(view.viewTwist());
+  return true;
+}
+
 void QvLayoutViewport::CreateDisplayHandle() {
   QvDocArx* document = this->document();
-  if (!document || DisplayHandle()) return;
-  QvViewData& view =
-      document->DispalyTable().GetOrCreateDisplay(GeLayoutId(), document->GetView()->surface()).viewData;
-  const auto frame = frameOf(layout_, peekAs<KyDbLayoutBackground>(LayoutBackgroundId()));
-  bool changed = false;
-  if (!frame || !view.ZoomW(frame->minPoint(), frame->maxPoint(), changed)) return;
-  const KyGeVector3d diagonal = frame->maxPoint() - frame->minPoint();
+  if (!document) return;
+  const bool isNew = !DisplayHandle();
+  document->DispalyTable().GetOrCreateDisplay(GeLayoutId(), document->GetView()->surface());
+  if (layPaper() || isNew) showSavedView(*this);
+}
+
+bool QvLayoutViewport::layPaper() {
+  auto* background = peekAs<KyDbLayoutBackground>(LayoutBackgroundId());
+  if (layout_.IsModelSpace() || !background) return false;
+  const QvPaperData paper = paperOf(layout_);
+  if (paper_ == paper) return false;
+  paper_ = paper;
+  background->SetPaperData(paper.origin, paper.width, paper.height, paper.left, paper.right, paper.top,
+                           paper.bottom);
+  KyDbExtents box;
+  background->getGeomExtents(box);
+  const KyGeVector3d diagonal = box.maxPoint() - box.minPoint();
   KyDbAbstractViewTableRecordImp::SetData(ActiveViewRecordId(), diagonal.x, diagonal.y,
-                                          (frame->minPoint() + diagonal / 2).convertXYPlanar2d(), nullptr);
+                                          (box.minPoint() + diagonal / 2).convertXYPlanar2d(), nullptr);
+  return true;
 }
 
 void QvLayoutViewport::ClearDisplayHandle() {

@@ -1,11 +1,16 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "database/layouts/layout.h"
+#include "entities/sheets/layout_background.h"
 
 class QvDocArx;
+
+// Shows a layout as its viewport record says. False without a display, and when the view would not be finite.
+bool showSavedView(const QvLayoutViewportComponent& component);
 
 // Shows a layout in a document, which owns the display.
 class QvLayoutViewport final : public QvUndisplayedViewport {
@@ -16,7 +21,8 @@ class QvLayoutViewport final : public QvUndisplayedViewport {
       : QvUndisplayedViewport(*layout, viewRecord, layoutBackground, dwgBackground), document_(document) {}
   ~QvLayoutViewport() override { QvLayoutViewport::ClearDisplayHandle(); }
 
-  // A new display shows all that the layout holds, and a sheet's its paper too.
+  // A new display shows what the viewport record says. For a sheet that is its paper, which it shows again
+  // when that has changed: what is drawn mustn't depend on when somebody first asked.
   void CreateDisplayHandle() override;
   void ClearDisplayHandle() override;
   void ReCreateDisplayHandle() override;
@@ -24,8 +30,11 @@ class QvLayoutViewport final : public QvUndisplayedViewport {
 
  private:
   QvDocArx* document() const;
+  // False when the paper lies there already, and for model space.
+  bool layPaper();
 
   QvDocArx* const document_;
+  std::optional<QvPaperData> paper_;
 };
 
 // Several components as one. All make and release their displays together. The active one answers for them;

@@ -117,8 +117,7 @@ bool isRight(const QvDisplayHandle& display, const KyDbLayout& layout) {
 }
 
 void bringUpToDate(QvDocArx& document, const KyDbLayout& layout) {
-  QvDisplayHandle* display = document.DispalyTable().FindDisplay(layout.objectId());
-  if (!display) display = displayOf(layout);
+  QvDisplayHandle* display = displayOf(layout);
   if (!display) return;
   if (!isRight(*display, layout)) makeStale(*display);
   // What waits may be more than the display can take in.
@@ -176,7 +175,7 @@ void Qv::RegenSearchSapce(KyApDocument* application, double factor) {
 
 QvDisplayHandle* displayToZoom(QvDocArx& document) {
   const auto* layout = peekAs<KyDbLayout>(document.GetCurLayoutId());
-  if (layout && !document.DisplayHandle()) displayOf(*layout);
+  if (layout) displayOf(*layout);
   return document.DisplayHandle();
 }
 

@@ -31,8 +31,8 @@ void RegenSearchSapce(KyApDocument* document = nullptr, double factor = 0);
 // begins with this. The display is made when there is none; nothing else changes. Null without a layout.
 // While entities are being drawn the display is given as it is.
 QvDisplayHandle* upToDateDisplay(QvDocArx& document);
-// The display of the current layout, stale or not, for a caller that changes what part of the drawing it
-// shows. It is made when there is none.
+// The display of the current layout, stale or not, for a caller that only wants its view or changes that. It
+// is made when there is none.
 QvDisplayHandle* displayToZoom(QvDocArx& document);
 // Whether `upToDateDisplay` would have nothing to do.
 bool isDisplayUpToDate(QvDocArx& document);

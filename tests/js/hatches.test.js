@@ -4,7 +4,7 @@ const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
 const test = require('node:test');
-const { BackstageConvert, Database, Draw, Hatch, Point, QvEntity } = require('Qv2DNode');
+const { BackstageConvert, Database, Draw, Hatch, Point, QvEntity, Resbuf, Select } = require('Qv2DNode');
 const { checkMethods, checkProperties, checkState } = require('./cases.js');
 const { saveHatch } = require(path.join(path.dirname(require.resolve('Qv2DNode')), '../addons/hatch_file.node'));
 
@@ -83,4 +83,30 @@ test('the loops of a hatch from a file can be read and removed', (t) => {
     ['removeAllLoop', [], 'eOk'],
     ['loopTypeAt', [0], 0],
   ]);
+});
+
+test('the styles of islands work for loops that no script could mark', () => {
+  const draw = new Draw(), select = new Select();
+  const square = (half, x = 0) => {
+    draw.pathMoveTo([x - half, -half]);
+    for (const corner of [[x + half, -half], [x + half, half], [x - half, half]]) draw.pathLineTo(corner);
+  };
+  const isFilledAt = (x) => select.selectAtPoint([x, 0.1], new Resbuf(), 0.01) === 0;
+  // From the outermost square to the one in the middle, and in another one beside them.
+  const places = [9, 7, 5, 1, 25];
+  for (const [sizes, isOutermost] of [[[10, 8, 6, 3], true], [[3, 6, 8, 10], true], [[10, 8, 6, 3], false]]) {
+    for (const [style, filled] of [[0, [1, 0, 1, 0, 1]], [1, [1, isOutermost ? 0 : 1, isOutermost ? 0 : 1, isOutermost ? 0 : 1, 1]], [2, [1, 1, 1, 1, 1]]]) {
+      new BackstageConvert().openFile('');
+      for (const half of sizes) {
+        square(half);
+        draw.pathMakeExclude(isOutermost);
+      }
+      square(3, 25);
+      const hatch = draw.objectIdToObject(draw.drawPathToHatch());
+      hatch.hatchStyle = style;
+      assert.deepStrictEqual(places.map((x) => Number(isFilledAt(x))), filled, `${sizes} ${isOutermost} ${style}`);
+      assert.deepStrictEqual(hatch.getGeomExtents().map(({ x }) => x), [-10, 28]);
+      assert.strictEqual(hatch.loopTypeAt(0) & 1, 0, 'what is stored stays');
+    }
+  }
 });

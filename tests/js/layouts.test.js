@@ -50,3 +50,15 @@ test('a script selects on the layouts of a drawing, also after it has saved that
   }
   assert.deepStrictEqual(bounds[1], bounds[0], 'those of model space, though a sheet was current');
 });
+
+test('a hatch explodes also while a layout is current that nobody has seen', (t) => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'layouts-'));
+  t.after(() => fs.rmSync(folder, { recursive: true }));
+  const file = path.join(folder, 'sheets.qvweb');
+  assert.ok(saveSheets(file) && files.openFile(file));
+  draw.pathMoveTo([0, 0]);
+  for (const corner of [[9, 0], [9, 9]]) draw.pathLineTo(corner);
+  const hatch = draw.objectIdToObject(draw.drawPathToHatch());
+  show('Plan');
+  assert.strictEqual(hatch.explode().length, 1);
+});

@@ -26,9 +26,9 @@ function begin() {
 test('the first drawing is selected from like any other', () => {
   const line = draw.currentDatabase().modelSpace().addLine([0, 0], [10, 10]);
   const select = new Select();
-  assert.strictEqual(select.selectAtPoint([5, 204]), 0);
+  assert.strictEqual(select.selectAtPoint([5, 6.6]), 0);
   assert.deepStrictEqual(select.asEntityName(), [line]);
-  assert.strictEqual(select.selectAtPoint([5, 211]), 2);
+  assert.strictEqual(select.selectAtPoint([5, 6.7]), 2);
 });
 
 test('each way to select, with the arguments that it takes', () => {
@@ -63,8 +63,8 @@ test('each way to select, with the arguments that it takes', () => {
     ['fenceSelect', [[0, 10]], 1, []],
     ['fenceSelect', [[]], 2, []],
     ['fenceSelect', [3], 1, refused],
-    ['selectAtPoint', [[5, 5]], 0, [line, circle]],
-    ['selectAtPoint', [[5, 5], circles], 0, [circle]],
+    ['selectAtPoint', [[5, 5]], 0, [line]],
+    ['selectAtPoint', [[21.9, 0], circles], 0, [circle]],
     ['selectAtPoint', [[5, 5], new Resbuf(), 1], 0, [line]],
     ['selectAtPoint', [5, 5], 1, refused],
     ['select', [0, low, half], 0, [line]],
@@ -204,4 +204,55 @@ test('texts, dimensions and attributes are found, in the drawing and in its bloc
   reference.attributeItem(0).textString = 'a longer text than before';
   assert.deepStrictEqual(within([0, 0], [9, 9]), []);
   assert.deepStrictEqual(within([0, -9], [99, 9]), [id]);
+});
+
+test('a filter compares characters, in any case of their alphabet', () => {
+  files.openFile('');
+  const layers = ['Wände', 'Möbel', '道路', '墙1', 'A00B', 'Ελλάς', 'Дом', '𠮷a'];
+  for (const layer of layers) {
+    draw.addLayer(layer);
+    draw.setLayer(layer);
+    draw.drawLine([0, 0], [1, 1]);
+  }
+  const select = new Select();
+  const found = (pattern) => {
+    select.allSelect(filterOf(pattern, 8));
+    return select.asEntityName().map((id) => draw.objectIdToObject(id).layer).reverse().join();
+  };
+  for (const [pattern, expected] of [
+    ['*00*', 'A00B'], ['*缆*', ''], ['W?nde', 'Wände'], ['WÄNDE', 'Wände'], ['墙?', '墙1'], ['??', '道路,墙1,𠮷a'],
+    ['?', ''], ['m?bel,道*', 'Möbel,道路'], ['*ä*', 'Wände'], ['ΕΛΛΆΣ', 'Ελλάς'], ['дОМ', 'Дом'], ['*', layers.join()],
+  ]) assert.strictEqual(found(pattern), expected, pattern);
+
+  const drawing = draw.currentDatabase(), part = new Database();
+  part.modelSpace().addLine([0, 0], [1, 1]);
+  assert.ok(drawing.insert('*U7', part));
+  const reference = drawing.modelSpace().insertBlock([0, 0], '*U7', 1, 0);
+  select.allSelect(filterOf('*', 2));
+  assert.deepStrictEqual(select.asEntityName(), [reference]);
+});
+
+test('a new drawing finds small things as it does when it is opened again', (t) => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'select-'));
+  t.after(() => fs.rmSync(folder, { recursive: true }));
+  files.openFile('');
+  draw.currentDatabase().SetSysVarLong('PDMODE', 3);
+  draw.addLinetype('dashed', '6 -3');
+  draw.setLinetype('dashed');
+  for (let i = 0; i < 100; ++i) draw.drawLine([i, 0], [i + 40, 60]);
+  draw.setLinetype('');
+  for (let i = 0; i < 10; ++i) draw.drawPoint([i * 10, -20]);
+  const counts = () => {
+    const select = new Select();
+    select.windowSelect([-5, -25], [95, -15], 0, 0);
+    const points = select.count;
+    select.fenceSelect([-10, 7, 200, 7]);
+    return [points, select.count];
+  };
+  const before = counts();
+  assert.strictEqual(before[0], 10);
+  assert.ok(before[1] < 100, 'the fence runs through gaps');
+  const file = path.join(folder, 'small.qvweb');
+  assert.ok(files.writeFile(file) && files.openFile(file));
+  assert.deepStrictEqual(counts(), before);
 });

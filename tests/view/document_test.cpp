@@ -81,7 +81,7 @@ TEST_F(Document, EachLayoutHasItsView) {
   show(paper);
   EXPECT_FALSE(document.IsModelSpace());
   EXPECT_TRUE(document.DisplayHandle()->viewData.isPaperSpace());
-  EXPECT_NEAR(middle().x, 148.5, 1e-6) << "the middle of the paper";
+  EXPECT_NEAR(middle().x, 250, 1e-6) << "the middle of the paper";
 
   document.GetView()->SetViewPosition(500, 700);
   EXPECT_EQ(document.DisplayHandle()->viewData.GetVxlong(), 500);

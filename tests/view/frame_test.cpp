@@ -193,6 +193,7 @@ TEST_F(Frames, TheGridThinsOutAndStaysFinite) {
 
 TEST_F(Frames, ThePaperIsThatOfTheCurrentSheet) {
   const Sheet sheet = addSheet(drawing, "A");
+  edit<KyDbLayout>(sheet.layout)->setPlotPaperSize(0, 0);
   for (int round = 0; round < 2; ++round) {
     variables().SetCurLayoutId(sheet.layout);
     frame();

@@ -1,7 +1,10 @@
 #include <random>
+#include <set>
 
 #include "database/drawing/guards.h"
+#include "database/objects/dictionary.h"
 #include "database/tables/dimension_style.h"
+#include "database/tables/live_entities.h"
 #include "database/tables/text_style_record.h"
 #include "dimension/kinds/angular.h"
 #include "dimension/kinds/linear.h"
@@ -12,22 +15,131 @@
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
 #include "files/facade/engine.h"
+#include "platform/temporary_folder.h"
 #include "services/undo/undo.h"
 #include "services/zoom.h"
 #include "support/sheets.h"
 #include "support/shown_drawing.h"
 
-// Two drawings go through the same steps. One is looked at in between, and nobody may be able to tell.
+// Two drawings go through the same steps. One is looked at in between, and nobody may be able to tell. Nor
+// may anybody tell a drawing from itself, saved and opened again.
 
 namespace {
+
+// All that scripts can ask about a drawing, in the view that it has.
+class Survey {
+ public:
+  using Name = std::string (*)(KyDbObjectId);
+  Survey(QvDocArx& document, Name nameOf) : document_(document), nameOf_(nameOf) {}
+
+  std::vector<std::string> answers() {
+    KyDbDatabase& drawing = *document_.DataBase();
+    QvDabebaseSystemVariable& variables = *drawing.GetInteriorData()->SysVar();
+    const KyDbObjectId current = drawing.currentLayoutId();
+    for (const char* name : {"Model", "Sheet", "Plain"}) {
+      KyDbObjectId layout;
+      peekAs<KyDbDictionary>(drawing.layoutDictionaryId())->getAt(name, layout);
+      variables.SetCurLayoutId(layout);
+      byPlace();
+      pieces(drawing.modelSpace());
+      boxes(drawing.currentSpaceId());
+    }
+    variables.SetCurLayoutId(current);
+    for (const char* name : {"P", "Q", "R"}) {
+      KyDbObjectId block;
+      peekAs<KyDbBlockTable>(drawing.blockTableId())->getAt(name, block);
+      if (block.isObjectEraseSataus()) continue;
+      boxes(block);
+      pieces(block);
+    }
+    return std::move(answers_);
+  }
+
+  void byPlace() {
+    for (double x = -40; x < 80; x += 7.3) {
+      for (double y = -40; y < 80; y += 17.1)
+        note("crossing", x, y, [&](KrxDbgSelSet& set) { set.crossingSelect({x, y, 0}, {x + 3, y + 3, 0}); });
+      note("window", x, 0, [&](KrxDbgSelSet& set) { set.windowSelect({x, -50, 0}, {x + 60, 90, 0}); });
+      note("fence", x, 0, [&](KrxDbgSelSet& set) { set.fenceSelect({{x, -90, 0}, {x + 5, 90, 0}}); });
+      note("point", x, 0, [&](KrxDbgSelSet& set) { set.pointSelect({x, x / 2, 0}); });
+    }
+  }
+  void boxes(KyDbObjectId space) {
+    const auto& block = *peekAs<KyDbBlockTableRecord>(space);
+    KyDbExtents box;
+    const bool isMeasured = block.getGeomExtents(box) == Kyad::eOk;
+    answers_.push_back(isMeasured
+                           ? QvStringA::format("%.6f,%.6f all", box.minPoint().x, box.maxPoint().y).bytes()
+                           : "nothing");
+    sorted([&] {
+      for (const KyDbEntity& entity : QvLiveEntities(&block))
+        answers_.push_back(nameOf_(entity.objectId()) + ": " + boxOf(entity));
+    });
+  }
+  void pieces(KyDbObjectId space) {
+    Qv::SetActiveDoc(&document_);
+    sorted([&] {
+      for (const KyDbEntity& entity : QvLiveEntities(peekAs<KyDbBlockTableRecord>(space))) {
+        KyDbVoidPtrArray made;
+        entity.explode(made);
+        for (void* each : made) {
+          const std::unique_ptr<KyDbEntity> piece(static_cast<KyDbEntity*>(each));
+          const auto* text = KyDbMText::cast(piece.get());
+          answers_.push_back(nameOf_(entity.objectId()) + " has " + piece->isA()->name() + ' ' +
+                             boxOf(*piece) + (text ? text->contents() : ""));
+        }
+      }
+    });
+  }
+
+ private:
+  static std::string boxOf(const KyDbEntity& entity) {
+    KyDbExtents box;
+    if (entity.getGeomExtents(box, false) != Kyad::eOk) return "nowhere";
+    const KyGePoint3d min = box.minPoint(), max = box.maxPoint();
+    return QvStringA::format("%.6f,%.6f %.6f,%.6f", min.x, min.y, max.x, max.y).bytes();
+  }
+  template <class Select>
+  void note(const char* kind, double x, double y, Select select) {
+    Qv::SetActiveDoc(&document_);
+    KrxDbgSelSet set;
+    select(set);
+    std::set<std::string> names;
+    set.forEach([&](KyDbObjectId id) { names.insert(nameOf_(id)); });
+    std::string& answer = answers_.emplace_back(QvStringA::format("%s %g,%g:", kind, x, y).bytes());
+    for (const std::string& name : names) answer += ' ' + name;
+  }
+  // The order of a block turns round with each saving.
+  template <class Ask>
+  void sorted(Ask ask) {
+    const auto before = static_cast<std::ptrdiff_t>(answers_.size());
+    ask();
+    std::sort(answers_.begin() + before, answers_.end());
+  }
+
+  QvDocArx& document_;
+  const Name nameOf_;
+  std::vector<std::string> answers_;
+};
+
+// By its place in the block: looking takes handles.
+std::string placeOf(KyDbObjectId id) {
+  const auto& block = *peekAs<KyDbBlockTableRecord>(id.peek()->ownerId());
+  const Ids all = block.blockImp()->entityIds();
+  return std::to_string(all.end() - std::ranges::find(all, id)) + id.peek()->isA()->name();
+}
+std::string handleOf(KyDbObjectId id) {
+  return id.peek()->imp()->handle().getString().bytes() + id.peek()->isA()->name();
+}
 
 // The steps are those that the seed leads to.
 class History : public ShownDrawing {
  public:
-  explicit History(uint32_t seed) : random_(seed) {
+  explicit History(uint32_t seed, bool zooms = true) : random_(seed), zooms_(zooms) {
     drawing.undoController()->EnableRecordUndo(true);
     layers_ = {drawing.zeroLayerId(), addLayer("A"), addLayer("B")};
-    linetypes_ = {{}, addLinetype("dashed", {3, -6}), addLinetype("long", {9, -5})};
+    linetypes_ = {
+        {}, addLinetype("dashed", {3, -6}), addLinetype("long", {9, -5}), addLinetype("fine", {0.3, -0.2})};
     KyDbObjectId byLayer;
     peekAs<KyDbLinetypeTable>(drawing.linetypeTableId())->getAt("ByLayer", byLayer);
     linetypes_.push_back(byLayer);
@@ -56,29 +168,10 @@ class History : public ShownDrawing {
 
   // Selects, measures and explodes, and throws all of it away.
   void look(uint32_t kind) {
+    Survey survey(document, placeOf);
     if (kind % 5 != 0) at({0, 0});
-    if (kind % 3 == 0) boxes(drawing.modelSpace());
-    if (kind % 7 == 0) pieces(drawing.modelSpace());
-  }
-
-  std::vector<std::string> survey() {
-    std::vector<std::string> answers;
-    const auto note = [&](const Ids& ids) {
-      std::string& answer = answers.emplace_back();
-      for (KyDbObjectId id : ids) answer += nameOf(id) + ' ';
-    };
-    for (double x = -40; x < 80; x += 7.3) {
-      for (double y = -40; y < 80; y += 17.1) note(crossing({x, y}, {x + 3, y + 3}));
-      note(window({x, -50}, {x + 60, 90}));
-      note(fence({{x, -90, 0}, {x + 5, 90, 0}}));
-    }
-    Ids spaces = blocks_;
-    spaces.push_back(drawing.modelSpace());
-    for (KyDbObjectId space : spaces) {
-      for (const auto& found : {boxes(space), pieces(space)})
-        answers.insert(answers.end(), found.begin(), found.end());
-    }
-    return answers;
+    if (kind % 3 == 0) survey.boxes(drawing.modelSpace());
+    if (kind % 7 == 0) survey.pieces(drawing.modelSpace());
   }
 
  private:
@@ -89,46 +182,6 @@ class History : public ShownDrawing {
     return {x - 10, number(50) - 10};
   }
   KyDbObjectId oneOf(const Ids& ids) { return ids[random_() % ids.size()]; }
-
-  // By its place in the block: looking takes handles.
-  static std::string nameOf(KyDbObjectId id) {
-    const auto& block = *peekAs<KyDbBlockTableRecord>(id.peek()->ownerId());
-    const Ids all = block.blockImp()->entityIds();
-    return std::to_string(all.end() - std::ranges::find(all, id)) + id.peek()->isA()->name();
-  }
-  static std::string boxOf(const KyDbEntity& entity) {
-    KyDbExtents box;
-    if (entity.getGeomExtents(box, false) != Kyad::eOk) return "nowhere";
-    const KyGePoint3d min = box.minPoint(), max = box.maxPoint();
-    return QvStringA::format("%.6f,%.6f %.6f,%.6f", min.x, min.y, max.x, max.y).bytes();
-  }
-
-  static std::vector<std::string> boxes(KyDbObjectId space) {
-    const auto& block = *peekAs<KyDbBlockTableRecord>(space);
-    std::vector<std::string> answers;
-    KyDbExtents box;
-    const bool isMeasured = block.getGeomExtents(box) == Kyad::eOk;
-    answers.push_back(isMeasured
-                          ? QvStringA::format("%.6f,%.6f all", box.minPoint().x, box.maxPoint().y).bytes()
-                          : "nothing");
-    for (const KyDbObjectId id : block.blockImp()->entityIds())
-      answers.push_back(nameOf(id) + ": " + boxOf(*peekAs<KyDbEntity>(id)));
-    return answers;
-  }
-  static std::vector<std::string> pieces(KyDbObjectId space) {
-    std::vector<std::string> answers;
-    for (const KyDbObjectId id : peekAs<KyDbBlockTableRecord>(space)->blockImp()->entityIds()) {
-      KyDbVoidPtrArray made;
-      peekAs<KyDbEntity>(id)->explode(made);
-      for (void* each : made) {
-        const std::unique_ptr<KyDbEntity> piece(static_cast<KyDbEntity*>(each));
-        const auto* text = KyDbMText::cast(piece.get());
-        answers.push_back(nameOf(id) + " has " + piece->isA()->name() + ' ' + boxOf(*piece) +
-                          (text ? text->contents() : ""));
-      }
-    }
-    return answers;
-  }
 
   KyDbEntity* newEntity() {
     const KyGePoint2d a = place(), b = place(), c = place();
@@ -177,8 +230,8 @@ class History : public ShownDrawing {
     const auto entity = edit(entities_.emplace_back(add(newEntity(), owner)));
     entity->setLayer(oneOf(layers_));
     entity->setLinetype(oneOf(linetypes_));
-    if (auto* dimension = KyDbDimension::cast(entity.object()); dimension && flip())
-      dimension->setDimensionStyle(oneOf(dimensionStyles_));
+    if (auto* dimension = KyDbDimension::cast(entity.object()))
+      dimension->setDimensionStyle(flip() ? oneOf(dimensionStyles_) : drawing.dimstyle());
   }
 
   void changeEntity() {
@@ -233,7 +286,7 @@ class History : public ShownDrawing {
     if (kind == 5) edit<KyDbBlockTableRecord>(block)->erase(on && flip());
     if (kind == 6) drawing.setLtscale(on ? 1 : 3);
     if (kind == 7) variables().SetSysVar("PDMODE", on ? 2 : 35);
-    if (kind == 8) variables().SetSysVar("PDSIZE", number(9));
+    if (kind == 8) variables().SetSysVar("PDSIZE", on ? number(9) : 0);
     if (kind == 9) variables().SetSysVar("XCLIPFRAME", int32_t{on});
   }
 
@@ -253,14 +306,12 @@ class History : public ShownDrawing {
     const uint32_t kind = random_() % 7;
     const double size = std::pow(10, 1 + number(5));
     const bool on = flip();
-    if (kind == 0) Qv::ZoomW(-size, -size, 0, size, size, 0, document.KyApDoc());
-    if (kind == 1) Qv::ZoomScale(100 / size, document.KyApDoc());
+    if (kind == 0 && zooms_) Qv::ZoomW(-size, -size, 0, size, size, 0, document.KyApDoc());
+    if (kind == 1 && zooms_) Qv::ZoomScale(100 / size, document.KyApDoc());
     if (kind == 2) edit<KyDbLayout>(sheet_.layout)->setPSLTSCALE(on);
     if (kind == 3) const QvDim::ReadyForSaving saved(drawing);
-    if (kind < 4) return;
-    variables().SetCurLayoutId(oneOf({sheet_.layout, plainSheet_.layout, drawing.modelSpaceLayoutId()}));
-    // A sheet shows at first what it holds by then.
-    Qv::ZoomW(-size, -size, 0, size, size, 0, document.KyApDoc());
+    if (kind >= 4)
+      variables().SetCurLayoutId(oneOf({sheet_.layout, plainSheet_.layout, drawing.modelSpaceLayoutId()}));
   }
 
   void bringAnotherDrawing() {
@@ -275,29 +326,53 @@ class History : public ShownDrawing {
   }
 
   std::mt19937 random_;
+  const bool zooms_;
   const Sheet sheet_ = addSheet(drawing, "Sheet"), plainSheet_ = addSheet(drawing, "Plain");
   Ids entities_, layers_, linetypes_, blocks_, textStyles_, dimensionStyles_;
 };
 
-struct Looking : testing::Test {
+void expectSame(const std::vector<std::string>& answers, const std::vector<std::string>& expected) {
+  for (size_t i = 0; i < std::min(answers.size(), expected.size()); ++i)
+    ASSERT_EQ(answers[i], expected[i]) << i;
+  ASSERT_EQ(answers.size(), expected.size());
+}
+
+struct Histories : testing::Test {
   static void SetUpTestSuite() { initDrawEngine(); }
   static void TearDownTestSuite() { uninitDrawEngine(); }
 };
 
-TEST_F(Looking, ChangesNothing) {
+TEST_F(Histories, LookingChangesNothing) {
   for (uint32_t seed = 1; seed <= 12; ++seed) {
     History asked(seed);
     for (uint32_t steps = 1; steps <= 120; ++steps) {
       asked.step();
       asked.look(steps);
       if (steps % 20 != 0) continue;
+      SCOPED_TRACE(testing::Message() << "seed " << seed << " after " << steps);
       History undisturbed(seed);
       for (uint32_t step = 0; step < steps; ++step) undisturbed.step();
-      const std::vector<std::string> answers = asked.survey(), expected = undisturbed.survey();
-      ASSERT_EQ(answers.size(), expected.size()) << "seed " << seed << " after " << steps;
-      for (size_t i = 0; i < answers.size(); ++i)
-        ASSERT_EQ(answers[i], expected[i]) << i << ", seed " << seed << " after " << steps;
+      expectSame(Survey(asked.document, placeOf).answers(), Survey(undisturbed.document, placeOf).answers());
+      if (HasFatalFailure()) return;
     }
+  }
+}
+
+TEST_F(Histories, SavingAndOpeningChangesNothing) {
+  const TemporaryFolder folder;
+  QvOcxObject* second = createDrawView(1700, 1200);
+  for (uint32_t seed = 1; seed <= 40; ++seed) {
+    SCOPED_TRACE(testing::Message() << "seed " << seed);
+    History history(seed, false);
+    for (uint32_t step = 0; step < seed * 3; ++step) {
+      history.step();
+      if (seed % 2 == 0) history.look(step);
+    }
+    const std::vector<std::string> before = Survey(history.document, handleOf).answers();
+    ASSERT_EQ(history.drawing.writeQvFile(folder / "same.qvweb"), Kyad::eOk);
+    ASSERT_TRUE(QvDraw::ReadFile(folder / "same.qvweb", second));
+    expectSame(Survey(second->document(), handleOf).answers(), before);
+    if (HasFatalFailure()) return;
   }
 }
 

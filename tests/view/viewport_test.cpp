@@ -208,7 +208,7 @@ TEST_F(Sheets, ViewportsBeyondTheLimitAreRectangles) {
   EXPECT_EQ(at({45, 0}).size(), 1U);
 }
 
-TEST_F(Sheets, AreFramedOnPaperAndContent) {
+TEST_F(Sheets, ShowTheirPaperWhateverTheyHold) {
   const struct {
     int rotation;
     double width, height, left, bottom, right, top;
@@ -234,18 +234,20 @@ TEST_F(Sheets, AreFramedOnPaperAndContent) {
     EXPECT_EQ(paper.origin, KyGePoint3d(-each.left - 10, -each.bottom - 14, 0));
 
     show(own);
-    const double left = paper.origin.x - each.width / 10;
-    const KyGePoint2d middle((left + 1000) / 2, paper.origin.y + each.height / 2);
+    const KyGePoint2d middle(paper.origin.x + each.width / 2, paper.origin.y + each.height / 2);
     const auto* record = peekAs<KyDbViewportTableRecord>(drawing.getCurrentViewportId());
     EXPECT_EQ(record->centerPoint(), middle);
-    EXPECT_NEAR(record->width(), 1000 - left, 1e-9);
+    EXPECT_NEAR(record->width(), 1.2 * each.width, 1e-9);
+    const double pixel = std::max(1.2 * each.width / 1700, 1.2 * each.height / 1200);
     const QvViewData& view = display().viewData;
     EXPECT_NEAR(view.VToD({850, 600, 0}).distanceTo(middle), 0, 1e-6);
-    EXPECT_NEAR(view.VlongToDlong(1), std::max((1000 - left) / 1700, 1.2 * each.height / 1200), 1e-9);
+    EXPECT_NEAR(view.VlongToDlong(1), pixel, 1e-9);
+    edit<KyDbLayout>(own.layout)->setPlotPaperSize(600, 400);
+    EXPECT_NEAR(display().viewData.VlongToDlong(1), 2 * pixel, 1e-9);
   }
 }
 
-TEST_F(Sheets, PaperThatMakesNoSenseIsFittedOrLeft) {
+TEST_F(Sheets, PaperThatMakesNoSenseIsTheUsualOne) {
   const auto paperWith = [&](const char* name, double size, double margin) {
     const Sheet own = addSheet(drawing, name);
     addLine({0, 0}, {100, 100}, own.block);
@@ -253,9 +255,7 @@ TEST_F(Sheets, PaperThatMakesNoSenseIsFittedOrLeft) {
     edit<KyDbLayout>(own.layout)->setPlotPaperMargins(0, 0, margin, 0);
     return paperOf(own);
   };
-  const QvPaperData fitted = paperWith("small", 9, 0);
-  EXPECT_NEAR(fitted.width, 297 / 1.74, 1e-9);
-  EXPECT_NEAR(fitted.origin.y + fitted.top, 0, 1e-9);
+  EXPECT_EQ(paperWith("small", 9, 0).width, 297);
   EXPECT_EQ(paperWith("endless", INFINITY, 0).width, 297);
   EXPECT_EQ(paperWith("no size", NAN, 0).width, 297);
   EXPECT_EQ(paperWith("no margin", 100, NAN).width, 297);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "entities/hatches/hatch_rings.h"
 #include "foundation/log.h"
 
 using Kyad::ErrorStatus;
@@ -328,16 +329,17 @@ bool KyDbHatchImp::isSolid() const {
   return foldDrawingText(patternName).bytes().starts_with(kSolidPatternName);
 }
 
-bool KyDbHatchImp::counts(const KyDbHatchLoopRecord& loop) const {
-  if (hatchStyle == KyDbHatch::kOuter && !loop.has(kLoopExternal | kLoopOutermost)) return false;
-  if (hatchStyle == KyDbHatch::kIgnore && !loop.has(kLoopExternal)) return false;
+bool KyDbHatchImp::counts(const KyDbHatchLoopRecord& loop, uint32_t type) const {
+  if (hatchStyle == KyDbHatch::kOuter && !(type & (kLoopExternal | kLoopOutermost))) return false;
+  if (hatchStyle == KyDbHatch::kIgnore && !(type & kLoopExternal)) return false;
   return !(loop.has(kLoopNotClosed | kLoopTextIsland) && isFilled()) && loop.isUsable();
 }
 
 ErrorStatus KyDbHatchImp::getBoxOfLoops(KyDbExtents& box) const {
   BoxOfPieces pieces;
-  for (const KyDbHatchLoopRecord& loop : loops) {
-    if (counts(loop)) loop.walk(pieces);
+  const std::vector<uint32_t> types = KyDbHatchCalc::loopTypesOf(*this);
+  for (size_t i = 0; i < loops.size(); ++i) {
+    if (counts(loops[i], types[i])) loops[i].walk(pieces);
   }
   const KyGeVector2d size = pieces.box.max - pieces.box.min;
   if (size.x <= kNoExtent || size.y <= kNoExtent) return Kyad::eUnsupported;

@@ -169,8 +169,8 @@ class KyDbHatchImp : public KyDbEntityImpODDrawing, public KyDbEntityImpExtentsC
   const KyDbHatchLoopRecord* loopAt(int index) const;
   bool isSolid() const;
   bool isFilled() const { return objectType == KyDbHatch::kGradientObject || isSolid(); }
-  // Whether extents and `explode` take notice of the loop.
-  bool counts(const KyDbHatchLoopRecord& loop) const;
+  // Whether extents and `explode` take notice of a loop that counts as this type.
+  bool counts(const KyDbHatchLoopRecord& loop, uint32_t type) const;
   // The box of the loops that count, in the hatch's plane.
   Kyad::ErrorStatus getBoxOfLoops(KyDbExtents& box) const;
   // The matrix of `getEcs2Wcs`, but the identity for a plane that only lies higher.

@@ -5,6 +5,7 @@
 #include "foundation/kernel_data.h"
 #include "hatch/exploded_pattern.h"
 #include "view/document.h"
+#include "view/regeneration.h"
 
 using namespace QvCodeHatch;
 
@@ -16,8 +17,11 @@ constexpr double kNoGap = 1e-10, kNoExtent = 1e-6;
 class Tessellation {
  public:
   Tessellation(const KyDbHatchImp& hatch, HatchSampler& sampler) : sampler_(sampler) {
-    for (const KyDbHatchLoopRecord& loop : hatch.loops) {
-      if (hatch.counts(loop) && !(loop.has(kLoopExternal) && loop.has(kLoopTextIsland))) add(loop);
+    const std::vector<uint32_t> types = KyDbHatchCalc::loopTypesOf(hatch);
+    for (size_t i = 0; i < types.size(); ++i) {
+      const KyDbHatchLoopRecord& loop = hatch.loops[i];
+      if (hatch.counts(loop, types[i]) && !(loop.has(kLoopExternal) && loop.has(kLoopTextIsland)))
+        add(loop, types[i]);
     }
     const auto firstPlain =
         std::find_if(loops.begin(), loops.end(), [](const auto& loop) { return !loop.leads; });
@@ -29,7 +33,7 @@ class Tessellation {
   KgeBox2d box;
 
  private:
-  void add(const KyDbHatchLoopRecord& loop) {
+  void add(const KyDbHatchLoopRecord& loop, uint32_t type) {
     std::vector<HatchPolyline> edges;
     const bool isPolyline = loop.dataType == KyDbHatchLoopRecord::kPolylineForm;
     HatchPolyline ring = isPolyline ? ringOfPolyline(loop) : ringOfEdges(loop, edges);
@@ -44,7 +48,7 @@ class Tessellation {
     } else {
       addJoined(edges);
     }
-    loops.push_back({std::move(ring), loop.has(loop.has(kLoopExternal) ? kLoopTextBox : kLoopOutermost)});
+    loops.push_back({std::move(ring), loop.has(type & kLoopExternal ? kLoopTextBox : kLoopOutermost)});
   }
 
   HatchPolyline ringOfPolyline(const KyDbHatchLoopRecord& loop) {
@@ -109,7 +113,8 @@ void explodePattern(const KyDbHatchImp& hatch, const Tessellation& boundary, con
 Kyad::ErrorStatus KyDbHatch::explode(KyDbVoidPtrArray& entities) const {
   if (!isSolid()) explodeForODDrawingEntity(entities, nullptr, false, true);
   const KyDbHatchImp& hatch = data();
-  QvDisplayHandle* display = getActiveDocBase() ? getActiveDocBase()->DisplayHandle() : nullptr;
+  QvDocArx* document = Qv::ActiveArxDoc();
+  QvDisplayHandle* display = document ? displayToZoom(*document) : nullptr;
   if (!entities.isEmpty() || !display) return Kyad::eOk;
   if (!hatch.isFilled() && (hatch.objectType == kMaterialObject || hatch.patternLines.empty()))
     return Kyad::eOk;

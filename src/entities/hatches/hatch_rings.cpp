@@ -10,6 +10,69 @@ constexpr double kLeastSampledSweep = kgeTurn / 360;
 
 bool areSame(const KyGePoint2d& a, const KyGePoint2d& b) { return a.isEqualTo(b, KyGeContext::gLowTol); }
 
+// The area of a loop, and a point within.
+class LoopPlace {
+ public:
+  LoopPlace(size_t loop, std::vector<KyGePoint2d> ring) : loop(loop), ring_(std::move(ring)) {
+    for (const KyGePoint2d& point : ring_) box_.add(point);
+    for (size_t i = 1; i + 1 < ring_.size(); ++i)
+      area += (ring_[i] - ring_[0]).crossProduct(ring_[i + 1] - ring_[0]) / 2;
+    area = std::abs(area);
+    const double y = (box_.min.y + box_.max.y) / 2;
+    std::vector<double> crossings = crossingsAt(y);
+    std::sort(crossings.begin(), crossings.end());
+    double widest = 0;
+    for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
+      const double width = crossings[i + 1] - crossings[i];
+      if (width > widest) inside_ = {crossings[i] + width / 2, y};
+      widest = std::max(widest, width);
+    }
+  }
+
+  bool holds(const LoopPlace& other, QvAllowance& steps) const {
+    const KyGePoint2d& p = other.inside_;
+    steps.spend();
+    if (p.x < box_.min.x || p.x > box_.max.x || p.y < box_.min.y || p.y > box_.max.y) return false;
+    steps.spend(static_cast<double>(ring_.size()));
+    return std::ranges::count_if(crossingsAt(p.y), [&p](double x) { return x > p.x; }) % 2 == 1;
+  }
+
+  size_t loop;
+  double area = 0;
+
+ private:
+  // Where a level line meets the ring.
+  std::vector<double> crossingsAt(double y) const {
+    std::vector<double> crossings;
+    for (size_t i = 0; i < ring_.size(); ++i) {
+      const KyGePoint2d &a = ring_[i], &b = ring_[i + 1 < ring_.size() ? i + 1 : 0];
+      if ((a.y <= y) != (b.y <= y)) crossings.push_back(a.x + (y - a.y) / (b.y - a.y) * (b.x - a.x));
+    }
+    return crossings;
+  }
+
+  std::vector<KyGePoint2d> ring_;
+  KgeBox2d box_;
+  KyGePoint2d inside_;
+};
+
+std::vector<LoopPlace> placesOf(const KyDbHatchImp& hatch) {
+  constexpr double kStepInDegrees = 10;
+  constexpr uint32_t kSpecial = QvCodeHatch::kLoopTextBox | QvCodeHatch::kLoopNotClosed |
+                                QvCodeHatch::kLoopDuplicate | QvCodeHatch::kLoopTextIsland;
+  std::vector<LoopPlace> places;
+  HatchSampler sampler(kStepInDegrees);
+  for (size_t i = 0; i < hatch.loops.size(); ++i) {
+    const KyDbHatchLoopRecord& loop = hatch.loops[i];
+    std::vector<KyGePoint2d> ring;
+    if (loop.has(kSpecial) || !loop.isUsable()) continue;
+    sampler.sample(loop,
+                   [&ring](HatchSampler::Run run, bool) { ring.insert(ring.end(), run.begin(), run.end()); });
+    if (!ring.empty()) places.emplace_back(i, std::move(ring));
+  }
+  return places;
+}
+
 }  // namespace
 
 void HatchSampler::sample(const KyDbHatchLoopRecord& loop, const std::function<void(Run, bool)>& take) {
@@ -66,7 +129,9 @@ std::vector<KyDbHatchCalc::stuLoopPoints> KyDbHatchCalc::ringsOf(const KyDbHatch
                                                                  HatchSampler& sampler) {
   std::vector<stuLoopPoints> rings;
   std::vector<KyGePoint2d> points;
-  for (const KyDbHatchLoopRecord& loop : hatch.loops) {
+  const std::vector<uint32_t> types = loopTypesOf(hatch);
+  for (size_t i = 0; i < types.size(); ++i) {
+    const KyDbHatchLoopRecord& loop = hatch.loops[i];
     if (!loop.isUsable()) continue;
     points.clear();
     sampler.sample(loop, [&](HatchSampler::Run run, bool) {
@@ -77,7 +142,7 @@ std::vector<KyDbHatchCalc::stuLoopPoints> KyDbHatchCalc::ringsOf(const KyDbHatch
     if (points.size() <= 2) continue;
     if (areSame(points.back(), points.front())) points.pop_back();
     stuLoopPoints& ring = rings.emplace_back();
-    ring.loopType = loop.loopType;
+    ring.loopType = static_cast<int32_t>(types[i]);
     ring.points.setLogicalLength(static_cast<int32_t>(points.size()));
     std::copy(points.begin(), points.end(), ring.points.begin());
   }
@@ -92,4 +157,25 @@ int KyDbHatchCalc::getKyDbHatchLoopPoints(const KyDbHatch* hatch, std::vector<st
       rings.push_back(new stuLoopPoints(std::move(ring)));
   }
   return rings.empty() ? 1 : 0;
+}
+
+std::vector<uint32_t> KyDbHatchCalc::loopTypesOf(const KyDbHatchImp& hatch) {
+  std::vector<uint32_t> types;
+  uint32_t all = 0;
+  for (const KyDbHatchLoopRecord& loop : hatch.loops) all |= types.emplace_back(loop.loopType);
+  const bool asks = hatch.hatchStyle == KyDbHatch::kOuter || hatch.hatchStyle == KyDbHatch::kIgnore;
+  if (!asks || (all & QvCodeHatch::kLoopExternal)) return types;
+
+  std::vector<LoopPlace> places = placesOf(hatch);
+  std::ranges::stable_sort(places, std::greater(), &LoopPlace::area);
+  QvAllowance steps{1e8};
+  for (size_t i = 0; i < places.size() && !steps.isSpent(); ++i) {
+    int around = 0;
+    for (size_t larger = 0; larger < i && around < 2; ++larger)
+      around += places[larger].holds(places[i], steps);
+    uint32_t& type = types[places[i].loop];
+    if (around == 0) type |= QvCodeHatch::kLoopExternal;
+    if (around == 2) type &= ~uint32_t{QvCodeHatch::kLoopOutermost};
+  }
+  return types;
 }

@@ -46,6 +46,10 @@ class KyDbHatchCalc {
   // degrees. Answers 1 when `rings` is empty afterwards, else 0.
   static int getKyDbHatchLoopPoints(const KyDbHatch* hatch, std::vector<stuLoopPoints*>& rings,
                                     double dispersion);
+  // As what each loop counts. That is its stored type, unless the style asks for external loops and none is
+  // marked, as in hatches of scripts. Then their place tells: a loop in no other one is external, and one in
+  // two or more isn't outermost.
+  static std::vector<uint32_t> loopTypesOf(const KyDbHatchImp& hatch);
   // The rings of all usable loops; none when the sampler is spent.
   static std::vector<stuLoopPoints> ringsOf(const KyDbHatchImp& hatch, HatchSampler& sampler);
 };

@@ -7,6 +7,8 @@ struct QvPaperData {
   KyGePoint3d origin;  // the lower left corner
   double width = 297, height = 210;
   double left = 14, right = 14, top = 18, bottom = 18;  // the margins
+
+  bool operator==(const QvPaperData&) const = default;
 };
 
 // The paper behind a layout. It draws nothing: the view paints it. Nothing of it is filed, and changes need

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "database/layouts/viewport_record.h"
 #include "files/facade/draw_mode.h"
 #include "files/facade/engine.h"
 #include "files/facade/ole_replacement.h"
@@ -12,6 +11,7 @@
 #include "foundation/log.h"
 #include "services/zoom.h"
 #include "view/document_manager.h"
+#include "view/layout_viewport.h"
 #include "view/regeneration.h"
 #include "view/viewport_edit.h"
 
@@ -61,17 +61,8 @@ void leaveDrawing(COcxDoc& document) {
 
 // Shows the drawing as it was last seen, or all of it when that isn't known.
 void zoomToSavedView(QvDocArx& document) {
-  const auto* view = peekAs<KyDbViewportTableRecord>(document.DataBase()->getCurrentViewportId());
-  const KyGePoint2d center = view ? view->centerPoint() : KyGePoint2d();
-  if (!view || std::isnan(center.x) || std::isnan(center.y)) {
-    Qv::ZoomE(document.KyApDoc());
-    return;
-  }
-  constexpr double kLeast = 1e-6;
-  if (QvDisplayHandle* display = document.DisplayHandle()) display->viewData.SetViewAng(view->viewTwist());
-  const KyGeVector3d half(std::max(kLeast, view->width() / 2), std::max(kLeast, view->height() / 2), 0);
-  const KyGePoint3d middle(center.x, center.y, 0);
-  Qv::ZoomW(middle - half, middle + half, document.KyApDoc());
+  const auto* shown = KyDbLayoutImp::GetViewprotComponent(document.GetCurLayoutId(), true);
+  if (!shown || !showSavedView(*shown)) Qv::ZoomE(document.KyApDoc());
 }
 
 void show(QvDocArx& document, const stuReadFileParam* options) {

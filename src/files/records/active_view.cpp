@@ -5,6 +5,7 @@
 #include "database/layouts/layout.h"
 #include "foundation/tolerance.h"
 #include "services/zoom.h"
+#include "view/layout_viewport.h"
 #include "view/viewport_record_camera.h"
 
 namespace {
@@ -62,4 +63,7 @@ void takeActiveView(KyDbDatabase& database) {
     shown->setHeight(sizeOf(max.y - min.y));
     shown->setCenterPoint({min.x + (max.x - min.x) / 2, min.y + (max.y - min.y) / 2});
   }
+  // A script may read a file into the drawing that is displayed.
+  if (const auto* component = KyDbLayoutImp::GetViewprotComponent(database.currentLayoutId(), false))
+    showSavedView(*component);
 }

@@ -10,6 +10,7 @@
 #include "services/boundaries/boundary_builder.h"
 #include "services/selection/selection_set.h"
 #include "view/document.h"
+#include "view/regeneration.h"
 
 namespace {
 
@@ -151,7 +152,8 @@ class NearCurves {
 };
 
 std::optional<KyDbExtents> shownRectangle() {
-  const QvDisplayHandle* display = Qv::ActiveArxDoc() ? Qv::ActiveArxDoc()->DisplayHandle() : nullptr;
+  QvDocArx* document = Qv::ActiveArxDoc();
+  const QvDisplayHandle* display = document ? displayToZoom(*document) : nullptr;
   if (!display) return {};
   KyGePoint3d min, max;
   display->viewData.GetViewDocBound(min, max);

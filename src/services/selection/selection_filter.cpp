@@ -18,9 +18,14 @@ QvStringA foldedText(const resbuf& item) {
 }
 
 bool matches(const Node& item, const QvStringA& name) {
-  const QvStringA folded = foldDrawingText(name);
-  return std::any_of(item.patterns.begin(), item.patterns.end(),
-                     [&](const std::string& pattern) { return QvT::wildcardMatch(folded.bytes(), pattern); });
+  const auto [answer, isNew] = item.answers.try_emplace(name);
+  if (isNew) {
+    const std::u32string characters = searchedCharacters(name);
+    answer->second =
+        std::any_of(item.patterns.begin(), item.patterns.end(),
+                    [&](const std::u32string& pattern) { return QvT::wildcardMatch(characters, pattern); });
+  }
+  return answer->second;
 }
 
 bool refersToBlock(const Node& item, const KyDbEntity& entity) {
@@ -49,7 +54,10 @@ bool CQvLogicTree::init(const resbuf* filter, bool rejectLocked) {
     node.group = open;
     if (item->type == kColorIndexCode) node.number = item->value.shortValue;
     const QvStringA text = foldedText(*item);
-    QvT::splitString(text.bytes(), ',', node.patterns);
+    std::vector<std::string> patterns;
+    QvT::splitString(text.bytes(), ',', patterns);
+    for (const std::string& pattern : patterns)
+      node.patterns.push_back(searchedCharacters(QvStringA::fromBytes(pattern)));
 
     if (item->type == RTCONDITION && (text == "<OR" || text == "<AND")) {
       node.kind = text == "<OR" ? Node::kOr : Node::kAnd;

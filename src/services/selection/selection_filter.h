@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "database/values/result_buffer.h"
@@ -13,8 +14,9 @@ struct CQvLogicTreeNode {
   static constexpr size_t kRoot = SIZE_MAX;
 
   Kind kind = kItem;
-  int16_t type = 0, number = 0;       // the type of the node in the chain, and its value for a colour
-  std::vector<std::string> patterns;  // drawing text, in capitals
+  int16_t type = 0, number = 0;          // the type of the node in the chain, and its value for a colour
+  std::vector<std::u32string> patterns;  // as `searchedCharacters` gives them
+  mutable std::unordered_map<QvStringA, bool> answers;  // whether a name matches, for those that were met
   size_t group = kRoot;  // the index at which the group begins that contains this item, or this whole group
   size_t end = 0;        // for the start of a group: the index of its end
 };
@@ -29,7 +31,8 @@ struct CQvLogicTreeNode {
 //   -4    "<OR" and "OR>", or "<AND" and "AND>", around a group of items
 //
 // Items of other types always hold. Names are lists of patterns with "*" and "?", separated by commas, in any
-// letter case. An entity passes when all items and groups hold; in a group with "<OR" one is enough.
+// letter case of any alphabet. An entity passes when all items and groups hold; in a group with "<OR" one is
+// enough.
 class CQvLogicTree {
  public:
   virtual ~CQvLogicTree() = default;
