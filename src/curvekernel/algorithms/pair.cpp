@@ -209,12 +209,17 @@ int addEndPointHits(const QvBaseCurve* curve, const QvBaseCurve* other, QvBaseDo
   const auto offer = [&](const KyGePoint3d& end, double param) {
     double t;
     if (!passesPoint(*other, end, tol, &t)) return;
-    // A crossing at a small angle may lie a little way off an end that comes near enough to count too. Within
-    // this length both may be the same.
-    const double reach = 1000 * tol;
+    // A crossing at a small angle, or a touch, may lie a little way off an end that comes near enough to
+    // count too. Within this length both may be the same, and the end is what others begin at.
+    KyGePoint3d middle;
+    curve->evalPoint((curve->startParam() + curve->endParam()) / 2, &middle);
+    const double reach = std::max(1000 * tol, std::sqrt(32 * tol * middle.distanceTo(end)));
     for (int i = 0; i < paramsCurve->count(); ++i) {
-      if (isSameMeeting(*curve, *other, {(*paramsCurve)[i], (*paramsOther)[i]}, {param, t}, reach, tol))
-        return;
+      double &onCurve = (*paramsCurve)[i], &onOther = (*paramsOther)[i];
+      if (!isSameMeeting(*curve, *other, {onCurve, onOther}, {param, t}, reach, tol)) continue;
+      onCurve = param;
+      onOther = t;
+      return;
     }
     appendParamPair(param, t, false, paramsCurve, paramsOther);
   };
@@ -281,9 +286,11 @@ int QvBaseCurve::selfIntersectParams(QvBaseDoubleArray* out, double tol) const {
   std::vector<QvMeeting> meetings;
   if (const int status = findSelfMeetings(*this, precision, std::max(tol, 4 * precision), meetings))
     return status;
+  // Where it passes a point three times, each passage is met twice.
+  const double same = QvBase::kTiny * (endParam() - startParam());
   for (const QvMeeting& meeting : meetings) {
-    out->insertSorted(meeting.first, 0);
-    out->insertSorted(meeting.second, 0);
+    out->insertSorted(meeting.first, same);
+    out->insertSorted(meeting.second, same);
   }
   return kQvOk;
 }
