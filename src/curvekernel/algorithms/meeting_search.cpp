@@ -329,8 +329,8 @@ class MeetingSearch {
     const auto isAside = [&](const KyGePoint2d& p) {
       return std::abs(near.along.crossProduct(p - near.points[0])) > near.width + tol_ + slack_;
     };
-    if (isSelf() || piece.size <= reach_ || !isBentLittle(piece) || !isBentLittle(near) ||
-        isAside(piece.points[0]) || isAside(piece.points[piece.count - 1]))
+    if (isSelf() || !isBentLittle(piece) || !isBentLittle(near) || isAside(piece.points[0]) ||
+        isAside(piece.points[piece.count - 1]))
       return false;
     const QvBaseCurve& own = &other == &second_ ? first_ : second_;
     // Uneven steps, so that curves which only cross again and again aren't taken for one.
@@ -344,7 +344,8 @@ class MeetingSearch {
           !(distanceSqrd <= tol_ * tol_))
         return false;
     }
-    return true;
+    const QvCurvePiece& onSecond = &other == &second_ ? near : piece;
+    return piece.size > reach_ || isWithinRun((onSecond.from + onSecond.to) / 2);
   }
 
   // Whether the curves run together on both sides of a place of the second one.

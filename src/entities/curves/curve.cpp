@@ -14,8 +14,7 @@ bool hasPieceBetween(const KyDbCurve& curve, double from, double to) {
   curve.getPointAtParam(from, start);
   curve.getPointAtParam((from + to) / 2, middle);
   curve.getPointAtParam(to, end);
-  const double none =
-      std::max(2 * KyGeContext::gTol.equalPoint(), 2 * roundingAt({start.convertXYPlanar2d()}));
+  const double none = 10 * std::max(KyGeContext::gTol.equalPoint(), roundingAt({start.convertXYPlanar2d()}));
   return from < to && std::max(start.distanceTo(middle), start.distanceTo(end)) > none;
 }
 
