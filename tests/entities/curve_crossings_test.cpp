@@ -85,7 +85,7 @@ TEST(PolylineCrossings, OnlyEndsAreExtended) {
   const KyDbCircle around({2, -1}, 1), high({2, 5}, 1);
   const KyDbArc upper(KyGePoint2d(1, 0), 0.5, 1, 2);
   const KyDbEllipse ellipse({2, 5, 0}, KyGeVector3d::kZAxis, {2, 0, 0}, 0.5);
-  const KyDbEllipse behindFlat({11.1, 0, 0}, KyGeVector3d::kZAxis, {1, 0, 0}, 0.5);
+  const KyDbEllipse behindFlat({9.1, 0, 0}, KyGeVector3d::kZAxis, {1, 0, 0}, 0.5, -1, 1);
   const auto upright = splineThrough({{1, 0.5}, {1, 6}});
   KyDbRay ray;
   ray.setBasePoint({3, 5, 0}), ray.setUnitDir({1, 0, 0});
