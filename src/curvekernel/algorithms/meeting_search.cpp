@@ -329,8 +329,10 @@ class MeetingSearch {
     const auto isAside = [&](const KyGePoint2d& p) {
       return std::abs(near.along.crossProduct(p - near.points[0])) > near.width + tol_ + slack_;
     };
-    if (isSelf() || !isBentLittle(piece) || !isBentLittle(near) || isAside(piece.points[0]) ||
-        isAside(piece.points[piece.count - 1]))
+    // With a wide tolerance, short pieces too would be halved for long.
+    const bool isShort = piece.size <= reach_;
+    if (isSelf() || (isShort && tol_ <= fine_) || !isBentLittle(piece) || !isBentLittle(near) ||
+        isAside(piece.points[0]) || isAside(piece.points[piece.count - 1]))
       return false;
     const QvBaseCurve& own = &other == &second_ ? first_ : second_;
     // Uneven steps, so that curves which only cross again and again aren't taken for one.
@@ -345,7 +347,7 @@ class MeetingSearch {
         return false;
     }
     const QvCurvePiece& onSecond = &other == &second_ ? near : piece;
-    return piece.size > reach_ || isWithinRun((onSecond.from + onSecond.to) / 2);
+    return !isShort || isWithinRun((onSecond.from + onSecond.to) / 2);
   }
 
   // Whether the curves run together on both sides of a place of the second one.

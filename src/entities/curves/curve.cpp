@@ -10,12 +10,14 @@ namespace {
 
 // Whether the curve gets away from a point between two parameters.
 bool hasPieceBetween(const KyDbCurve& curve, double from, double to) {
-  KyGePoint3d start, middle, end;
+  // No simple fraction: half-way a curve may come by again.
+  constexpr double kBetween = 0.382;
+  KyGePoint3d start, between, end;
   curve.getPointAtParam(from, start);
-  curve.getPointAtParam((from + to) / 2, middle);
+  curve.getPointAtParam(std::lerp(from, to, kBetween), between);
   curve.getPointAtParam(to, end);
   const double none = 10 * std::max(KyGeContext::gTol.equalPoint(), roundingAt({start.convertXYPlanar2d()}));
-  return from < to && std::max(start.distanceTo(middle), start.distanceTo(end)) > none;
+  return from < to && std::max(start.distanceTo(between), start.distanceTo(end)) > none;
 }
 
 }  // namespace
