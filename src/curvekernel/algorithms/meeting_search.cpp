@@ -140,7 +140,8 @@ class PlaceSearch {
     if (curve_.closestParamFrom(point_, t, &foot, &t, &distanceSqrd)) return;
     offer(t);
     // That search may end a little before the foot. On a curve that runs along the point's way this matters.
-    for (int i = 0; i < 2; ++i) {
+    const double reach = nearest_ + QvBase::kSmall;
+    for (int i = 0; i < 2 && distanceSqrd <= reach * reach; ++i) {
       KyGeVector3d way;
       if (curve_.evalPointAndDeriv(t, &foot, &way)) return;
       t = std::clamp(t + way.dotProduct(point_ - foot) / way.lengthSqrd(), piece.from, piece.to);
