@@ -64,6 +64,19 @@ TEST(Arc, StaysAWholeCircleWhenItTurns) {
   EXPECT_NEAR(length, 4 * pi, 1e-12);
 }
 
+TEST(Arc, OfAWholeTurnBeginsAnywhere) {
+  for (const double start : {-1.0, 0.0, 1.0, 2 * pi}) {
+    const KyDbArc arc(KyGePoint2d(), 2, start, start + 2 * pi);
+    double end = 0, length = 0;
+    KyGePoint3d point;
+    arc.getEndParam(end);
+    arc.getStartPoint(point);
+    ASSERT_EQ(arc.getDistAtParam(end, length), Kyad::eOk);
+    EXPECT_NEAR(length, 4 * pi, 1e-12) << start;
+    EXPECT_EQ(point, onUnitCircle(start) * 2) << start;
+  }
+}
+
 TEST(Arc, HasNoPointsBeyondItsEnds) {
   const KyDbArc arc(KyGePoint2d(), 2, 1.5 * pi, pi / 2);
   double value = 0;
@@ -95,8 +108,8 @@ TEST(Circle, IsSplitIntoArcsThatMakeItUp) {
     std::vector<std::pair<double, double>> arcs;  // in their order
   } cases[] = {
       {{pi / 2, 0}, {{0, pi / 2}, {pi / 2, 0}}},
-      {{1}, {{0, 2 * pi}}},
-      {{1, 1}, {{0, 2 * pi}}},
+      {{1}, {{1, 1}}},
+      {{1, 1}, {{1, 1}}},
       {{3, 2, 1}, {{1, 2}, {2, 3}, {3, 1}}},
       {{1, 2, 3}, {{2, 3}, {3, 1}, {1, 2}}},
   };

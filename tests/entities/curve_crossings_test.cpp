@@ -85,6 +85,7 @@ TEST(PolylineCrossings, OnlyEndsAreExtended) {
   const KyDbCircle around({2, -1}, 1), high({2, 5}, 1);
   const KyDbArc upper(KyGePoint2d(1, 0), 0.5, 1, 2);
   const KyDbEllipse ellipse({2, 5, 0}, KyGeVector3d::kZAxis, {2, 0, 0}, 0.5);
+  const KyDbEllipse behindFlat({9.1, 0, 0}, KyGeVector3d::kZAxis, {1, 0, 0}, 0.5, -1, 1);
   const auto upright = splineThrough({{1, 0.5}, {1, 6}});
   KyDbRay ray;
   ray.setBasePoint({3, 5, 0}), ray.setUnitDir({1, 0, 0});
@@ -113,6 +114,7 @@ TEST(PolylineCrossings, OnlyEndsAreExtended) {
       {*open, *roof, 1, 15, {}},
       {*open, *roof, 3, 2 | 8, {{2, 3}}},
       {*flat, beyondFlat, 0, 15, {}},
+      {*flat, behindFlat, 0, 15, {}},
       {*flat, acrossFlat, 0, 15, {{5, -5e-6}}},
       {*open, ellipse, 1, 1, {}},
       {*open, ellipse, 1, 2, {{2, 4}, {2, 6}}},

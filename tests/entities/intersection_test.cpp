@@ -52,6 +52,7 @@ TEST_F(Intersection, OfEachPairInEachMode) {
       {flat, steep, 1, 15, {}},
       {flat, steep, 2, 15, {{1, 0}}},
       {flat, steep, 2, 8, {}},  // only its far end may grow
+      {shortLine, {kLine, 5, 0, 7, 0}, 1, 15, {}},
       {flat, circle, 0, 15, {{-1, 0}, {1, 0}}},
       {shortLine, circle, 0, 15, {}},
       {shortLine, circle, 1, 15, {{-1, 0}, {1, 0}}},

@@ -289,7 +289,6 @@ TEST(Polyline, PiecesAddUpInLengthWidthsAndHeights) {
 TEST(Polyline, SplitsAtItsEndsAndAtPoints) {
   const auto polyline = polylineOf({{0, 0}, {2, 0, 1}, {4, 0}}, false);
   MadeCurves pieces;
-  EXPECT_EQ(polyline->getSplitCurves(KyArray<double>{1, 5}, pieces.curves), Kyad::eInvalidInput);
   EXPECT_EQ(polyline->getSplitCurves(KyDbPointArray{{1, 0, 0}, {-1, 0, 0}}, pieces.curves),
             Kyad::eInvalidInput);
   ASSERT_EQ(polyline->getSplitCurves(KyDbPointArray{{2, 0, 0}, {4, 0, 0}, {0, 0, 0}}, pieces.curves),

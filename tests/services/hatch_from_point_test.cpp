@@ -95,6 +95,22 @@ TEST_F(HatchFromPoint, FindsACellOfAGridTheSameEachTime) {
   EXPECT_FALSE(pick(30, 30));
 }
 
+TEST_F(HatchFromPoint, FindsTheLoopOfASplineThatLiesThereTwice) {
+  const auto addLoop = [this] {
+    auto* spline = new KyDbSpline;
+    spline->setFitData(
+        KyArray<KyGePoint3d>{
+            {1.22, 6.83, 0}, {8.4, 4.54, 0}, {-8.1, -2.82, 0}, {-1.88, 4.53, 0}, {0.77, -7.21, 0}},
+        3, 0, {}, {});
+    add(spline);
+  };
+  addLoop();
+  const double area = faceArea(pick(-3, 2.4));
+  EXPECT_GT(area, 10);
+  addLoop();
+  EXPECT_NEAR(faceArea(pick(-3, 2.4)), area, 1e-6);
+}
+
 TEST_F(HatchFromPoint, FindsTheLensOfTwoCircles) {
   addCircle(0, 0, 1);
   addCircle(0, 1, 1);

@@ -137,7 +137,16 @@ class PlaceSearch {
     offer(t);
     KyGePoint3d foot;
     double distanceSqrd;
-    if (!curve_.closestParamFrom(point_, t, &foot, &t, &distanceSqrd)) offer(t);
+    if (curve_.closestParamFrom(point_, t, &foot, &t, &distanceSqrd)) return;
+    offer(t);
+    // That search may end a little before the foot. On a curve that runs along the point's way this matters.
+    const double reach = nearest_ + QvBase::kSmall;
+    for (int i = 0; i < 2 && distanceSqrd <= reach * reach; ++i) {
+      KyGeVector3d way;
+      if (curve_.evalPointAndDeriv(t, &foot, &way)) return;
+      t = std::clamp(t + way.dotProduct(point_ - foot) / way.lengthSqrd(), piece.from, piece.to);
+      offer(t);
+    }
   }
 
   void offer(double t) {
@@ -321,7 +330,9 @@ class MeetingSearch {
     const auto isAside = [&](const KyGePoint2d& p) {
       return std::abs(near.along.crossProduct(p - near.points[0])) > near.width + tol_ + slack_;
     };
-    if (isSelf() || piece.size <= reach_ || !isBentLittle(piece) || !isBentLittle(near) ||
+    // With a wide tolerance, short pieces too would be halved for long.
+    const bool isShort = piece.size <= reach_;
+    if (isSelf() || (isShort && tol_ <= fine_) || !isBentLittle(piece) || !isBentLittle(near) ||
         isAside(piece.points[0]) || isAside(piece.points[piece.count - 1]))
       return false;
     const QvBaseCurve& own = &other == &second_ ? first_ : second_;
@@ -336,7 +347,8 @@ class MeetingSearch {
           !(distanceSqrd <= tol_ * tol_))
         return false;
     }
-    return true;
+    const QvCurvePiece& onSecond = &other == &second_ ? near : piece;
+    return !isShort || isWithinRun((onSecond.from + onSecond.to) / 2);
   }
 
   // Whether the curves run together on both sides of a place of the second one.
@@ -459,14 +471,30 @@ bool passesPoint(const QvBaseCurve& curve, const KyGePoint3d& point, double tol,
   return !curve.closestPointTo(point, &nearest, t, &distance) && distance <= tol;
 }
 
+// No simple fraction: in the middle of two crossings there is often a third.
+static constexpr double kBetween = 0.382;
+
+// Whether a curve that is near a point at two parameters stays there in between, or does so over its seam.
+// Otherwise it comes by twice.
+static bool isOnePassage(const QvBaseCurve& curve, double a, double b, const KyGePoint3d& point,
+                         double near) {
+  const auto stays = [&](double from, double to) {
+    KyGePoint3d p;
+    return !curve.evalPoint(std::lerp(from, to, kBetween), &p) && p.distanceTo(point) <= near;
+  };
+  const auto [low, high] = std::minmax(a, b);
+  return stays(low, high) || (stays(curve.startParam(), low) && stays(high, curve.endParam()));
+}
+
 bool isSameMeeting(const QvBaseCurve& first, const QvBaseCurve& second, const QvMeeting& a,
                    const QvMeeting& b, double reach, double tol) {
-  // No simple fraction: in the middle of two crossings there is often a third.
-  constexpr double kBetween = 0.382;
   KyGePoint3d p, q;
   if (first.evalPoint(a.first, &p) || first.evalPoint(b.first, &q)) return false;
   const double distance = p.distanceTo(q);
-  if (distance <= 4 * tol || distance > reach) return distance <= 4 * tol;
+  if (distance <= 4 * tol)
+    return isOnePassage(first, a.first, b.first, p, 8 * tol) &&
+           isOnePassage(second, a.second, b.second, p, 8 * tol);
+  if (distance > reach) return false;
   return !first.evalPoint(std::lerp(a.first, b.first, kBetween), &p) &&
          !second.evalPoint(std::lerp(a.second, b.second, kBetween), &q) && p.distanceTo(q) <= 4 * tol;
 }

@@ -209,14 +209,26 @@ int addEndPointHits(const QvBaseCurve* curve, const QvBaseCurve* other, QvBaseDo
   const auto offer = [&](const KyGePoint3d& end, double param) {
     double t;
     if (!passesPoint(*other, end, tol, &t)) return;
-    // A crossing at a small angle may lie a little way off an end that comes near enough to count too. Within
-    // this length both may be the same.
-    const double reach = 1000 * tol;
-    for (int i = 0; i < paramsCurve->count(); ++i) {
-      if (isSameMeeting(*curve, *other, {(*paramsCurve)[i], (*paramsOther)[i]}, {param, t}, reach, tol))
-        return;
+    // A touch, or a crossing at a small angle, may be found a little way off an end that comes near enough to
+    // count too. Within `reach` both may be the same; then the end stands for them.
+    KyGePoint3d middle;
+    curve->evalPoint((curve->startParam() + curve->endParam()) / 2, &middle);
+    const double near = std::max(tol, QvBase::kTiny), size = middle.distanceTo(end);
+    const double reach = std::max(1000 * near, 0.01 * size + std::sqrt(32 * near * size));
+    const auto isSame = [&](int i) {
+      return isSameMeeting(*curve, *other, {(*paramsCurve)[i], (*paramsOther)[i]}, {param, t}, reach, near);
+    };
+    int place = 0;
+    while (place < paramsCurve->count() && !isSame(place)) ++place;
+    if (place == paramsCurve->count())
+      return void(appendParamPair(param, t, false, paramsCurve, paramsOther));
+    for (int i = paramsCurve->count() - 1; i > place; --i) {
+      if (!isSame(i)) continue;
+      paramsCurve->removeAt(i);
+      paramsOther->removeAt(i);
     }
-    appendParamPair(param, t, false, paramsCurve, paramsOther);
+    (*paramsCurve)[place] = param;
+    (*paramsOther)[place] = t;
   };
   KyGePoint3d end;
   if (!curve->startPoint(&end)) offer(end, curve->startParam());
@@ -281,9 +293,11 @@ int QvBaseCurve::selfIntersectParams(QvBaseDoubleArray* out, double tol) const {
   std::vector<QvMeeting> meetings;
   if (const int status = findSelfMeetings(*this, precision, std::max(tol, 4 * precision), meetings))
     return status;
+  // Where it passes a point three times, each passage is met twice.
+  const double same = QvBase::kTiny * (endParam() - startParam());
   for (const QvMeeting& meeting : meetings) {
-    out->insertSorted(meeting.first, 0);
-    out->insertSorted(meeting.second, 0);
+    out->insertSorted(meeting.first, same);
+    out->insertSorted(meeting.second, same);
   }
   return kQvOk;
 }

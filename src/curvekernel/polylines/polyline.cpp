@@ -142,7 +142,8 @@ bool KoGePolyline2d::liesBeyondAnEnd(const KyGePoint2d& point, const QvPolylineP
   const KoGePolyline2dCurveSeg there = segment(nearest.index);
   const double ahead =
       (point - there.pointAt(nearest.fraction)).dotProduct(there.tangentAt(nearest.fraction));
-  return std::abs(ahead) > std::max(KyGeContext::gTol.equalPoint(), roundingAt({point}));
+  // Lines meet others as far beyond their ends.
+  return std::abs(ahead) > 10 * std::max(KyGeContext::gTol.equalPoint(), roundingAt({point}));
 }
 
 KoGePolyline2d::Piece KoGePolyline2d::getPieceBetween(const QvPolylinePlace& from,

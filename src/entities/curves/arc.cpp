@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
-#include <set>
 
 #include "display/world/world_draw.h"
 
@@ -23,6 +21,13 @@ double storedAngle(double angle) {
   return angle < 0 ? rest + kgeTurn : rest;
 }
 
+// An arc with equal angles has no length, so one of a whole turn ends just before its start.
+double storedEnd(double start, double end) {
+  const double from = storedAngle(start), to = storedAngle(end);
+  if (!isFullTurn(start, end) || raiseEnd(from, to) - from > kSlack) return to;
+  return from > 0 ? std::nextafter(from, 0) : kgeTurn;
+}
+
 // A circle through them would have some 400,000 times their distance as its radius, or more.
 bool areOnOneLine(const KyGePoint2d& a, const KyGePoint2d& b, const KyGePoint2d& c) {
   const double ab = a.distanceTo(b), bc = b.distanceTo(c), ac = a.distanceTo(c);
@@ -35,10 +40,10 @@ bool areOnOneLine(const KyGePoint2d& a, const KyGePoint2d& b, const KyGePoint2d&
 KyDbArc::KyDbArc(const KyGePoint3d& center, double radius, double startAngle, double endAngle)
     : QvCircularCurve(center, radius),
       startAngle_(storedAngle(startAngle)),
-      endAngle_(storedAngle(endAngle)) {}
+      endAngle_(storedEnd(startAngle, endAngle)) {}
 
 ErrorStatus KyDbArc::setStartAngle(double angle) { return store(startAngle_, storedAngle(angle)); }
-ErrorStatus KyDbArc::setEndAngle(double angle) { return store(endAngle_, storedAngle(angle)); }
+ErrorStatus KyDbArc::setEndAngle(double angle) { return store(endAngle_, storedEnd(startAngle_, angle)); }
 
 ErrorStatus KyDbArc::computeArc(const KyGePoint3d& start, const KyGePoint3d& middle, const KyGePoint3d& end) {
   assertWriteEnabled();
@@ -207,14 +212,14 @@ ErrorStatus KyDbArc::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves
 }
 
 ErrorStatus KyDbArc::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
+  std::optional<KyArray<double>> cuts = cutsAt(params);
+  if (!cuts) return Kyad::eInvalidInput;
   const KyGeInterval range = planeCurve().kernelCurve().getInterval();
-  std::set<double> cuts{range.lower, range.upper};
-  for (const double param : params) {
-    if (!std::isfinite(param)) return Kyad::eInvalidInput;
-    cuts.insert(param);
-  }
-  for (auto from = cuts.begin(), to = std::next(from); to != cuts.end(); ++from, ++to) {
-    if (isPiece(*to - *from)) curves.append(newArc(radius(), std::fmod(*from, kgeTurn), *to));
+  cuts->append(range.upper);
+  double from = range.lower;
+  for (const double cut : *cuts) {
+    if (cut > from) curves.append(newArc(radius(), from, cut));
+    from = cut;
   }
   return Kyad::eOk;
 }

@@ -55,7 +55,6 @@ class KyDbArc : public QvCircularCurve {
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvCircularCurve::getSplitCurves;
-  // A parameter beyond an end adds a piece there.
   Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
 
  protected:

@@ -109,28 +109,17 @@ ErrorStatus KyDbCircle::getSplitCurves(const KyDbPointArray& points, KyDbVoidPtr
 }
 
 ErrorStatus KyDbCircle::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
-  std::vector<double> angles;
-  for (const double param : params) {
-    if (!std::isfinite(param)) return Kyad::eInvalidInput;
-    angles.push_back(param - kgeTurn * std::floor(param / kgeTurn));
+  KyArray<double> angles;
+  for (const double param : params) angles.append(param - kgeTurn * std::floor(param / kgeTurn));
+  const std::optional<KyArray<double>> cuts = cutsAt(angles);
+  if (!cuts || cuts->isEmpty()) return Kyad::eInvalidInput;
+  // Both ends of the circle are one place.
+  const bool isSeamTwice = cuts->length() > 1 && (*cuts)[0] == 0 && *(cuts->end() - 1) == kgeTurn;
+  const int32_t count = cuts->length() - isSeamTwice;
+  const auto next = std::upper_bound(cuts->begin(), cuts->begin() + count, angles[0]) - cuts->begin();
+  for (int32_t i = 0; i < count; ++i) {
+    const double from = (*cuts)[(next + i) % count], to = (*cuts)[(next + i + 1) % count];
+    curves.append(new KyDbArc(center(), radius(), from, count == 1 ? from + kgeTurn : to));
   }
-  if (angles.empty()) return Kyad::eInvalidInput;
-
-  const auto clockwiseFromFirst = [first = angles[0]](double angle) {
-    return angle <= first ? first - angle : first - angle + kgeTurn;
-  };
-  std::sort(angles.begin() + 1, angles.end(),
-            [&](double a, double b) { return clockwiseFromFirst(a) < clockwiseFromFirst(b); });
-  angles.erase(std::unique(angles.begin(), angles.end()), angles.end());
-
-  const auto appendArc = [&](double from, double to) {
-    if (isPiece(raiseEnd(from, to) - from)) curves.append(new KyDbArc(center(), radius(), from, to));
-  };
-  if (angles.size() == 1) {
-    appendArc(0, kgeTurn);
-    return Kyad::eOk;
-  }
-  for (size_t i = angles.size() - 1; i > 0; --i) appendArc(angles[i], angles[i - 1]);
-  appendArc(angles.front(), angles.back());
   return Kyad::eOk;
 }

@@ -29,8 +29,6 @@ class QvCircularCurve : public QvPlanarCurve<KyGeCircArc2d> {
   // The places where the two tangents from a point touch the whole circle. For a point on the circle that is
   // the point itself, twice.
   void appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const;
-  // Whether a piece with this included angle is long enough to stand alone.
-  bool isPiece(double sweep) const { return radius_ * sweep > 2 * KyGeContext::gTol.equalPoint(); }
   // The radius of a parallel curve; a millionth where nothing would be left.
   double offsetRadius(double distance, bool inwards) const;
 

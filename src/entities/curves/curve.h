@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "database/objects/entity.h"
@@ -10,7 +11,7 @@
 //
 // Queries that a kind of curve can't answer give eUnsupported, offsets and splits eInvalidInput, and leave
 // their outputs alone. What offsets and splits append are new curves in no drawing, owned by the caller; they
-// have nothing of the old one's layer, colour or linetype.
+// have nothing of the old one's layer, colour or linetype. Splits pass over parameters outside the curve.
 class KyDbCurve : public QvWithFields<KyDbEntity> {
  public:
   KY_RUNTIME_CLASS(KyDbCurve)
@@ -68,6 +69,10 @@ class KyDbCurve : public QvWithFields<KyDbEntity> {
                                               const KyGePoint3d& sidePoint) const;
   virtual Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const;
   virtual Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const;
+
+  // The places at which parameters cut the curve, in their order and each once. One that would leave no piece
+  // between itself and an end is that end. Nothing when a parameter isn't finite.
+  std::optional<KyArray<double>> cutsAt(const KyArray<double>& params) const;
 
  protected:
   explicit KyDbCurve(std::unique_ptr<KyDbEntityImp> imp) : QvWithFields(std::move(imp)) {}

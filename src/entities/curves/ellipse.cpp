@@ -20,8 +20,6 @@ namespace {
 
 // Before that, files held the angle of the major axis.
 constexpr KyDb::KyDbQvEntityFileVersion kVersionWithAxis = 9;
-// Parameters that differ by no more make no piece.
-constexpr double kNoSweep = 1e-9;
 
 enum Grip { kCenter, kStart, kEnd, kLastOfMajorAxis = 2 };
 
@@ -347,34 +345,27 @@ ErrorStatus KyDbEllipse::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cu
 }
 
 ErrorStatus KyDbEllipse::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
-  std::vector<double> cuts(params.begin(), params.end());
-  if (!std::all_of(cuts.begin(), cuts.end(), [](double cut) { return std::isfinite(cut); }))
-    return Kyad::eInvalidInput;
-  std::sort(cuts.begin(), cuts.end());
+  const KyGeEllipArc2d curve = planeCurve();
+  const bool isRing = isWhole({startAngle(), endAngle()});
+  KyArray<double> onCurve = params;
+  for (double& param : onCurve) param = isRing ? foldParam(param, curve.startAng(), curve.endAng()) : param;
+  std::optional<KyArray<double>> cuts = cutsAt(onCurve);
+  if (!cuts || (isRing && cuts->isEmpty())) return Kyad::eInvalidInput;
   const auto appendPiece = [&](double from, double to) {
     KyDbEllipse* piece = newEllipse();
     piece->getKyDbEllipsemp()->setDrawnAngles(
         {KyGeTools::paramToAngle(from, radiusRatio()), KyGeTools::paramToAngle(to, radiusRatio())});
     curves.append(piece);
   };
-
-  const bool isRing = isWhole({startAngle(), endAngle()});
-  if (isRing && cuts.empty()) return Kyad::eInvalidInput;
-  if (!isRing) {
-    const KyGeEllipArc2d curve = planeCurve();
-    cuts.insert(cuts.begin(), curve.startAng());
-    cuts.push_back(curve.endAng());
+  const double first = isRing ? (*cuts)[0] : curve.startAng();
+  if (!isRing) cuts->append(curve.endAng());
+  double from = first;
+  for (const double cut : *cuts) {
+    if (cut > from) appendPiece(from, cut);
+    from = cut;
   }
-  for (size_t i = 1; i < cuts.size(); ++i) {
-    if (std::abs(cuts[i] - cuts[i - 1]) > kNoSweep) appendPiece(cuts[i - 1], cuts[i]);
-  }
-  if (!isRing) return Kyad::eOk;
-  const double covered = cuts.back() - cuts.front();
-  if (covered <= kNoSweep) {
-    appendPiece(cuts.front(), cuts.front() + kgeTurn);
-  } else if (covered < kgeTurn - kNoSweep) {
-    appendPiece(cuts.back(), cuts.front());
-  }
+  // Round a whole ellipse, the last piece ends where the first one begins.
+  if (isRing && from < first + kgeTurn) appendPiece(from, from > first ? first : first + kgeTurn);
   return Kyad::eOk;
 }
 

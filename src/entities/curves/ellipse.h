@@ -73,7 +73,7 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
   Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvPlanarCurve::getSplitCurves;
-  // A parameter beyond an end adds a piece there. A whole ellipse needs one parameter at least.
+  // A whole ellipse needs one parameter at least.
   Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
 
  protected:

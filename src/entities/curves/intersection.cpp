@@ -22,16 +22,8 @@ const QvCircularCurve* asCircular(const KyDbEntity& entity) {
   return KyDbCircle::cast(&entity);
 }
 
-// Arcs that end a tolerance before each other, as an angle, still meet.
 KyGeCircArc2d reachOf(const QvCircularCurve& curve, bool isExtended) {
-  if (isExtended) return curve.wholeCircle();
-  const KyGeCircArc2d arc = curve.planeCurve();
-  return {arc.center(),
-          arc.radius(),
-          arc.startAng() - kIntersectionTolerance,
-          arc.endAng() + kIntersectionTolerance,
-          arc.refVec(),
-          arc.isClockWise()};
+  return isExtended ? curve.wholeCircle() : curve.planeCurve();
 }
 
 void meet(const KyGeLineSeg2d& a, const KyGeLineSeg2d& b, int32_t type, int32_t extendFlags,
@@ -43,10 +35,7 @@ void meet(const KyGeLineSeg2d& a, const KyGeLineSeg2d& b, int32_t type, int32_t 
 }
 
 void meet(const KyGeCircArc2d& a, const KyGeCircArc2d& b, KyDbPointArray& points) {
-  int count = 0;
-  KyGePoint2d found[2];
-  a.intersectWith(b, count, found[0], found[1]);
-  for (int i = 0; i < count; ++i) points.append(found[i]);
+  for (const KyGePoint2d& found : QvCommonPoints(a, b)) points.append(found);
 }
 
 // Type and flags count the line as the first operand. The circle may be an arc.
@@ -56,16 +45,10 @@ void intersectLineWithCircle(const KyDbLine& line, const KyGeCircArc2d& circle, 
   const bool isExtended = type & KyDb::kExtendThis;
   // If the ends of the other operand counted, every point would pass.
   const int32_t itsEnds = extendFlags & (CQvGeometry::beyondFirstStart | CQvGeometry::beyondFirstEnd);
-  int count = 0;
-  KyGePoint2d found[2];
-  if (isExtended) {
-    circle.intersectWith(KyGeLine2d(start, end), count, found[0], found[1]);
-  } else {
-    circle.intersectWith(makeLengthenedSegment(start, end), count, found[0], found[1]);
-  }
-  for (int i = 0; i < count; ++i) {
-    if (!isExtended || CQvGeometry::IsAddIntersectPoint(start, end, found[i], itsEnds))
-      points.append(found[i]);
+  const QvCommonPoints common = isExtended ? QvCommonPoints(circle, KyGeLine2d(start, end))
+                                           : QvCommonPoints(circle, KyGeLineSeg2d(start, end));
+  for (const KyGePoint2d& found : common) {
+    if (!isExtended || CQvGeometry::IsAddIntersectPoint(start, end, found, itsEnds)) points.append(found);
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "entities/curves/arc.h"
 #include "entities/curves/circle.h"
@@ -10,6 +9,8 @@
 #include "entities/curves/line.h"
 #include "entities/curves/spline.h"
 #include "entities/polylines/polyline.h"
+#include "foundation/constants.h"
+#include "geometry/figures/segments.h"
 
 using Kyad::ErrorStatus;
 
@@ -25,13 +26,17 @@ KyGePoint2d closestPoint(const KyGeCurve2d& curve, const KyGePoint3d& point, boo
   return curve.evalPoint(closestParam(curve, point, extend));
 }
 
-// Far from the origin, and on large curves, numbers are coarser than the tolerance.
-bool findParam(const KyGeCurve2d& curve, const KyGePoint3d& point, double& param) {
-  constexpr double kResolution = 8 * std::numeric_limits<double>::epsilon();
-  const double closest = closestParam(curve, point, false);
-  const double size = std::abs(point.x) + std::abs(point.y) + curve.getFirstDeriv(closest).length();
-  const double distance = point.convertXYPlanar2d().distanceTo(curve.evalPoint(closest));
-  if (!(distance <= std::max(KyGeContext::gTol.equalPoint(), size * kResolution))) return false;
+bool findParam(const KyGeCurve2d& curve, const KyGePoint3d& given, double& param) {
+  const double closest = closestParam(curve, given, false), speed = curve.getFirstDeriv(closest).length();
+  const KyGePoint2d point = given.convertXYPlanar2d(), nearest = curve.evalPoint(closest);
+  // Far from the origin, and on large curves, numbers are coarser than the tolerance.
+  const double limit = std::max(KyGeContext::gTol.equalPoint(), 8 * roundingAt({point, {speed, 0}}));
+  const auto isNear = [&](const KyGePoint2d& place) { return point.distanceTo(place) <= limit; };
+  // Other curves are met a little beyond the ends too, on arcs by an angle.
+  const double radius = kgeAsLinear(curve.kernelCurve()) ? 0 : speed;
+  const double beyond = kIntersectionTolerance * std::max(10.0, radius) + limit;
+  if (!isNear(nearest) && !(point.distanceTo(nearest) <= beyond && isNear(closestPoint(curve, given, true))))
+    return false;
   param = closest;
   return true;
 }

@@ -195,11 +195,10 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
 
 ErrorStatus KyDbSpline::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
   curves.setLogicalLength(0);
-  const auto isFinite = [](double param) { return std::isfinite(param); };
-  if (planeCurve().numControlPoints() == 0 || !std::all_of(params.begin(), params.end(), isFinite))
-    return Kyad::eInvalidInput;
+  const std::optional<KyArray<double>> cuts = cutsAt(params);
+  if (planeCurve().numControlPoints() == 0 || !cuts) return Kyad::eInvalidInput;
   std::vector<KyGeNurbCurve2d*> pieces;
-  Bridge::KyGeNurbCurve2dSplitCurves(&planeCurve(), params, pieces);
+  Bridge::KyGeNurbCurve2dSplitCurves(&planeCurve(), *cuts, pieces);
   for (KyGeNurbCurve2d* piece : pieces) curves.append(newSpline(piece));
   return curves.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
 }

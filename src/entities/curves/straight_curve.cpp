@@ -1,7 +1,5 @@
 #include "entities/curves/straight_curve.h"
 
-#include <map>
-
 #include "entities/curves/line.h"
 
 KyGeLineSeg2d QvStraightCurve::planeCurve() const {
@@ -13,17 +11,14 @@ KyGeLineSeg2d QvStraightCurve::planeCurve() const {
 
 Kyad::ErrorStatus QvStraightCurve::getSplitCurves(const KyArray<double>& params,
                                                   KyDbVoidPtrArray& curves) const {
-  std::map<double, KyGePoint3d> cuts;
-  for (const double param : params) {
-    KyGePoint3d cut;
-    const Kyad::ErrorStatus status = getPointAtParam(param, cut);
-    if (status != Kyad::eOk) return status;
-    cuts.emplace(param, cut);
-  }
+  const std::optional<KyArray<double>> cuts = cutsAt(params);
+  if (!cuts) return Kyad::eInvalidInput;
   KyGePoint3d from, end;
   getStartPoint(from);
   getEndPoint(end);
-  for (const auto& [param, cut] : cuts) {
+  for (const double param : *cuts) {
+    KyGePoint3d cut;
+    getPointAtParam(param, cut);
     curves.append(new KyDbLine(from, cut));
     from = cut;
   }

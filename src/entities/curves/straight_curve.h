@@ -9,7 +9,7 @@ class QvStraightCurve : public QvPlanarCurve<KyGeLineSeg2d> {
   KyGeLineSeg2d planeCurve() const override;
 
   using QvPlanarCurve::getSplitCurves;
-  // Gives lines. Parameters beyond the ends count too.
+  // Gives lines. A cut at an end leaves one without length there.
   Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
 
  protected:

@@ -91,22 +91,9 @@ struct Argument {
   bool startMayExtend, endMayExtend;
 };
 
-// The common points of two curves, two at most.
-struct Candidates {
-  int count = 0;
-  KyGePoint2d points[2];
-
-  Candidates() = default;
-  template <class Curve>
-  Candidates(const KyGeCircArc2d& arc, const Curve& other) {
-    arc.intersectWith(other, count, points[0], points[1]);
-  }
-  void add(const KyGePoint2d& point) { points[count++] = point; }
-};
-
 // Where the usual way finds nothing between a line and an arc, it may have lost its digits.
-Candidates secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc, const Argument& line) {
-  Candidates found;
+QvCommonPoints secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc, const Argument& line) {
+  QvCommonPoints found;
   KyGePoint2d crossing;
   if (std::abs(segment.sweep()) < radiansOf(1)) {
     if (CQvGeometry::intersecLineAndLine(line.start, line.end, segment.start, segment.end, Intersect::neither,
@@ -168,9 +155,8 @@ class Meeting {
   void meet(const QvPolylineSegment& segment, const Argument& argument) {
     if (isSkipped(segment)) return;
     if (!segment.isArc() && !argument.arc) return meetLines(segment, argument);
-    const Candidates found = argument.arc ? withArc(segment, argument) : arcWithLine(segment, argument);
-    for (int i = 0; i < found.count; ++i) {
-      const KyGePoint2d& point = found.points[i];
+    for (const KyGePoint2d& point :
+         argument.arc ? withArc(segment, argument) : arcWithLine(segment, argument)) {
       if ((!segment.isArc() && !reaches(segment, point)) || (!argument.arc && !reaches(argument, point)))
         continue;
       const bool isKnown = skipSharedEnds_
@@ -195,25 +181,25 @@ class Meeting {
     if (isFound && reaches(segment, point) && reaches(line, point)) points_.append(point);
   }
 
-  Candidates arcWithLine(const QvPolylineSegment& segment, const Argument& line) const {
-    const KyGeCircArc2d arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
+  QvCommonPoints arcWithLine(const QvPolylineSegment& segment, const Argument& line) const {
+    const KyGeCircArc2d arc(segment.start, segment.end, segment.bulge);
     const KyGeCircArc2d reach = extends(segment) ? wholeCircle(arc) : arc;
     if (extends(line)) return {reach, KyGeLine2d(line.start, line.end)};
-    const Candidates found(reach, makeLengthenedSegment(line.start, line.end));
-    return found.count > 0 || extends(segment) ? found : secondTry(segment, arc, line);
+    const QvCommonPoints found(reach, KyGeLineSeg2d(line.start, line.end));
+    return !found.isEmpty() || extends(segment) ? found : secondTry(segment, arc, line);
   }
 
-  Candidates withArc(const QvPolylineSegment& segment, const Argument& argument) const {
+  QvCommonPoints withArc(const QvPolylineSegment& segment, const Argument& argument) const {
     const KyGePoint2d &a = segment.start, &b = segment.end;
     const KyGeCircArc2d other = extends(argument) ? wholeCircle(*argument.arc) : *argument.arc;
     if (!segment.isArc())
-      return extends(segment) ? Candidates(other, KyGeLine2d(a, b))
-                              : Candidates(other, makeLengthenedSegment(a, b));
+      return extends(segment) ? QvCommonPoints(other, KyGeLine2d(a, b))
+                              : QvCommonPoints(other, KyGeLineSeg2d(a, b));
     if (skipSharedEnds_ && isEndPointOf(argument.start, argument.end, a) &&
         isEndPointOf(argument.start, argument.end, b))
       return {};
-    const KyGeCircArc2d arc = makeWidenedBulgeArc(a, b, segment.bulge);
-    return extends(segment) ? Candidates(wholeCircle(arc), other) : Candidates(other, arc);
+    const KyGeCircArc2d arc(a, b, segment.bulge);
+    return extends(segment) ? QvCommonPoints(wholeCircle(arc), other) : QvCommonPoints(other, arc);
   }
 
   // Where an arc goes on smoothly, the common point is uncertain by far more than a coordinate.
@@ -239,6 +225,10 @@ class Meeting {
 
 }  // namespace
 
+QvCommonPoints::QvCommonPoints(const KyGeCircArc2d& arc, const KyGeCurve2d& other)
+    : count_(
+          arc.kernelCurve().meet(other.kernelCurve(), points_, KyGeContext::gTol, kIntersectionTolerance)) {}
+
 KyGeCircArc2d makeWidenedBulgeArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge,
                                   bool isHeight) {
   const KyGeCircArc2d arc(start, end, bulge, isHeight);
@@ -246,11 +236,6 @@ KyGeCircArc2d makeWidenedBulgeArc(const KyGePoint2d& start, const KyGePoint2d& e
   arc.getAbsoluteAngles(from, to);
   const double widening = wideningOf(to - from);
   return {arc.center(), arc.radius(), from - widening, to + widening};
-}
-
-KyGeLineSeg2d makeLengthenedSegment(const KyGePoint2d& start, const KyGePoint2d& end) {
-  const KyGeVector2d beyond = (end - start).normal() * kIntersectionTolerance;
-  return {start - beyond, end + beyond};
 }
 
 bool onSegmentWithExtend(bool startMayExtend, bool endMayExtend, const KyGePoint2d& point,
@@ -277,7 +262,8 @@ ErrorStatus intersectArcWithEntity(const KyDbPolylineImp& polyline, const KyGeCi
                                    KyDbPointArray& points, int64_t, int64_t, bool skipSharedEnds,
                                    bool arcMayExtend, int32_t extendFlags) {
   if (!canMeet(polyline)) return Kyad::eInvalidInput;
-  const KgeBox2d box = grownBy(arc.kernelCurve().boundBlock(), 2 * roundingAt({{arc.radius(), 0}}));
+  const double beyond = kIntersectionTolerance * arc.radius() + 2 * roundingAt({{arc.radius(), 0}});
+  const KgeBox2d box = grownBy(arc.kernelCurve().boundBlock(), beyond);
   const Seen seen(polyline);
   Meeting(*seen, type, points, skipSharedEnds, extendFlags)
       .with({arc.startPoint(), arc.endPoint(), arc, box, arcMayExtend, arcMayExtend});
@@ -294,7 +280,7 @@ ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, const K
   seen->forEachSegment([&meeting](const QvPolylineSegment& segment) {
     if (isSkipped(segment)) return;
     Argument argument{segment.start, segment.end, {}, reachOf(segment), segment.isFirst, segment.isLast};
-    if (segment.isArc()) argument.arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
+    if (segment.isArc()) argument.arc.emplace(segment.start, segment.end, segment.bulge);
     meeting.with(argument);
   });
   return statusOf(points);
@@ -309,7 +295,7 @@ ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const KyDbEn
     const bool growsAtStart = isExtended && segment.isFirst && (extendFlags & CQvGeometry::beyondFirstStart);
     const bool growsAtEnd = isExtended && segment.isLast && (extendFlags & CQvGeometry::beyondFirstEnd);
     if (segment.isArc()) {
-      const KyGeCircArc2d arc = makeWidenedBulgeArc(segment.start, segment.end, segment.bulge);
+      const KyGeCircArc2d arc(segment.start, segment.end, segment.bulge);
       meet(growsAtStart || growsAtEnd ? wholeCircle(arc) : arc, other, points, segment.isFirst,
            segment.isLast, flags);
     } else if (!isSkipped(segment)) {

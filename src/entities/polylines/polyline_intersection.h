@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 
 #include "entities/polylines/polyline.h"
@@ -29,7 +30,7 @@ Kyad::ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, c
                                               int64_t otherMarker, int32_t extendFlags);
 
 // A function that appends the points where a segment meets the other entity. The segment is a `KyGeLineSeg2d`
-// or a widened `KyGeCircArc2d`. In the flags the other entity comes first.
+// or a `KyGeCircArc2d`. In the flags the other entity comes first.
 using QvMeetSegment =
     std::function<void(const KyGeCurve2d& segment, const KyDbEntity* other, KyDbPointArray& points,
                        bool isFirst, bool isLast, int32_t extendFlags)>;
@@ -40,11 +41,26 @@ Kyad::ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const 
                                          int32_t extendFlags, const KgeBox2d* near = nullptr,
                                          bool isExtended = false);
 
+// The points, two at most, that an arc shares with a line or another arc. They may end a little before each
+// other: arcs by an angle.
+class QvCommonPoints {
+ public:
+  QvCommonPoints() = default;
+  QvCommonPoints(const KyGeCircArc2d& arc, const KyGeCurve2d& other);
+  void add(const KyGePoint2d& point) { points_[count_++] = point; }
+
+  bool isEmpty() const { return count_ == 0; }
+  const KyGePoint2d* begin() const { return points_.data(); }
+  const KyGePoint2d* end() const { return points_.data() + count_; }
+
+ private:
+  std::array<KyGePoint2d, 2> points_;
+  int count_ = 0;
+};
+
 // The arc of a segment, counter-clockwise, and a little longer at both ends so that it meets what ends there.
 KyGeCircArc2d makeWidenedBulgeArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge,
                                   bool isHeight = false);
-// A straight segment, a little longer at both ends so that it meets what ends there.
-KyGeLineSeg2d makeLengthenedSegment(const KyGePoint2d& start, const KyGePoint2d& end);
 
 // Whether a point on the line through `a` and `b` lies between them, or beyond an end that both its own
 // switch and the flags let pass: those of this entity, or those of the other one.

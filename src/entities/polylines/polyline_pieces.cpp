@@ -117,8 +117,9 @@ ErrorStatus offsetPolyline(const KyDbPolylineImp& polyline, double distance, KyD
 ErrorStatus splitPolylineAtParams(const KyDbPolylineImp& polyline, const KyArray<double>& params,
                                   KyDbVoidPtrArray& curves, bool withHeights) {
   const KyGePolyline2d* curve = polyline.getGePolyline();
-  if (!curve) return Kyad::eInvalidInput;
-  const std::vector<KoGePolyline2d::Piece> pieces = curve->kernelCurve().piecesAt(params);
+  const auto cuts = static_cast<const KyDbPolyline*>(polyline.object())->cutsAt(params);
+  if (!curve || !cuts) return Kyad::eInvalidInput;
+  const std::vector<KoGePolyline2d::Piece> pieces = curve->kernelCurve().piecesAt(*cuts);
   for (const KoGePolyline2d::Piece& piece : pieces) curves.append(newPiece(polyline, piece, withHeights));
   return pieces.empty() ? Kyad::eInvalidInput : Kyad::eOk;
 }

@@ -22,19 +22,14 @@ void lengthen(KyGePoint2d& start, KyGePoint2d& end, double length) {
 }
 
 // The crossing of the lines through p1, p2 and p3, p4, unless it lies behind an end that isn't in `extend`.
-// If both are the same line, the answer is p4.
 bool intersectExtended(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3,
                        const KyGePoint2d& p4, int32_t extend, double tolerance, KyGePoint2d& crossing) {
   const KyGeVector2d a = p1 - p2, b = p3 - p4, between = p4 - p2;
   const double lengthA = a.length(), lengthB = b.length(), area = b.crossProduct(a);
   const double rounding = roundingAt({p1, p2, p3, p4});
-  crossing = p4;
-  if (std::abs(area) <= flatArea(tolerance, lengthA * lengthB, rounding, lengthA + lengthB)) {
-    return std::abs(b.crossProduct(between)) <=
-           flatArea(tolerance, lengthB, rounding, lengthB + between.length());
-  }
+  if (std::abs(area) <= flatArea(tolerance, lengthA * lengthB, rounding, lengthA + lengthB)) return false;
 
-  crossing += b * (a.crossProduct(between) / area);
+  crossing = p4 + b * (a.crossProduct(between) / area);
   if (!std::isfinite(crossing.x + crossing.y)) return false;
   const int32_t passed =
       passedEnd(crossing, p1, p2, 10 * tolerance) | passedEnd(crossing, p3, p4, 10 * tolerance) << 2;
@@ -79,6 +74,7 @@ bool CQvGeometry::intersecLineAndLine(const KyGePoint3d& start1, const KyGePoint
 
   // Segments that end just before each other still meet.
   const double tolerance = KyGeContext::gTol.equalPoint();
+  const std::array ends{p1, p2, p3, p4};
   lengthen(p1, p2, 10 * tolerance);
   lengthen(p3, p4, 10 * tolerance);
   KyGePoint2d point;
@@ -91,6 +87,13 @@ bool CQvGeometry::intersecLineAndLine(const KyGePoint3d& start1, const KyGePoint
                                : mode == Intersect::second ? second
                                                            : first | second;
     if (!intersectExtended(p1, p2, p3, p4, extend & extendable, tolerance, point)) return false;
+  }
+  // An end that lies on the other segment is the crossing itself.
+  const double near = 10 * std::max(tolerance, roundingAt({p1, p2, p3, p4}));
+  for (size_t i = 0; i < ends.size(); ++i) {
+    if (ends[i].distanceTo(point) > near) continue;
+    const size_t other = i < 2 ? 2 : 0;
+    if (KgeLineSeg(ends[other], ends[other + 1]).isOn(ends[i], KyGeContext::gTol)) point = ends[i];
   }
   crossing.set(point.x, point.y, crossing.z);
   return true;

@@ -161,12 +161,16 @@ class Passage {
   const KyGeVector2d bendWave_;
 };
 
-// Whether an arc reaches a point of its whole ellipse, to within the tolerance: an angle on large arcs, a
-// length on small ones.
+// How far beyond its ends an arc still meets others: by the tolerance as a length, or as a part of its own.
+double slackOf(const KgeEllipArc& arc, double tolerance) {
+  return tolerance * std::max(1.0, arc.majorRadius() * std::min(1.0, arc.endParam() - arc.startParam()));
+}
+
+// Whether an arc reaches a point of its whole ellipse.
 bool hasPoint(const KgeEllipArc& arc, const KyGePoint2d& point, double tolerance) {
   double param = 0;
   arc.paramOf(point, param);
-  const double slack = tolerance / std::min(1.0, arc.majorRadius());
+  const double slack = slackOf(arc, tolerance) / arc.majorRadius();
   return param >= arc.startParam() - slack && param <= arc.endParam() + slack;
 }
 
@@ -221,26 +225,28 @@ void visitEnds(const KgeCurve& curve, const Visit& visit) {
 template <class Other>
 void KgeCurvesIntersect::addCommonPoints(const KgeEllipArc& arc, const Other& other) {
   const double tolerance = tol_.equalPoint();
-  const auto addUnless = [&](const KyGePoint2d& point, const auto& isSame) {
-    if (std::none_of(points().begin(), points().end(), isSame)) points_[count_++] = point;
-  };
   findCommonPoints(arc, other, tolerance, [&](const KyGePoint2d& point) {
-    if (!hasPoint(arc, point, tolerance)) return;
-    addUnless(point, [&](const KyGePoint2d& found) { return found.distanceTo(point) < tolerance; });
+    const auto isSame = [&](const KyGePoint2d& found) { return found.distanceTo(point) < tolerance; };
+    if (hasPoint(arc, point, tolerance) && std::none_of(points().begin(), points().end(), isSame))
+      points_[count_++] = point;
   });
 
-  // Where the whole curves cross at a small angle, rounding puts the crossing beyond an end that lies on
-  // both.
+  // An end that lies on both curves is itself where they meet. Where the whole curves cross at a small angle,
+  // rounding puts their crossing some way off.
   const auto isOnBoth = [&](const KyGePoint2d& point) {
     return isOn(arc, point, tolerance) && isOn(other, point, tolerance);
   };
   const auto addEnd = [&](const KyGePoint2d& end) {
     if (!isOnBoth(end)) return;
-    addUnless(end, [&](const KyGePoint2d& found) {
+    const auto isSame = [&](const KyGePoint2d& found) {
       const KyGeVector2d way = found - end;
-      // `hasPoint` reaches that far beyond the end of a large arc.
-      return way.length() <= 2 * tolerance * std::max(1.0, arc.majorRadius()) || isOnBoth(end + way / 2);
-    });
+      return way.length() <= 2 * slackOf(arc, tolerance) || isOnBoth(end + way / 2);
+    };
+    KyGePoint2d* const last = points_.data() + count_;
+    KyGePoint2d* const same = std::find_if(points_.data(), last, isSame);
+    KyGePoint2d* const rest = same == last ? last + 1 : std::remove_if(same + 1, last, isSame);
+    *same = end;
+    count_ = rest - points_.data();
   };
   visitEnds(arc, addEnd);
   visitEnds(other, addEnd);

@@ -320,6 +320,8 @@ class ArcBetweenEnds {
   bool isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
     return point.distanceTo(closestPointTo(point)) <= toleranceOn(arc_, tol);
   }
+  // Of what `reach` is a part.
+  double size() const { return arc_.radius() * std::min(1.0, arc_.endParam() - arc_.startParam()); }
 
  private:
   bool isWithinEnds(const KyGeVector2d& direction) const {
@@ -334,26 +336,34 @@ class ArcBetweenEnds {
   const KyGePoint2d start_, end_;
 };
 
+double sizeOf(const ArcBetweenEnds& arc) { return arc.size(); }
+double sizeOf(const KgeLinear&) { return 1; }
+
 // The common point that belongs to a crossing of a whole circle with another whole curve. Where these cross
 // at a small angle, the curves can end a little before the crossing and still meet.
 template <class Other>
 bool findCommonPoint(const ArcBetweenEnds& arc, const Other& other, const KyGePoint2d& crossing,
-                     const KyGeTol& tol, KyGePoint2d& point) {
+                     const KyGeTol& tol, double reach, KyGePoint2d& point) {
   point = arc.closestPointTo(crossing);
   if (other.isOn(point, tol)) return true;
   point = other.closestPointTo(crossing);
-  return other.isOn(point, tol) && arc.isOn(point, tol);
+  if (other.isOn(point, tol) && arc.isOn(point, tol)) return true;
+  point = crossing;
+  const auto comesNear = [&](const auto& curve) {
+    return crossing.distanceTo(curve.closestPointTo(crossing)) <= reach * sizeOf(curve);
+  };
+  return reach > 0 && comesNear(arc) && comesNear(other);
 }
 
 // Gives the number of points. Where a curve ends on the other one, both crossings can lead there: the point
 // of the nearer one counts.
 template <class Other>
 int findCommonPoints(const ArcBetweenEnds& arc, const Other& other,
-                     const std::array<KyGePoint2d, 2>& crossings, const KyGeTol& tol, KyGePoint2d& p1,
-                     KyGePoint2d& p2) {
+                     const std::array<KyGePoint2d, 2>& crossings, const KyGeTol& tol, double reach,
+                     KyGePoint2d& p1, KyGePoint2d& p2) {
   KyGePoint2d first, second;
-  const bool isFirst = findCommonPoint(arc, other, crossings[0], tol, first);
-  const bool isSecond = findCommonPoint(arc, other, crossings[1], tol, second);
+  const bool isFirst = findCommonPoint(arc, other, crossings[0], tol, reach, first);
+  const bool isSecond = findCommonPoint(arc, other, crossings[1], tol, reach, second);
   const bool areOne = isFirst && isSecond && first.distanceTo(second) <= 2 * tol.equalPoint();
   const bool isSecondNearer = second.distanceTo(crossings[1]) < first.distanceTo(crossings[0]);
   if (isFirst || isSecond) p1 = isFirst && !(areOne && isSecondNearer) ? first : second;
@@ -375,7 +385,8 @@ bool intersectLineCircle(const KgeLinear& line, const KyGePoint2d& center, doubl
 
   const KyGePoint2d foot = center + KyGeVector2d(along.y, -along.x) * x;
   const double halfChordSqrd = depth * (radius + distance);
-  const bool isTouch = depth <= limit && halfChordSqrd <= 20 * limit;
+  const bool isTouch = depth <= roundingAt({center, {radius, 0}, line.pointOnLine()}) ||
+                       (depth <= limit && halfChordSqrd <= 20 * limit);
   const KyGeVector2d half = along * (isTouch ? 0 : std::sqrt(std::max(halfChordSqrd, 0.0)));
   count = isTouch ? 1 : 2;
   p1 = foot + half;
@@ -383,34 +394,55 @@ bool intersectLineCircle(const KgeLinear& line, const KyGePoint2d& center, doubl
   return true;
 }
 
-bool KgeCircArc::intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
-                               const KyGeTol& given) const {
-  const KyGeTol tol(given.equalVector(),
-                    std::max(toleranceOn(*this, given), roundingAt({line.pointOnLine()})));
-  p1 = p2 = KyGePoint2d::kOrigin;
+namespace {
+
+int meetLine(const KgeCircArc& arc, const KgeLinear& line, const KyGeTol& given, double reach,
+             KyGePoint2d& p1, KyGePoint2d& p2) {
+  const KyGeTol tol(given.equalVector(), std::max(toleranceOn(arc, given), roundingAt({line.pointOnLine()})));
+  int count = 0;
   KyGePoint2d left, right;
-  if (!intersectLineCircle(line, center_, radius(), count, right, left, tol)) return false;
+  if (!intersectLineCircle(line, arc.center(), arc.radius(), count, right, left, tol)) return 0;
   const KyGeVector2d along = line.direction();
   if (count == 1) left = right;
   if (along.x < 0 || (along.x == 0 && along.y > 0)) std::swap(left, right);
-  count = findCommonPoints(ArcBetweenEnds(*this), line, {left, right}, tol, p1, p2);
+  return findCommonPoints(ArcBetweenEnds(arc), line, {left, right}, tol, reach, p1, p2);
+}
+
+int meetArc(const KgeCircArc& arc, const KgeCircArc& other, const KyGeTol& given, double reach,
+            KyGePoint2d& p1, KyGePoint2d& p2) {
+  const KyGeTol tol(given.equalVector(), std::max(toleranceOn(arc, given), toleranceOn(other, given)));
+  std::array<KyGePoint2d, 2> crossings;
+  if (!QvT::intersectCircles(arc.center(), arc.radius(), other.center(), other.radius(), tol.equalPoint(),
+                             crossings[0], crossings[1]))
+    return 0;
+  const int count =
+      findCommonPoints(ArcBetweenEnds(arc), ArcBetweenEnds(other), crossings, tol, reach, p1, p2);
+  if (count != 1 || crossings[0].x != crossings[1].x || crossings[0].y != crossings[1].y) return count;
+  p2 = p1;
+  return 2;
+}
+
+}  // namespace
+
+bool KgeCircArc::intersectWith(const KgeLinear& line, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
+                               const KyGeTol& tol) const {
+  p1 = p2 = KyGePoint2d::kOrigin;
+  count = meetLine(*this, line, tol, 0, p1, p2);
   return count > 0;
 }
 
 bool KgeCircArc::intersectWith(const KgeCircArc& other, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
-                               const KyGeTol& given) const {
-  const KyGeTol tol(given.equalVector(), std::max(toleranceOn(*this, given), toleranceOn(other, given)));
-  count = 0;
-  std::array<KyGePoint2d, 2> crossings;
-  if (!QvT::intersectCircles(center_, radius(), other.center_, other.radius(), tol.equalPoint(), crossings[0],
-                             crossings[1]))
-    return false;
-  count = findCommonPoints(ArcBetweenEnds(*this), ArcBetweenEnds(other), crossings, tol, p1, p2);
-  if (count == 1 && crossings[0].x == crossings[1].x && crossings[0].y == crossings[1].y) {
-    p2 = p1;
-    count = 2;
-  }
+                               const KyGeTol& tol) const {
+  count = meetArc(*this, other, tol, 0, p1, p2);
   return count > 0;
+}
+
+int KgeCircArc::meet(const KgeCurve& other, std::array<KyGePoint2d, 2>& points, const KyGeTol& tol,
+                     double reach) const {
+  if (const KgeLinear* line = kgeAsLinear(other))
+    return meetLine(*this, *line, tol, reach, points[0], points[1]);
+  if (other.typeCode() != KgeType::circArc) return 0;
+  return meetArc(*this, static_cast<const KgeCircArc&>(other), tol, reach, points[0], points[1]);
 }
 
 bool KgeEllipArcReal::closestParam(const KyGePoint2d& point, double& param, const KyGeInterval* range) const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "geometry/basics/turns.h"
 #include "geometry/kernel/kernel_line.h"
 
@@ -156,6 +158,9 @@ class KgeCircArc final : public KgeCircular<KgeEllipArc> {
   // stay as they are.
   bool intersectWith(const KgeCircArc& other, int& count, KyGePoint2d& p1, KyGePoint2d& p2,
                      const KyGeTol& tol) const;
+  // The number of common points with a straight curve or another arc, which here may also end a little before
+  // each other: segments by `reach`, arcs by that part of their radius, or of their length if that is less.
+  int meet(const KgeCurve& other, std::array<KyGePoint2d, 2>& points, const KyGeTol& tol, double reach) const;
 
   // Uneven factors leave a circle, with the new length of the minor axis as radius.
   void transformBy(const KyGeMatrix2d& matrix) override;
