@@ -1,8 +1,11 @@
 #pragma once
 
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "database/ids/id_list.h"
@@ -12,6 +15,7 @@
 #include "geometry/basics/kernel_box.h"
 
 class KyDbBlockTableRecordIterator;
+class KyDbCloneIdMapping;
 class KyDbEntity;
 class KyDbEntityImp;
 
@@ -27,6 +31,24 @@ struct QvDimensionUse {
   // While a dimension fills the block anew: whether somebody has looked at it before it was finished.
   enum : uint8_t { kFinished, kUnseen, kSeen } filling = kFinished;
 };
+
+// Where an entity lies among those of its block: over all with smaller draw order numbers, and of those with
+// the same number over all with earlier handles.
+struct QvStackPlace {
+  float number = 0;
+  KyDbHandle handle;
+
+  static QvStackPlace of(const KyDbEntity& entity);
+  static QvStackPlace top() { return {std::numeric_limits<float>::infinity(), {}}; }
+  auto operator<=>(const QvStackPlace&) const = default;
+};
+using QvStack = std::set<QvStackPlace>;
+
+// Entities in no drawing, each with the place that it takes among them.
+using QvPieces = std::vector<std::pair<QvStackPlace, KyDbEntity*>>;
+// Gives the pieces of an entity numbers from its own to the next whole one, so that they take its place in
+// whatever block they are added to. Does nothing when it has no number.
+void qvStackInPlaceOf(const KyDbEntity& whole, QvPieces pieces);
 
 class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
  public:
@@ -75,7 +97,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   // Keeps a box that a drawing file has for this block. With null all kept boxes are forgotten.
   void setExtents(const KyDbExtents* extents) const;
 
-  // The live entities in the order in which they are drawn, the ones behind first.
+  // What lies on top: see draw_order.cpp, where these are defined.
+
+  // The live entities, the ones behind first.
   std::vector<KyDbObjectId> getOrderDrawEntity() const;
   // Adds the live entities to the map, under the whole parts of their draw order numbers.
   Kyad::ErrorStatus getOrderDrawEntity(std::multimap<int32_t, KyDbObjectId>& order) const;
@@ -84,6 +108,15 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   Kyad::ErrorStatus reconstructionOrderDraw(int32_t count = 0);
   // The largest draw order number so far.
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
+  // Entities that were just added to the block, each with the number that it brought along.
+  using Arrivals = std::vector<std::pair<float, KyDbObjectId>>;
+  // Puts arrivals where another entity lies: over all that it covers, and under all that covers it. Among each
+  // other they lie as their numbers say, and of equal ones the later in the list is on top. When the other
+  // entity is in another block, they lie over everything.
+  void putInPlaceOf(const KyDbEntity& replaced, Arrivals arrivals);
+  // Puts the copies of some entities, which were just added to the block, over all that was there. Among each
+  // other they lie as their sources do.
+  void putCopiesOnTop(const std::vector<KyDbObjectId>& sources, const KyDbCloneIdMapping& mapping);
 
   // How many iterators walk the block. As long as there is one, entities refuse to be deleted by `clear`.
   int32_t GetIteratorCount() const { return iterators_; }
@@ -108,6 +141,10 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
     return Kyad::eOk;
   }
   void numberDrawOrder(KyDbEntityImp& entity);
+  QvStack& stack();
+  KyDbEntity* entityAt(const QvStackPlace& place) const;
+  void moveTo(KyDbEntity& entity, float number);
+  void putOnTop(const std::vector<KyDbEntity*>& entities);
 
   // A box that was measured once, and what tells whether it is still right.
   template <class Box>
@@ -141,6 +178,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   mutable Kept<KgeBox2d> wholeBox_;
   uint8_t properties_ = kExplodable;
   uint32_t drawOrders_ = 0;  // the largest draw order number so far
+  // Null until somebody asks for it, and out of date when `KyDbEntityImp::renumberings` isn't `stackedAt_`.
+  std::unique_ptr<QvStack> stack_;
+  uint64_t stackedAt_ = 0;
   mutable int32_t iterators_ = 0;
 };
 
