@@ -1,15 +1,13 @@
 #pragma once
 
-#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
-#include <utility>
 #include <vector>
 
 #include "database/ids/id_list.h"
 #include "database/objects/object_pointer.h"
+#include "database/tables/draw_order.h"
 #include "database/tables/symbol_table.h"
 #include "database/values/extents.h"
 #include "geometry/basics/kernel_box.h"
@@ -31,24 +29,6 @@ struct QvDimensionUse {
   // While a dimension fills the block anew: whether somebody has looked at it before it was finished.
   enum : uint8_t { kFinished, kUnseen, kSeen } filling = kFinished;
 };
-
-// Where an entity lies among those of its block: over all with smaller draw order numbers, and of those with
-// the same number over all with earlier handles.
-struct QvStackPlace {
-  float number = 0;
-  KyDbHandle handle;
-
-  static QvStackPlace of(const KyDbEntity& entity);
-  static QvStackPlace top() { return {std::numeric_limits<float>::infinity(), {}}; }
-  auto operator<=>(const QvStackPlace&) const = default;
-};
-using QvStack = std::set<QvStackPlace>;
-
-// Entities in no drawing, each with the place that it takes among them.
-using QvPieces = std::vector<std::pair<QvStackPlace, KyDbEntity*>>;
-// Gives the pieces of an entity numbers from its own to the next whole one, so that they take its place in
-// whatever block they are added to. Does nothing when it has no number.
-void qvStackInPlaceOf(const KyDbEntity& whole, QvPieces pieces);
 
 class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
  public:
@@ -97,8 +77,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   // Keeps a box that a drawing file has for this block. With null all kept boxes are forgotten.
   void setExtents(const KyDbExtents* extents) const;
 
-  // What lies on top: see draw_order.cpp, where these are defined.
-
+  // What lies on top. These are defined in draw_order.cpp.
   // The live entities, the ones behind first.
   std::vector<KyDbObjectId> getOrderDrawEntity() const;
   // Adds the live entities to the map, under the whole parts of their draw order numbers.
@@ -110,9 +89,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
   // Entities that were just added to the block, each with the number that it brought along.
   using Arrivals = std::vector<std::pair<float, KyDbObjectId>>;
-  // Puts arrivals where another entity lies: over all that it covers, and under all that covers it. Among each
-  // other they lie as their numbers say, and of equal ones the later in the list is on top. When the other
-  // entity is in another block, they lie over everything.
+  // Puts arrivals where another entity lies: over all that it covers, and under all that covers it. Among
+  // each other they lie as their numbers say, and of equal ones the later in the list is on top. When the
+  // other entity is in another block, they lie over everything.
   void putInPlaceOf(const KyDbEntity& replaced, Arrivals arrivals);
   // Puts the copies of some entities, which were just added to the block, over all that was there. Among each
   // other they lie as their sources do.
@@ -143,7 +122,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   void numberDrawOrder(KyDbEntityImp& entity);
   QvStack& stack();
   KyDbEntity* entityAt(const QvStackPlace& place) const;
-  void moveTo(KyDbEntity& entity, float number);
+  void setNumber(KyDbEntity& entity, float number);
   void putOnTop(const std::vector<KyDbEntity*>& entities);
 
   // A box that was measured once, and what tells whether it is still right.

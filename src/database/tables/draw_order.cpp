@@ -1,7 +1,10 @@
+#include "database/tables/draw_order.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <unordered_set>
 
 #include "database/ids/handle_table.h"
 #include "database/objects/entity.h"
@@ -12,11 +15,6 @@
 #include "foundation/configuration.h"
 #include "foundation/constants.h"
 
-// Which entity of a block lies on top. Each has a draw order number, which files keep in single precision. A
-// new entity gets the next whole number, and what is put between two others gets a fraction. Several may have
-// the same number, in drawings that were once numbered from 1 again; handles then decide, since these stay as
-// they are when a drawing is saved, while the list of entities turns round.
-
 namespace {
 
 // The number nearest to the wanted one that lies above another.
@@ -24,8 +22,9 @@ float numberAbove(float below, double wanted) {
   return std::max(static_cast<float>(wanted), std::nextafter(below, std::numeric_limits<float>::infinity()));
 }
 
-// The live ones among some entities, the ones behind first.
-std::vector<KyDbObjectId> fromTheBack(const std::vector<KyDbObjectId>& ids) {
+}  // namespace
+
+std::vector<KyDbObjectId> qvFromTheBack(const std::vector<KyDbObjectId>& ids) {
   std::vector<std::pair<QvStackPlace, KyDbObjectId>> places;
   places.reserve(ids.size());
   for (const KyDbObjectId id : ids) {
@@ -37,8 +36,6 @@ std::vector<KyDbObjectId> fromTheBack(const std::vector<KyDbObjectId>& ids) {
   for (const auto& [place, id] : places) sorted.push_back(id);
   return sorted;
 }
-
-}  // namespace
 
 QvStackPlace QvStackPlace::of(const KyDbEntity& entity) {
   return {entity.entityImp()->DrawOrderFloat(), entity.imp()->handle()};
@@ -58,7 +55,7 @@ void qvStackInPlaceOf(const KyDbEntity& whole, QvPieces pieces) {
 
 void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
   const bool isStackRight = stack_ && stackedAt_ == KyDbEntityImp::renumberings;
-  if (const int32_t own = entity.DrawOrder(); own != 0) {
+  if (const float own = entity.DrawOrderFloat(); own != 0) {
     if (own > 0) drawOrders_ = std::max(drawOrders_, static_cast<uint32_t>(own));
   } else {
     if (drawOrders_ > kMostDrawOrder && QvInIData::Instance()->draw_order_mode == 0) drawOrders_ = 0;
@@ -79,7 +76,7 @@ Kyad::ErrorStatus KyDbBlockTableRecord::getMinMaxDrawOrder(double& min, double& 
 }
 
 std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {
-  return fromTheBack(entityIds());
+  return qvFromTheBack(entityIds());
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::getOrderDrawEntity(
@@ -124,11 +121,8 @@ KyDbEntity* KyDbBlockTableRecordImp::entityAt(const QvStackPlace& place) const {
   return entity && entity->ownerId() == objectId() ? entity : nullptr;
 }
 
-// The stack must be right, and not have the entity.
-void KyDbBlockTableRecordImp::moveTo(KyDbEntity& entity, float number) {
+void KyDbBlockTableRecordImp::setNumber(KyDbEntity& entity, float number) {
   entity.entityImp()->SetDrawOrderDouble(number);
-  stack_->insert(QvStackPlace::of(entity));
-  stackedAt_ = KyDbEntityImp::renumberings;
   if (number > 0) drawOrders_ = std::max(drawOrders_, static_cast<uint32_t>(number));
 }
 
@@ -163,15 +157,17 @@ void KyDbBlockTableRecordImp::putInPlaceOf(const KyDbEntity& replaced, Arrivals 
     if (i >= arrived) opened.emplace(moving[i]->objectId());
     if (opened) (*opened)->assertWriteEnabled();
     last = numberAbove(last, place.number + step * static_cast<double>(i + 1));
-    moveTo(*moving[i], last);
-    if (i + 1 == moving.size()) takeThoseUpTo(last);
+    takeThoseUpTo(last);
+    setNumber(*moving[i], last);
+    stack.insert(QvStackPlace::of(*moving[i]));
   }
+  stackedAt_ = KyDbEntityImp::renumberings;
 }
 
 void KyDbBlockTableRecordImp::putCopiesOnTop(const std::vector<KyDbObjectId>& sources,
                                              const KyDbCloneIdMapping& mapping) {
   std::vector<KyDbEntity*> copies;
-  for (const KyDbObjectId source : fromTheBack(sources)) {
+  for (const KyDbObjectId source : qvFromTheBack(sources)) {
     auto* copy = peekAs<KyDbEntity>(mapping.translated(source));
     if (copy && copy->ownerId() == objectId()) copies.push_back(copy);
   }
@@ -180,17 +176,14 @@ void KyDbBlockTableRecordImp::putCopiesOnTop(const std::vector<KyDbObjectId>& so
 
 // Those that lie right already keep their numbers.
 void KyDbBlockTableRecordImp::putOnTop(const std::vector<KyDbEntity*>& entities) {
-  QvStack& stack = this->stack();
-  for (const KyDbEntity* entity : entities) stack.erase(QvStackPlace::of(*entity));
-  const auto isLive = [this](const QvStackPlace& place) {
-    const KyDbEntity* entity = entityAt(place);
-    return entity && !entity->isErased();
-  };
-  const auto top = std::find_if(stack.rbegin(), stack.rend(), isLive);
-  float last = top == stack.rend() ? std::numeric_limits<float>::lowest() : top->number;
+  const std::unordered_set<const KyDbEntity*> moving(entities.begin(), entities.end());
+  float last = std::numeric_limits<float>::lowest();
+  for (const KyDbEntity& entity : QvLiveEntities(this)) {
+    if (!moving.contains(&entity)) last = std::max(last, entity.entityImp()->DrawOrderFloat());
+  }
   for (KyDbEntity* entity : entities) {
     const float own = entity->entityImp()->DrawOrderFloat();
     last = own > last ? own : numberAbove(last, std::floor(last) + 1);
-    moveTo(*entity, last);
+    setNumber(*entity, last);
   }
 }
