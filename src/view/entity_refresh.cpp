@@ -37,19 +37,14 @@ QvViewArx* viewWithInstances(const QvDisplayHandle* display, const KyDbEntity& e
   return document ? document->GetViewArx() : nullptr;
 }
 
-// False when an entity finds no room among the others.
-bool drawAnew(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEntity* const> entities) {
+void drawAnew(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEntity* const> entities) {
   const QvTmpSetSpaceBuildMode mode(display.state.sources->space());
   QvDrawingPass pass(display, database, display.state.regeneration.value_or(QvBuildSettings()), true);
   for (KyDbEntity* entity : entities) {
     entity->entityImp()->ClearGraphUnit(&display);
     entity->imp()->record()->set(QvIdRecord::kHighlightChanged, false);
-    if (!pass.isShown(*entity)) continue;
-    const std::optional<QvDepths> depths = display.state.stack->depthsOf(*entity);
-    if (!depths) return false;
-    pass.draw(*entity, *depths);
+    if (pass.isShown(*entity)) pass.draw(*entity, display.state.stack->depthsOf(*entity));
   }
-  return true;
 }
 
 // Whether an entity shows others. What those are drawn as depends on how much the display holds already.
@@ -66,7 +61,9 @@ void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEnti
   const bool wasFull = display.held.isFull;
   // What is left out must not depend on the order of the edits.
   if (wasFull && std::any_of(entities.begin(), entities.end(), showsOthers)) return makeStale(display);
-  if (!drawAnew(display, database, entities) || (display.held.isFull && !wasFull)) return makeStale(display);
+  if (!display.state.stack->takeIn(entities)) return makeStale(display);
+  drawAnew(display, database, entities);
+  if (display.held.isFull && !wasFull) return makeStale(display);
   for (const KyDbEntity* entity : entities) {
     QvViewArx* view = viewWithInstances(&display, *entity);
     if (view && !view->OnReferenceModified(entity)) return makeStale(display);

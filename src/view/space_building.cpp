@@ -116,7 +116,7 @@ bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
   const auto draw = [&](KyDbEntity& entity) {
     if (build.linksUnits) entity.entityImp()->ResetGraphUnit();
     if (!isOwnSpace && KyDbAttributeDefinition::cast(&entity)) return;
-    if (pass.isShown(entity, !isOwnSpace)) pass.draw(entity, stack->depthsOf(entity).value_or(QvDepths()));
+    if (pass.isShown(entity, !isOwnSpace)) pass.draw(entity, stack->depthsOf(entity));
   };
   if (build.isSorted) {
     const QvBlockWalk stays(block->blockImp());
@@ -156,11 +156,11 @@ bool QvBulidSpaceDataOpt::DoEntitys(QvDisplayHandle* display, Ids entities, cons
   makeStale(*display);
   QvDrawingPass pass(*display, *block->database(), {}, linkUnits, linetypeScale);
   const QvSetViewPortLinetypeSclae scaled(&pass.traits(), viewportLinetypeScale);
-  QvSpaceStack stack(*block);
+  const QvSpaceStack stack(*block);
   for (KyDbObjectId id : entities) {
     auto* entity = peekAs<KyDbEntity>(id);
     if (entity && !pass.traits().isLayerFrozen(entity->layerId()))
-      pass.draw(*entity, stack.depthsOf(*entity).value_or(QvDepths()));
+      pass.draw(*entity, stack.depthsOf(*entity));
   }
   return true;
 }

@@ -89,7 +89,7 @@ void drawRectangle(const KyDbViewportImp& viewport, KyGiWorldDrawImp& draw) {
 }
 
 void drawModel(const KyDbViewportImp& viewport, const Placement& placed, const Ids& shown,
-               QvSpaceStack& stack, KyGiWorldDrawImp& draw) {
+               const QvSpaceStack& stack, KyGiWorldDrawImp& draw) {
   KyGiSubEntityTraitsImp& traits = *draw.subEntityTraitsImp();
   GraphUnitOpt& options = *draw.GetGeometry()->GetGraphUnitOpt();
   // Layer "0" is never frozen for this: inside blocks it stands for that of the reference.

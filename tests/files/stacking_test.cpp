@@ -157,7 +157,7 @@ TEST(Stacking, HoldsForAnyNumberOfEntities) {
   std::iota(all.begin(), all.end(), 0);
   EXPECT_EQ(plan.picture(), all);
   for (int i = 0; i < 10; ++i) all.push_back((plan.line(), 33000 + i));
-  EXPECT_EQ(plan.picture(), all) << "drawn one by one";
+  EXPECT_EQ(plan.picture(), all) << "drawn by themselves";
 
   Plan old;
   for (int x = 0; x < 480; ++x) {

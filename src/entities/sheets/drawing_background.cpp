@@ -13,7 +13,7 @@ using Data = KyDbDwgBackground::stuDwgData;
 void drawEntities(const Data& data, QvGuestDrawing& guests) {
   const auto* space = peekLive<KyDbBlockTableRecord>(data.database->modelSpace());
   if (!space) return;
-  QvSpaceStack stack(*space);
+  const QvSpaceStack stack(*space);
   KyDbBlockTableRecordIterator each(*space);
   for (each.start(false); !each.done(); each.step(false)) {
     KyDbObjectId id;

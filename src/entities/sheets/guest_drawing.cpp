@@ -15,7 +15,7 @@ QvGuestDrawing::QvGuestDrawing(KyDbObjectId host, KyGiWorldDrawImp& draw)
 
 bool QvGuestDrawing::hasRoom() { return canAddLine() && canAddTextUnit(); }
 
-void QvGuestDrawing::draw(KyDbEntity& guest, QvSpaceStack& stack) {
+void QvGuestDrawing::draw(KyDbEntity& guest, const QvSpaceStack& stack) {
   addLineCount(1);
   if (guest.visibility() != KyDb::kVisible || traits_.isLayerFrozen(guest.layerId())) return;
   if (KyDbText::cast(&guest) || KyDbMText::cast(&guest)) countTextUnit();

@@ -16,7 +16,7 @@ class QvGuestDrawing {
   static bool hasRoom();
   // Draws a guest, unless it is invisible or its layer is frozen. Guests lie on each other as in the stack of
   // their own space, and all of them where the host lies.
-  void draw(KyDbEntity& guest, QvSpaceStack& stack);
+  void draw(KyDbEntity& guest, const QvSpaceStack& stack);
 
  private:
   KyGiWorldDrawImp& draw_;

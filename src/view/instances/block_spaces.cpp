@@ -159,12 +159,12 @@ void Space::BuildGeometry(QvDocArx* document, const Cancel& cancel, bool include
   const Spaces* spaces = document->GetViewArx()->blockRecordSpaces();
   const QvDisplayHandle* layout = spaces ? drawnDisplayOf(*document, spaces->spaceId()) : nullptr;
   if (layout) pass.traits().setSources(layout->state.sources.get());
-  QvSpaceStack stack(*record);
+  const QvSpaceStack stack(*record);
   int count = 0;
   for (KyDbEntity& entity : QvLiveEntities(record)) {
     if (!KyDbBlockReference::cast(&entity) && !KyDbAttributeDefinition::cast(&entity) &&
         pass.isShown(entity, true)) {
-      pass.draw(entity, stack.depthsOf(entity).value_or(QvDepths()));
+      pass.draw(entity, stack.depthsOf(entity));
       hasGeometry = true;
     }
     if (++count % kEntitiesBetweenQuestions == 0 && cancel()) break;
@@ -256,7 +256,7 @@ void Spaces::CollectReferences(KyDbObjectId first) {
     if (std::exchange(space.isCollected, true)) continue;
     const auto* block = peekLive<KyDbBlockTableRecord>(space.block);
     if (!block) continue;
-    QvSpaceStack stack(*block);
+    const QvSpaceStack stack(*block);
     for (const KyDbEntity& entity : QvLiveEntities(block)) {
       if (const KyDbBlockReference* reference = shownReference(&entity)) {
         space.AddReference(*reference, displayOfLayer(entity.layerId()))->depths =
@@ -270,9 +270,9 @@ void Spaces::CollectReferences(KyDbObjectId first) {
   }
 }
 
-QvDepths Spaces::depthsInLayout(const KyDbEntity& entity) {
+QvDepths Spaces::depthsInLayout(const KyDbEntity& entity) const {
   const QvDisplayHandle* layout = drawnDisplayOf(document_, spaceId_);
-  return layout ? layout->state.stack->depthsOf(entity).value_or(QvDepths()) : QvDepths();
+  return layout ? layout->state.stack->depthsOf(entity) : QvDepths();
 }
 
 void Spaces::collectThrough(const KyDbEntity& viewport, Space& sheet) {

@@ -161,7 +161,7 @@ class QvDisplayBlockReocrdSpaces {
   struct Placing;
   bool isOwnReference(const KyDbEntity* entity) const;
   void CollectReferences(KyDbObjectId block);
-  QvDepths depthsInLayout(const KyDbEntity& entity);
+  QvDepths depthsInLayout(const KyDbEntity& entity) const;
   void collectThrough(const KyDbEntity& viewport, Space& sheet);
   bool InstantiateSpace(const Space& layout);
   bool instantiateInLayout(const QvDisplayBlockReference& reference);
