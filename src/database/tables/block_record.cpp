@@ -54,6 +54,15 @@ Kyad::ErrorStatus KyDbBlockTableRecord::getGeomExtents(KyDbExtents& extents, boo
   return blockImp()->getGeomExtents(extents, useCache);
 }
 
+Kyad::ErrorStatus KyDbBlockTableRecord::getMinMaxDrawOrder(double& min, double& max) const {
+  min = max = 0;
+  for (const KyDbEntity& entity : QvLiveEntities(this)) {
+    min = std::min<double>(min, entity.DrawOrder());
+    max = std::max<double>(max, entity.DrawOrder());
+  }
+  return Kyad::eOk;
+}
+
 Kyad::ErrorStatus KyDbBlockTableRecord::setOrigin(const KyGePoint3d& origin) {
   assertWriteEnabled();
   blockImp()->setOrigin(origin);

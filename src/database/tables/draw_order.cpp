@@ -66,15 +66,6 @@ void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
   stackedAt_ = KyDbEntityImp::renumberings;
 }
 
-Kyad::ErrorStatus KyDbBlockTableRecord::getMinMaxDrawOrder(double& min, double& max) const {
-  min = max = 0;
-  for (const KyDbEntity& entity : QvLiveEntities(this)) {
-    min = std::min<double>(min, entity.DrawOrder());
-    max = std::max<double>(max, entity.DrawOrder());
-  }
-  return Kyad::eOk;
-}
-
 std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {
   return qvFromTheBack(entityIds());
 }
