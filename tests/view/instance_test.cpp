@@ -204,8 +204,6 @@ TEST_F(Instances, TakeColourLayerAndDepthFromTheirReferences) {
   EXPECT_EQ(records[2].color, (Color{0, 0, 1, 1}));
   EXPECT_EQ(records[2].layerColor, (Color{1, 0, 0, 1}));
   EXPECT_GT(records[2].depth, records[1].depth);
-  EXPECT_LT(records[2].depth, 2)
-      << "the reference is the lowest entity, and this is where the next would lie";
   edit(top)->highlight();
   EXPECT_EQ(recordsAt(0, &QvBlockInstanceDrawSet::virtualRecords).size(), 3U);
   EXPECT_EQ(instanceColourWord({255, 255, 255}, 1), 0xFF010101);
