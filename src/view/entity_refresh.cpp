@@ -7,6 +7,7 @@
 #include "database/tables/layer_record.h"
 #include "dimension/kinds/dimension.h"
 #include "dimension/layout/block_ownership.h"
+#include "display/displays/space_stack.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/sheets/viewport.h"
 #include "view/app_functions.h"
@@ -42,7 +43,7 @@ void drawAnew(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEn
   for (KyDbEntity* entity : entities) {
     entity->entityImp()->ClearGraphUnit(&display);
     entity->imp()->record()->set(QvIdRecord::kHighlightChanged, false);
-    if (pass.isShown(*entity)) pass.draw(*entity);
+    if (pass.isShown(*entity)) pass.draw(*entity, display.state.stack->depthsOf(*entity));
   }
 }
 
@@ -60,6 +61,7 @@ void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEnti
   const bool wasFull = display.held.isFull;
   // What is left out must not depend on the order of the edits.
   if (wasFull && std::any_of(entities.begin(), entities.end(), showsOthers)) return makeStale(display);
+  if (!display.state.stack->takeIn(entities)) return makeStale(display);
   drawAnew(display, database, entities);
   if (display.held.isFull && !wasFull) return makeStale(display);
   for (const KyDbEntity* entity : entities) {

@@ -156,7 +156,6 @@ void Qv::BulidSpaceData(KyDbObjectId layoutId, double factor, bool recalc, doubl
       *display, *layout,
       {viewScale, viewScale == viewScaleOf(*layout), textures, drawOrderMode, blackWhite, withBackgrounds},
       recalc, factor);
-  QvBulidSpaceDataOpt::ReconstructionOrderDraw(layout->database());
   if (colorCallback) build(*display, *layout, colorCallback);
 }
 

@@ -1,17 +1,14 @@
 #include "view/space_building.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "database/objects/writable.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/live_entities.h"
 #include "database/tables/live_records.h"
+#include "display/displays/space_stack.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/sheets/viewport.h"
 #include "entities/texts/attribute.h"
-#include "foundation/constants.h"
 #include "foundation/scoped.h"
 #include "view/document.h"
 #include "view/document_manager.h"
@@ -26,22 +23,6 @@ bool isViewport(const KyDbEntity& entity) { return KyDbViewport::cast(&entity); 
 
 QvLiveRecords<KyDbBlockTableRecord> blocksOf(const KyDbDatabase& database) {
   return QvLiveRecords<KyDbBlockTableRecord>(database.blockTableId());
-}
-
-// More entities than there are draw orders share the whole numbers.
-template <class Visit>
-void eachEntityFromTheBack(const KyDbBlockTableRecord& block, Visit visit) {
-  std::vector<std::pair<int32_t, KyDbObjectId>> entities;
-  for (const KyDbEntity& entity : QvLiveEntities(&block))
-    entities.emplace_back(entity.DrawOrder(), entity.objectId());
-  std::stable_sort(entities.begin(), entities.end(),
-                   [](const auto& a, const auto& b) { return a.first < b.first; });
-  const double step = 1 / std::max(1.0, std::ceil(static_cast<double>(entities.size()) / kMostDrawOrder));
-  double order = 1;
-  for (const auto& [key, id] : entities) {
-    if (auto* entity = peekAs<KyDbEntity>(id)) visit(*entity, &order);
-    order += step;
-  }
 }
 
 void drawBackgrounds(QvDrawingPass& pass, const QvBulidSpaceDataOpt::Ids& backgrounds) {
@@ -105,12 +86,10 @@ bool QvDrawingPass::isShown(const KyDbEntity& entity, bool isLayerZeroThawed) {
   return (isThawed && imp.visibility() == KyDb::kVisible) || isViewport(entity);
 }
 
-void QvDrawingPass::draw(KyDbEntity& entity, double* drawOrder) {
-  if (drawOrder) {
-    driver_.WorldDraw_DrawOrder(&entity, {}, *drawOrder);
-  } else {
-    driver_.WorldDraw(&entity);
-  }
+void QvDrawingPass::draw(KyDbEntity& entity, const QvDepths& depths) {
+  traits().setDepths(depths);
+  double order = depths.order;
+  driver_.WorldDraw_DrawOrder(&entity, {}, order);
   const QvIdRecord* record = entity.imp()->record();
   if (record && record->has(QvIdRecord::kHighlighted)) {
     QvDisplay::SetEntityDisplayDataVirtualFalg(options_.lastUnit, true);
@@ -132,13 +111,16 @@ bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
   QvDrawingPass pass(display, database, build.settings, build.linksUnits);
   pass.traits().SetBlockContext(build.context);
   pass.traits().setColorCallback(build.colorCallback);
-  const auto draw = [&](KyDbEntity& entity, double* drawOrder = nullptr) {
+  const auto stack = std::make_shared<QvSpaceStack>(*block);
+  display.state.stack = stack;
+  const auto draw = [&](KyDbEntity& entity) {
     if (build.linksUnits) entity.entityImp()->ResetGraphUnit();
     if (!isOwnSpace && KyDbAttributeDefinition::cast(&entity)) return;
-    if (pass.isShown(entity, !isOwnSpace)) pass.draw(entity, drawOrder);
+    if (pass.isShown(entity, !isOwnSpace)) pass.draw(entity, stack->depthsOf(entity));
   };
   if (build.isSorted) {
-    eachEntityFromTheBack(*block, draw);
+    const QvBlockWalk stays(block->blockImp());
+    for (KyDbObjectId id : block->blockImp()->getOrderDrawEntity()) draw(*peekAs<KyDbEntity>(id));
   } else {
     for (KyDbEntity& entity : QvLiveEntities(block)) draw(entity);
   }
@@ -150,8 +132,6 @@ bool QvBulidSpaceDataOpt::Do(QvDisplayHandle* display, KyDbObjectId block, KyDbO
                              CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
                              int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback,
                              bool unsorted, bool blackWhite) {
-  if (const KyDbBlockTableRecord* record = peekLive<KyDbBlockTableRecord>(block))
-    ReconstructionOrderDraw(record->database());
   const QvBuildSettings settings{viewScale, false, textures, drawOrderMode, blackWhite};
   return buildSpace(*display,
                     {block, space, settings, linkUnits, !unsorted, context, backgrounds, colorCallback});
@@ -176,9 +156,11 @@ bool QvBulidSpaceDataOpt::DoEntitys(QvDisplayHandle* display, Ids entities, cons
   makeStale(*display);
   QvDrawingPass pass(*display, *block->database(), {}, linkUnits, linetypeScale);
   const QvSetViewPortLinetypeSclae scaled(&pass.traits(), viewportLinetypeScale);
+  const QvSpaceStack stack(*block);
   for (KyDbObjectId id : entities) {
     auto* entity = peekAs<KyDbEntity>(id);
-    if (entity && !pass.traits().isLayerFrozen(entity->layerId())) pass.draw(*entity);
+    if (entity && !pass.traits().isLayerFrozen(entity->layerId()))
+      pass.draw(*entity, stack.depthsOf(*entity));
   }
   return true;
 }

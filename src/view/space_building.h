@@ -28,8 +28,7 @@ class QvBulidSpaceDataOpt {
                  CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
                  int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback, bool unsorted,
                  bool blackWhite);
-  // Draws the block as `Do` does, but always from back to front, and without giving the blocks' entities new
-  // draw orders first.
+  // Draws the block as `Do` does, but always from back to front.
   static bool SortDo(QvDisplayHandle* display, KyDbObjectId block, KyDbObjectId space, bool linkUnits,
                      CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
                      int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback,
@@ -56,8 +55,7 @@ struct QvSpaceBuild {
   const QvBulidSpaceDataOpt::Ids* backgrounds = nullptr;
   QvBulidSpaceDataOpt::ColorCallback colorCallback = nullptr;
 };
-// Empties the display and draws a block into it. Unlike `QvBulidSpaceDataOpt::Do` it gives no entity a new
-// draw order, so nothing of the drawing changes. False when there is no such block.
+// Empties the display and draws a block into it. False when there is no such block.
 bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build);
 
 // Says for each display whether it is built in three dimensions.
@@ -93,8 +91,7 @@ class QvDrawingPass {
   KyGiSubEntityTraitsImp& traits() { return *driver_.GetEntityTraitsImp(); }
   // Whether the entity is neither erased, invisible nor on a frozen layer. A viewport only mustn't be erased.
   bool isShown(const KyDbEntity& entity, bool isLayerZeroThawed = false);
-  // Draws an entity, with its own draw order unless one is given.
-  void draw(KyDbEntity& entity, double* drawOrder = nullptr);
+  void draw(KyDbEntity& entity, const QvDepths& depths);
 
  private:
   static inline bool isRunning_ = false;

@@ -89,7 +89,7 @@ void drawRectangle(const KyDbViewportImp& viewport, KyGiWorldDrawImp& draw) {
 }
 
 void drawModel(const KyDbViewportImp& viewport, const Placement& placed, const Ids& shown,
-               KyGiWorldDrawImp& draw) {
+               const QvSpaceStack& stack, KyGiWorldDrawImp& draw) {
   KyGiSubEntityTraitsImp& traits = *draw.subEntityTraitsImp();
   GraphUnitOpt& options = *draw.GetGeometry()->GetGraphUnitOpt();
   // Layer "0" is never frozen for this: inside blocks it stands for that of the reference.
@@ -108,7 +108,7 @@ void drawModel(const KyDbViewportImp& viewport, const Placement& placed, const I
     if (hidesLayerZero && entity->layerId() == layerZero) {
       addLineCount(1);
     } else {
-      guests.draw(*entity);
+      guests.draw(*entity, stack);
     }
   }
 }
@@ -127,7 +127,9 @@ bool KyDbViewportImp::worldDraw(KyGiWorldDraw* given) const {
 
   traits.noteRead(database()->modelSpace());
   if (QvGuestDrawing::hasRoom()) {
-    drawModel(*this, *placed, entitiesIn(placed->window, *document), *draw);
+    const QvDisplayHandle* model = upToDateModelDisplay(*document);
+    if (model && model->state.stack)
+      drawModel(*this, *placed, entitiesIn(placed->window, *document), *model->state.stack, *draw);
   } else {
     drawRectangle(*this, *draw);
   }

@@ -40,7 +40,7 @@ TEST_F(AreaUnits, FrameAWipeoutAboveItsFill) {
   param.drawOrder = 5;
   next().AddWipeout(square, {}, {10, 10}, 0x010101, true);
   const ShownPart frame = only().parts.at(1);
-  EXPECT_EQ(std::pair(frame.rgb, frame.depth), std::pair(0xFF0000u, 6.0f));
+  EXPECT_EQ(std::pair(frame.rgb, frame.depth), std::pair(0xFF0000u, 5.5f));
   EXPECT_EQ(frame.indices, (std::vector<uint16_t>{0, 1, 1, 2, 2, 3, 3, 0}));
 }
 

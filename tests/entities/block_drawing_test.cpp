@@ -73,13 +73,14 @@ TEST_F(BlockDrawing, ACircleKeepsItsGapsHoweverItIsScaled) {
 
 TEST_F(BlockDrawing, DepthsLieBetweenThoseOfTheSpace) {
   const KyDbObjectId block = addLadder("B", 5), reference = addReference(block);
+  const KyDbObjectId after = addLine({0, 0}, {1, 1});
   edit(KyDbObjectId(peekAs<KyDbBlockTableRecord>(block)->blockImp()->firstEntity()))->SetDrawOrder(-1);
   edit<KyDbBlockReference>(reference)->setSortDrawEntity(true);
   const std::vector<ShownUnit> units = shown(reference);
   ASSERT_EQ(units.size(), 5U);
   EXPECT_NEAR(units[0].box.y0, 4, 1e-6);
-  EXPECT_NEAR(units[0].parts[0].depth, 1.2, 1e-5);
-  EXPECT_NEAR(units[4].parts[0].depth, 1.6, 1e-5);
+  for (size_t i = 1; i < 5; ++i) EXPECT_GT(units[i].parts[0].depth, units[i - 1].parts[0].depth);
+  EXPECT_LT(units[4].parts[0].depth, shown(after).at(0).parts[0].depth);
 }
 
 TEST_F(BlockDrawing, AClipHidesWhatLiesOutsideItsBox) {

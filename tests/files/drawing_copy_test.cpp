@@ -60,7 +60,12 @@ struct Description {
 
   std::string of(const KyDbObject& object) const {
     KyDbDeepCloneFiler filer;
+    // Copies lie over what was there, and so may have other numbers.
+    const auto* entity = KyDbEntity::cast(&object);
+    const float order = entity ? entity->entityImp()->DrawOrderFloat() : 0;
+    if (entity) entity->entityImp()->SetDrawOrderDouble(0);
     object.dwgOut(&filer);
+    if (entity) entity->entityImp()->SetDrawOrderDouble(order);
     const auto* record = KyDbSymbolTableRecord::cast(&object);
     const auto* proxy = KyDbProxyEntity::cast(&object);
     const auto* kept = proxy ? proxy->getProxyEntityImp()->GetQvCustomEntityData() : nullptr;

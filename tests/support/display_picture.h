@@ -46,21 +46,21 @@ class DisplayPicture {
     return box.widened(size > 0 ? size / 40 : 1);
   }
 
-  // Entities by their lowest part, and the parts of each by depth.
+  // All parts by their depth, in one group for those of an entity that lie directly on each other.
   std::vector<std::vector<Placed>> inOrderOfDepth() const {
-    std::map<KyDbObjectId, std::vector<Placed>> byEntity;
+    std::vector<Placed> all;
     for (const ShownUnit& unit : units_) {
-      for (const ShownPart& part : unit.parts) byEntity[unit.unit->entityId()].push_back({&unit, &part});
+      for (const ShownPart& part : unit.parts) all.push_back({&unit, &part});
     }
-    const auto isLower = [](const Placed& a, const Placed& b) { return a.part->depth < b.part->depth; };
-    std::vector<std::vector<Placed>> entities;
-    for (auto& [id, parts] : byEntity) {
-      std::stable_sort(parts.begin(), parts.end(), isLower);
-      entities.push_back(std::move(parts));
+    std::stable_sort(all.begin(), all.end(),
+                     [](const Placed& a, const Placed& b) { return a.part->depth < b.part->depth; });
+    std::vector<std::vector<Placed>> groups;
+    for (const Placed& placed : all) {
+      if (groups.empty() || groups.back()[0].unit->unit->entityId() != placed.unit->unit->entityId())
+        groups.emplace_back();
+      groups.back().push_back(placed);
     }
-    std::stable_sort(entities.begin(), entities.end(),
-                     [&](const auto& a, const auto& b) { return isLower(a[0], b[0]); });
-    return entities;
+    return groups;
   }
 
   void write() {
@@ -162,8 +162,8 @@ class DisplayPicture {
   std::ostringstream out_;
 };
 
-// Lines, points, fills, and images as frames; one group for each entity, named by its handle. The longer side
-// has `pixels`.
+// Lines, points, fills, and images as frames, in groups that are named by the handles of their entities. The
+// longer side has `pixels`.
 inline bool writeDisplayPicture(QvDisplayHandle& display, const std::string& path,
                                 const std::optional<QvRect>& window = {}, int pixels = 1600) {
   std::ofstream file(path);

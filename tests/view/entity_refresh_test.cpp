@@ -176,10 +176,10 @@ TEST_F(Refresh, BuildsGoByTheListOrFromBackToFront) {
                                         nullptr, unsorted, false));
     return std::exchange(drawn, {});
   };
-  EXPECT_EQ(build(block, true), (Drawn{{5.75, 5.75}, {5.25, 5.25}, {9, 9}}));
-  EXPECT_EQ(build(block, false), (Drawn{{5.75, 1}, {5.25, 2}, {9, 4}}));
+  EXPECT_EQ(build(block, true), (Drawn{{5.75, 2}, {5.25, 1}, {9, 4}}));
+  EXPECT_EQ(build(block, false), (Drawn{{5.25, 1}, {5.75, 2}, {9, 4}}));
   EXPECT_TRUE(QvBulidSpaceDataOpt::DoEntitys(&other, {ids[3], ids[0]}, block, block, false, 1, -1));
-  EXPECT_EQ(std::exchange(drawn, {}), (Drawn{{7, 7}, {9, 9}}));
+  EXPECT_EQ(std::exchange(drawn, {}), (Drawn{{7, 3}, {9, 4}}));
 
   const QvFrozenLayers before = applyViewportFrozenLayers({drawing.zeroLayerId(), drawing.zeroLayerId()});
   EXPECT_EQ(build(block, true).size(), 0U);

@@ -203,7 +203,7 @@ TEST_F(Instances, TakeColourLayerAndDepthFromTheirReferences) {
   EXPECT_EQ(records[1].color, (Color{0, 0, 0, 1})) << "white on white";
   EXPECT_EQ(records[2].color, (Color{0, 0, 1, 1}));
   EXPECT_EQ(records[2].layerColor, (Color{1, 0, 0, 1}));
-  EXPECT_FLOAT_EQ(records[2].depth, 5.3f);
+  EXPECT_GT(records[2].depth, records[1].depth);
   edit(top)->highlight();
   EXPECT_EQ(recordsAt(0, &QvBlockInstanceDrawSet::virtualRecords).size(), 3U);
   EXPECT_EQ(instanceColourWord({255, 255, 255}, 1), 0xFF010101);

@@ -5,6 +5,7 @@
 #include "bindings/value_list.h"
 #include "database/objects/entity.h"
 #include "database/runtime/globals.h"
+#include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/linetype_record.h"
 #include "database/tables/text_style_record.h"
@@ -30,12 +31,17 @@ std::vector<KyDbObjectId> explode(const KyDbEntity& self) {
   self.explode(pieces);
   // Pieces of a proxy are copies that have all their settings. Others take what they lack from the drawing.
   const Scoped takeSettings(getArxData().defaultsOnAdd, !self.isKindOf("KyDbProxyEntity"));
+  KyDbBlockTableRecordImp::Arrivals arrivals;
   for (void* piece : pieces) {
     const KyDbObjectPointerBase<KyDbEntity> entity(static_cast<KyDbEntity*>(piece));
     if (!entity) continue;
+    const float number = entity->entityImp()->DrawOrderFloat();
     KrxDbgUtils::addToCurrentSpace(entity.object(), drawing);
     ids.push_back(entity->objectId());
+    arrivals.emplace_back(number, entity->objectId());
   }
+  if (const auto* space = peekAs<KyDbBlockTableRecord>(drawing->currentSpaceId()))
+    space->blockImp()->putInPlaceOf(self, std::move(arrivals));
   return ids;
 }
 

@@ -206,6 +206,7 @@ class DrawingCopy {
       const auto* entity = peekLive<KyDbEntity>(id);
       if (entity && passesFilter(*entity)) copyEntity(*entity);
     }
+    block->blockImp()->putCopiesOnTop(ids, mapping_);
     mapping_.destinationBlock = nullptr;
     mapping_.destinationBlockId = mapping_.sourceOwnerId = {};
   }

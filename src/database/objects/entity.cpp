@@ -393,7 +393,8 @@ int32_t KyDbEntityImp::DrawOrder() const {
 }
 
 void KyDbEntityImp::SetDrawOrderDouble(double order) {
-  drawOrder_ = std::isnan(order) ? 0 : static_cast<float>(order);
+  const float before = std::exchange(drawOrder_, std::isnan(order) ? 0 : static_cast<float>(order));
+  if (drawOrder_ != before && record()) ++renumberings;
 }
 
 const char* KyDbEntityImp::layer() const { return nameOf(layer_); }
@@ -460,6 +461,7 @@ void KyDbEntityImp::fields(QvFields& f) {
   // Drawing files store layer, linetype and text style apart from the fields.
   const bool hasReferences = type != KyDb::kFileFiler && type != KyDb::kSkipFiler;
   FiledSettings settings;
+  float drawOrder = drawOrder_;
   if (!f.reading()) settings.takeFrom(*this);
 
   f.Color(color_);
@@ -473,18 +475,18 @@ void KyDbEntityImp::fields(QvFields& f) {
   f.Vector3d(settings.normal);
   if (type == KyDb::kFileFiler) {
     f.Long(settings.wholeDrawOrder);
-    if (f.reading()) drawOrder_ = static_cast<float>(settings.wholeDrawOrder);
-    fileLaterValues(f, settings, drawOrder_);
+    if (f.reading()) drawOrder = static_cast<float>(settings.wholeDrawOrder);
+    fileLaterValues(f, settings, drawOrder);
   } else {
     if (hasReferences) {
       f.HardPointerId(settings.textStyle);
-      f.Float(drawOrder_);
+      f.Float(drawOrder);
     }
     f.UInt8(settings.alpha);
     f.Real(settings.thickness);
   }
   if (!f.reading()) return;
-  SetDrawOrderDouble(drawOrder_);  // files may hold what is no number
+  SetDrawOrderDouble(drawOrder);  // files may hold what is no number
   settings.giveTo(*this, hasReferences);
 }
 

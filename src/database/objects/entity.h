@@ -231,6 +231,8 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   int32_t DrawOrder() const;
   void SetDrawOrder(int32_t order) { SetDrawOrderDouble(order); }
   void SetDrawOrderDouble(double order);
+  // Rises when an entity of a drawing gets another draw order number.
+  static inline uint64_t renumberings = 0;
   QvStringA textStyleEx() const;
 
   virtual KyDbObjectId textStyle() const { return {}; }

@@ -11,8 +11,6 @@
 #include "database/tables/layer_record.h"
 #include "database/tables/live_entities.h"
 #include "database/values/filed_list.h"
-#include "foundation/configuration.h"
-#include "foundation/constants.h"
 #include "foundation/file_type.h"
 #include "foundation/scoped.h"
 
@@ -134,15 +132,6 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::NewExternalReferenceIterator(
   return block ? block->newIterator(iterator, atBeginning, skipErased) : Kyad::eUnsupported;
 }
 
-void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
-  if (const int32_t own = entity.DrawOrder(); own != 0) {
-    if (own > 0) drawOrders_ = std::max(drawOrders_, static_cast<uint32_t>(own));
-    return;
-  }
-  if (drawOrders_ > kMostDrawOrder && QvInIData::Instance()->draw_order_mode == 0) drawOrders_ = 0;
-  entity.SetDrawOrderDouble(++drawOrders_);
-}
-
 const QvIdRecord* KyDbBlockTableRecordImp::lastEntity() const {
   const QvIdRecord* record = firstEntity();
   while (record && record->next) record = record->next;
@@ -234,41 +223,6 @@ void KyDbBlockTableRecordImp::setExtents(const KyDbExtents* extents) const {
   if (!extents) return;
   box_.box = extents->atHeightZero();
   box_.keptAt = blockEdits();
-}
-
-std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {
-  std::vector<std::pair<float, KyDbObjectId>> entities;
-  for (const KyDbEntity& entity : QvLiveEntities(this))
-    entities.emplace_back(entity.entityImp()->DrawOrderFloat(), entity.objectId());
-  std::stable_sort(entities.begin(), entities.end(),
-                   [](const auto& a, const auto& b) { return a.first < b.first; });
-  std::vector<KyDbObjectId> ids;
-  ids.reserve(entities.size());
-  for (const auto& [order, id] : entities) ids.push_back(id);
-  return ids;
-}
-
-Kyad::ErrorStatus KyDbBlockTableRecordImp::getOrderDrawEntity(
-    std::multimap<int32_t, KyDbObjectId>& order) const {
-  for (const KyDbObjectId id : getOrderDrawEntity()) order.emplace(peekAs<KyDbEntity>(id)->DrawOrder(), id);
-  return Kyad::eOk;
-}
-
-// Draw order numbers are kept in single precision. So if there are many entities, the numbers don't grow
-// beyond some thousands, but are fractions that lie closer together.
-Kyad::ErrorStatus KyDbBlockTableRecordImp::reconstructionOrderDraw(int32_t count) {
-  if (drawOrders_ <= kMostDrawOrder + 1) return Kyad::eOk;
-  std::vector<KyDbObjectId> ids = count > 0 ? entityIds() : getOrderDrawEntity();
-  if (count > 0) std::reverse(ids.begin(), ids.end());
-  const double all = count > 0 ? count : static_cast<double>(ids.size());
-  const double step = all > kMostDrawOrder ? 1 / (std::ceil(all / kMostDrawOrder) * 1.1) : 1;
-  double next = 1;
-  for (KyDbObjectId id : ids) {
-    static_cast<KyDbEntity*>(id.peek())->entityImp()->SetDrawOrderDouble(next);
-    next += step;
-  }
-  drawOrders_ = static_cast<uint32_t>(next) + 1;
-  return Kyad::eOk;
 }
 
 void KyDbBlockTableRecordImp::setOrigin(const KyGePoint3d& origin) {

@@ -7,11 +7,13 @@
 
 #include "database/ids/id_list.h"
 #include "database/objects/object_pointer.h"
+#include "database/tables/draw_order.h"
 #include "database/tables/symbol_table.h"
 #include "database/values/extents.h"
 #include "geometry/basics/kernel_box.h"
 
 class KyDbBlockTableRecordIterator;
+class KyDbCloneIdMapping;
 class KyDbEntity;
 class KyDbEntityImp;
 
@@ -83,7 +85,8 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   // Keeps a box that a drawing file has for this block. With null all kept boxes are forgotten.
   void setExtents(const KyDbExtents* extents) const;
 
-  // The live entities in the order in which they are drawn, the ones behind first.
+  // What lies on top. These are defined in draw_order.cpp.
+  // The live entities, the ones behind first.
   std::vector<KyDbObjectId> getOrderDrawEntity() const;
   // Adds the live entities to the map, under the whole parts of their draw order numbers.
   Kyad::ErrorStatus getOrderDrawEntity(std::multimap<int32_t, KyDbObjectId>& order) const;
@@ -92,6 +95,15 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   Kyad::ErrorStatus reconstructionOrderDraw(int32_t count = 0);
   // The largest draw order number so far.
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
+  // Entities that were just added to the block, each with the number that it brought along.
+  using Arrivals = std::vector<std::pair<float, KyDbObjectId>>;
+  // Puts arrivals where another entity lies: over all that it covers, and under all that covers it. Among
+  // each other they lie as their numbers say, and of equal ones the later in the list is on top. When the
+  // other entity is in another block, they lie over everything.
+  void putInPlaceOf(const KyDbEntity& replaced, Arrivals arrivals);
+  // Puts the copies of some entities, which were just added to the block, over all that was there. Among each
+  // other they lie as their sources do.
+  void putCopiesOnTop(const std::vector<KyDbObjectId>& sources, const KyDbCloneIdMapping& mapping);
 
   // How many iterators walk the block. As long as there is one, entities refuse to be deleted by `clear`.
   int32_t GetIteratorCount() const { return iterators_; }
@@ -117,6 +129,10 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
     return Kyad::eOk;
   }
   void numberDrawOrder(KyDbEntityImp& entity);
+  QvStack& stack();
+  KyDbEntity* entityAt(const QvStackPlace& place) const;
+  void setNumber(KyDbEntity& entity, float number);
+  void putOnTop(const std::vector<KyDbEntity*>& entities);
 
   // A box that was measured once, and what tells whether it is still right.
   template <class Box>
@@ -150,6 +166,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   mutable Kept<KgeBox2d> wholeBox_;
   uint8_t properties_ = kExplodable;
   uint32_t drawOrders_ = 0;  // the largest draw order number so far
+  // Null until somebody asks for it, and out of date when `KyDbEntityImp::renumberings` isn't `stackedAt_`.
+  std::unique_ptr<QvStack> stack_;
+  uint64_t stackedAt_ = 0;
   mutable int32_t iterators_ = 0;
 };
 

@@ -70,6 +70,19 @@ struct LinetypePatternElement {
   bool isEmbedded() const { return kind == kText || kind == kShape; }
 };
 
+// What an entity may fill in the depth of a display: from `order` up to the next one, which is `room` above.
+struct QvDepths {
+  double order = 0, room = 1;
+
+  // A part that is given in fractions of the whole.
+  QvDepths within(const QvDepths& part) const { return {order + room * part.order, room * part.room}; }
+  // One of several equal parts, of which the first is the lowest.
+  QvDepths part(size_t index, size_t count) const {
+    const double share = 1 / static_cast<double>(count);
+    return within({share * static_cast<double>(index), share});
+  }
+};
+
 // How the next primitive is to be shown: what the traits have resolved.
 struct CDisplayParam {
   enum ColorType : uint8_t {
@@ -106,5 +119,6 @@ struct CDisplayParam {
   const uint32_t* topLayerColor = nullptr;
   bool isTopVisible = true;
   KyDbObjectId topLayerId, topLinetypeId;
-  double drawOrderFactor = 1;  // for nested draw orders, where this is the context of a block
+  double room = 1;  // how far above its draw order an entity may reach
+  QvDepths depths() const { return {drawOrder, room}; }
 };

@@ -136,7 +136,7 @@ QvVBOChain buildWipeoutContainer(Points boundary, GraphUnitOpt& options, uint32_
       boundary.size() < kTooLongToFill && addTriangles(chain, rendererTessellatePolygon(boundary, {}));
   if (withFrame) {
     chain.style = QvVertexStyle(*options.displayParam);
-    chain.style.depth += 1;
+    chain.style.depth += static_cast<float>(options.displayParam->room / 2);
   }
   // Without fill and frame it can still be found by an outline that nobody sees.
   if (withFrame || !isFilled) chain.addLoop(boundary);
@@ -193,7 +193,9 @@ QvVBOChain buildExDrawingSimplifyContainer(std::span<const QvSimpleTessellation>
     colorMode = hasBoth ? 2 : 0;
   }
   const bool hasOwnColors = colorMode == 1 || colorMode == 2;
-  constexpr float kRise = 0.001f;  // later pieces lie above earlier ones
+  // Later pieces lie above earlier ones.
+  const auto rise =
+      static_cast<float>(options.displayParam->room / static_cast<double>(2 * pieces.size() + 1));
   QvContainerChain chain(options);
   const auto takeColor = [&, usual = chain.style.colorWord](const Piece& piece) {
     const bool isOwn = colorMode == 2 || (colorMode == 1 && (piece.attributes & kPieceHasOwnColor));
@@ -206,11 +208,11 @@ QvVBOChain buildExDrawingSimplifyContainer(std::span<const QvSimpleTessellation>
     }));
     takeColor(piece);
     chain.addMesh(ready.back().corners, ready.back().triangles, options.viewData.calcStokeLineSize(width));
-    chain.style.depth += kRise;
+    chain.style.depth += rise;
   }
   const auto flushSimplifiedLineBatch = [&](const LinetypeSegments& batch) {
     chain.addSegmentsAndDots(batch, hasNoLength);
-    chain.style.depth += kRise;
+    chain.style.depth += rise;
   };
   if (!hasOwnColors) batchLines(ready, flushSimplifiedLineBatch);
   for (size_t i = 0; hasOwnColors && i < pieces.size(); ++i) {

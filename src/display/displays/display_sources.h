@@ -12,6 +12,7 @@
 class KyDbDatabase;
 class KyDbObject;
 class QvDrawTextureManager;
+class QvSpaceStack;
 class QvViewData;
 
 // What a display was drawn from, besides the entities of its space: settings, and the objects that were read
@@ -72,4 +73,5 @@ struct QvDisplayState {
   std::unique_ptr<QvDisplaySources> sources;    // null while it is stale
   std::optional<QvBuildSettings> regeneration;  // the last one
   std::array<double, 4> viewOfCoordinates{};    // the view for which the logic coordinates were laid
+  std::shared_ptr<QvSpaceStack> stack;          // how high the entities lie; null until it is drawn first
 };

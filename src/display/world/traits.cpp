@@ -152,18 +152,14 @@ void KyGiSubEntityTraitsImp::setDrawOrder(double order) {
   if (tracksDrawOrder_) parameters_.drawOrder = order;
 }
 
+void KyGiSubEntityTraitsImp::setDepths(const QvDepths& depths) {
+  setDrawOrder(depths.order);
+  parameters_.room = depths.room;
+  if (tracksDrawOrder_) largestOrder_ = std::max(largestOrder_, depths.order);
+}
+
 void KyGiSubEntityTraitsImp::setBlockDrawOrder(double order) {
-  if (!tracksDrawOrder_) {
-    parameters_.drawOrder = 0;
-    return;
-  }
-  if (context_) {
-    const double factor = context_->drawOrderFactor;
-    order = context_->drawOrder + (factor > 0.9999 ? 0 : factor * order);
-    largestBlockOrder_ = std::max(largestBlockOrder_, order);
-  }
-  parameters_.drawOrder = order;
-  largestOrder_ = std::max(largestOrder_, order);
+  if (!context_) setDepths({order, 1});
 }
 
 // The display has one record, which the next entity overwrites: a block's context is read from the copy.

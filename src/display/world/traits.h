@@ -118,12 +118,12 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   CDisplayParam* GetBlockContext() const { return context_; }
 
   void setDrawOrder(double order);
-  // Inside a block the order is counted from that of the block reference.
+  // Changes nothing inside a block, where entities get their depths from the block reference.
   void setBlockDrawOrder(double order);
   double largestDrawOrder() const { return largestOrder_; }
-  // The largest draw order inside blocks since the last reset, which begins with the present order.
-  double largestBlockDrawOrder() const { return largestBlockOrder_; }
-  void resetLargestBlockDrawOrder() { largestBlockOrder_ = parameters_.drawOrder; }
+  // What the entity at hand may fill, of which its parts get theirs.
+  void setDepths(const QvDepths& depths);
+  QvDepths depths() const { return parameters_.depths(); }
   static constexpr double kNoDrawOrder = -999999999;
 
   // The clips of the enclosing block references. A reference without a clip pushes null.
@@ -204,7 +204,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
 
   CDisplayParam* context_ = nullptr;
   std::vector<const QvFilter*> filters_;
-  double largestOrder_ = kNoDrawOrder, largestBlockOrder_ = kNoDrawOrder;
+  double largestOrder_ = kNoDrawOrder;
 
   CDisplayParam parameters_;
   // The linetype and scale that the present pattern was made from. Null when it is no linetype's.

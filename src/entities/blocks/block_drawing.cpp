@@ -25,7 +25,8 @@
 //   1. What the reference itself looks like becomes the context of the traits. Entities take from there what
 //      they leave to their block.
 //   2. The geometry moves into the coordinates of the block, and the clip is put in force.
-//   3. The entities of the block are drawn, and then the attributes, which stand outside those coordinates.
+//   3. The entities of the block are drawn, from back to front, and then the attributes, which stand outside
+//      those coordinates.
 //   4. With XCLIPFRAME the clip gets its frame.
 // Once the display holds all that blocks may give it, a reference shows a mere frame.
 
@@ -42,11 +43,6 @@ bool canHaveInstance(const KyDbBlockReference& reference, const KyGiSubEntityTra
 
 }  // namespace
 
-double KyDbBlockReference::drawOrderFactorOf(const KyDbBlockTableRecord& block) {
-  const int32_t count = block.blockImp()->getAppendAcDbEntityCount();
-  return count > 1000 ? 0.001 : count > 10 ? 0.01 : count > 2 ? 0.1 : 1;
-}
-
 // One drawing of a reference. All that it does to the traits ends with it.
 class KyDbBlockReference::Drawing {
  public:
@@ -60,14 +56,7 @@ class KyDbBlockReference::Drawing {
         outerContext_(traits_.SetBlockContext(&context_)),
         entityId_(options_.entityId, options_.entityId),
         inPath_(&traits_, reference.objectId()),
-        path_(&traits_, options_.NewSubEntityPath(traits_.subEntityIds())) {
-    if (isDragged) return;
-    if (outerContext_) {
-      context_.drawOrderFactor = outerContext_->drawOrderFactor;
-    } else {
-      traits_.resetLargestBlockDrawOrder();
-    }
-  }
+        path_(&traits_, options_.NewSubEntityPath(traits_.subEntityIds())) {}
   ~Drawing() { traits_.SetBlockContext(outerContext_); }
 
   void draw(const KyGeMatrix3d& transform, bool isInstance) {
@@ -147,7 +136,6 @@ class KyDbBlockReference::Drawing {
   }
 
   void drawBlock(bool isInstance) {
-    constexpr double kSmallestFactor = 0.001;
     const KyDbBlockTableRecord* block = reference_.block();
     const KyDbBlockTableRecord* shown = block ? contents(*block) : nullptr;
     if (!shown) return;
@@ -156,20 +144,19 @@ class KyDbBlockReference::Drawing {
     if (!canAddLine() || !canAddTextUnit()) return drawFrameOf(*shown);
     if (isDragged_) return drawDragged(*shown);
 
-    context_.drawOrderFactor =
-        std::max(context_.drawOrderFactor * drawOrderFactorOf(*block), kSmallestFactor);
     if (traits_.currentClipPoints()) blockClip_ = traits_.CloneClipPoints(inverseInPlane(placement_));
-    if (!isInstance && shown == block && reference_.isSortDrawEntity()) {
-      double order = 1;
-      for (KyDbObjectId id : block->blockImp()->getOrderDrawEntity()) {
-        if (auto* entity = peekAs<KyDbEntity>(id)) drawEntity(*entity, &order);
-      }
-      return;
-    }
-    for (KyDbEntity& entity : QvLiveEntities(shown, QvLiveEntities::kOldestFirst)) {
-      if (!isInstance || entity.isA() == KyDbBlockReference::desc()) drawEntity(entity, nullptr);
+    const QvBlockWalk stays(shown->blockImp());
+    const std::vector<KyDbObjectId> entities = shown->blockImp()->getOrderDrawEntity();
+    layers_ += entities.size();
+    for (KyDbObjectId id : entities) {
+      auto& entity = *peekAs<KyDbEntity>(id);
+      const QvDepths depths = nextLayer();
+      if (!isInstance || entity.isA() == KyDbBlockReference::desc()) drawEntity(entity, depths);
     }
   }
+
+  // Entities and attributes lie on each other in the room that the reference has.
+  QvDepths nextLayer() { return context_.depths().part(layer_++, layers_); }
 
   bool isShown(const KyDbEntity& entity) {
     return entity.isA() != KyDbAttributeDefinition::desc() && entity.visibility() == KyDb::kVisible &&
@@ -187,15 +174,14 @@ class KyDbBlockReference::Drawing {
     return KyGiSubEntityTraitsImp::clipTestEntityExtents(blockClip_.get(), &entity, needsClip);
   }
 
-  // `order` counts the entities of a block that is drawn from back to front.
-  void drawEntity(KyDbEntity& entity, double* order) {
+  void drawEntity(KyDbEntity& entity, const QvDepths& depths) {
     bool needsClip = true;
     if (!isShown(entity) || !passesClip(entity, needsClip)) return addLineCount(1);
     std::optional<QvSetClipPoints> unclipped;
     if (!needsClip) unclipped.emplace(&traits_, nullptr);
     if (KyDbText::cast(&entity) || KyDbMText::cast(&entity)) countTextUnit();
-    traits_.setFromEntity(&entity, true, !order);
-    if (order) traits_.setBlockDrawOrder(++*order);
+    traits_.setFromEntity(&entity, true, false);
+    traits_.setDepths(depths);
     options_.entityId = entity.objectId();
     entity.worldDraw(&draw_);
   }
@@ -226,20 +212,16 @@ class KyDbBlockReference::Drawing {
   }
 
   void drawAttribute(KyDbAttribute& attribute) {
-    constexpr double kInFront = 0.01;
+    const QvDepths depths = nextLayer();
     if (attribute.isInvisible() || attribute.visibility() != KyDb::kVisible) return;
     if (!isDragged_ && traits_.isLayerFrozen(attribute.layerId())) return;
     if (outerContext_) {
       if (!canAddTextUnit()) return;
       countTextUnit();
     }
-    const double largest = traits_.largestBlockDrawOrder();
     traits_.setFromEntity(&attribute, true, false);
-    if (!isDragged_) {
-      traits_.setDrawOrder(attribute.DrawOrder() * context_.drawOrderFactor + kInFront +
-                           (largest > KyGiSubEntityTraitsImp::kNoDrawOrder ? largest : 0));
-      options_.entityId = attribute.objectId();
-    }
+    traits_.setDepths(depths);
+    if (!isDragged_) options_.entityId = attribute.objectId();
     attribute.worldDraw(&draw_);
   }
 
@@ -274,6 +256,7 @@ class KyDbBlockReference::Drawing {
   const QvSubEntityIdPush inPath_;
   const QvSetSubEntitys path_;
 
+  size_t layer_ = 0, layers_ = reference_.attributes().ids().size();
   KyGeMatrix3d placement_;            // from the block into the drawing
   QvShared<QvClipPoints> blockClip_;  // in the coordinates of the block
   std::vector<KyGePoint2d> frame_;

@@ -150,13 +150,16 @@ ErrorStatus KyDbBlockReference::explodeImp(KyDbVoidPtrArray& pieces,
   const auto isWanted = [&](const KyDbEntity& source) {
     return !curvesOnly || Pieces::isCurveOrReference(source);
   };
+  QvPieces places;
   maker.walk(isWanted, !curvesOnly, [&](Piece piece, const KyDbEntity* source) {
     KyDbBlockReference* nested = KyDbBlockReference::cast(piece.get());
     if (references && nested) references->emplace(nested, source->objectId());
     if (sources && source) sources->emplace(piece.get(), source->objectId());
+    places.emplace_back(source ? QvStackPlace::of(*source) : QvStackPlace::top(), piece.get());
     pieces.append(piece.release());
     return true;
   });
+  qvStackInPlaceOf(*this, std::move(places));
   return Kyad::eOk;
 }
 
@@ -181,17 +184,22 @@ ErrorStatus KyDbBlockReference::explodeInto(KyDbObjectId block, bool applyClip,
   if (made.isEmpty()) return Kyad::eOk;
   const KyDbObjectPointer<KyDbBlockTableRecord> owner(block, KyDb::kForWrite);
   const CDisableSetDefValForAddObject asTheyAre;
+  KyDbBlockTableRecordImp::Arrivals arrivals;
   for (void* each : made) {
     const KyDbObjectPointerBase<KyDbEntity> piece(static_cast<KyDbEntity*>(each));
+    const float number = piece->entityImp()->DrawOrderFloat();
     if (!owner || owner->appendAcDbEntity(piece.object()) != Kyad::eOk) continue;
     ids.append(piece->objectId());
+    arrivals.emplace_back(number, piece->objectId());
     if (const auto* source = peekAs<KyDbEntity>(sources[each])) {
       const QvIdListDirectWriteObject asItIs(piece->objectId());
       Qv::copyExtensionDictionary(source, piece.object());
     }
     if (piece->isA() == desc()) handOnClip(static_cast<KyDbBlockReference&>(*piece));
   }
-  return owner ? Kyad::eOk : Kyad::eInvalidInput;
+  if (!owner) return Kyad::eInvalidInput;
+  owner->blockImp()->putInPlaceOf(*this, std::move(arrivals));
+  return Kyad::eOk;
 }
 
 // Gives a nested reference the clip of this one. The boundary stays as it is, and its way into the block

@@ -128,9 +128,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   // then sets the switch.
   bool isInstanceworldDraw() const;
   static bool drawsBlockInstances;
-  // What draw orders inside a block are multiplied by, so that they fit between two draw orders outside.
-  static double drawOrderFactorOf(const KyDbBlockTableRecord& block);
-  // Whether the block's entities are drawn in their draw order.
+  // Kept for those who set it: every block is drawn from back to front.
   bool isSortDrawEntity() const;
   void setSortDrawEntity(bool on);
   // The name of the block of another drawing that is meant, where the block stands for that drawing.

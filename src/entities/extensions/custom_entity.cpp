@@ -2,6 +2,7 @@
 
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
+#include "display/world/traits.h"
 #include "display/world/world_draw.h"
 
 using Kyad::ErrorStatus;
@@ -18,8 +19,12 @@ void KyDbCustomEntity::createPreViewEntity() {
 }
 
 bool KyDbCustomEntity::worldDraw(KyGiWorldDraw* draw) {
-  preview_.each([draw](KyDbEntity& entity) {
+  KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
+  const QvDepths whole = traits ? traits->depths() : QvDepths();
+  size_t part = 0;
+  preview_.each([&, count = preview_.ids().size()](KyDbEntity& entity) {
     draw->subEntityTraits().setFromEntity(&entity);
+    if (traits) traits->setDepths(whole.part(part++, count));
     entity.worldDraw(draw);
   });
   return true;

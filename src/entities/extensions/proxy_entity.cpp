@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <unordered_map>
 
 #include "database/drawing/database.h"
 #include "database/ids/handle_table.h"
@@ -152,15 +153,17 @@ int KyDbProxyEntityImp::kyutRelRb(resbuf* chain) {
   return Qv::kyutRelRb(chain);
 }
 
-// The proxy's entities keep their draw order among themselves, in hundredths of a step. They are left out as
-// a block reference would leave them out.
+// The proxy's entities keep their draw order among themselves. They are left out as a block reference would
+// leave them out.
 bool KyDbProxyEntityImp::worldDraw(KyGiWorldDraw* draw) const {
   KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
-  const double base = traits ? traits->getDisplayParam()->drawOrder : 0;
+  const QvDepths whole = traits ? traits->depths() : QvDepths();
+  std::unordered_map<KyDbObjectId, size_t> layers;
+  for (KyDbObjectId id : qvFromTheBack(shown().ids())) layers.emplace(id, layers.size());
   shown().each([&](KyDbEntity& entity) {
     if (entity.visibility() != KyDb::kVisible || (traits && traits->isLayerFrozen(entity.layerId()))) return;
     draw->subEntityTraits().setFromEntity(&entity);
-    if (traits) traits->setDrawOrder(base + entity.DrawOrder() / 100.0);
+    if (traits) traits->setDepths(whole.part(layers[entity.objectId()], layers.size()));
     entity.worldDraw(draw);
   });
   return true;

@@ -13,11 +13,13 @@ using Data = KyDbDwgBackground::stuDwgData;
 void drawEntities(const Data& data, QvGuestDrawing& guests) {
   const auto* space = peekLive<KyDbBlockTableRecord>(data.database->modelSpace());
   if (!space) return;
+  const QvSpaceStack stack(*space);
   KyDbBlockTableRecordIterator each(*space);
   for (each.start(false); !each.done(); each.step(false)) {
     KyDbObjectId id;
     each.getEntityId(id);
-    if (!data.visibleEntities || data.visibleEntities->contains(id)) guests.draw(*peekAs<KyDbEntity>(id));
+    if (!data.visibleEntities || data.visibleEntities->contains(id))
+      guests.draw(*peekAs<KyDbEntity>(id), stack);
   }
 }
 

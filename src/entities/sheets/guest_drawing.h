@@ -1,5 +1,6 @@
 #pragma once
 
+#include "display/displays/space_stack.h"
 #include "display/world/traits.h"
 #include "display/world/world_geometry.h"
 #include "foundation/scoped.h"
@@ -13,13 +14,15 @@ class QvGuestDrawing {
 
   // Whether the display has room for more guests.
   static bool hasRoom();
-  // Draws a guest, unless it is invisible or its layer is frozen.
-  void draw(KyDbEntity& guest);
+  // Draws a guest, unless it is invisible or its layer is frozen. Guests lie on each other as in the stack of
+  // their own space, and all of them where the host lies.
+  void draw(KyDbEntity& guest, const QvSpaceStack& stack);
 
  private:
   KyGiWorldDrawImp& draw_;
   KyGiSubEntityTraitsImp& traits_;
   GraphUnitOpt& options_;
+  const QvDepths host_;
   const Scoped<KyDbObjectId> entityId_;
   const QvSubEntityIdPush inPath_;
   const QvSetSubEntitys path_;

@@ -9,6 +9,7 @@
 #include "database/tables/block_record.h"
 #include "database/tables/live_entities.h"
 #include "database/tables/live_records.h"
+#include "display/displays/space_stack.h"
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/blocks/spatial_filter.h"
@@ -20,6 +21,7 @@
 #include "geometry/figures/point_runs.h"
 #include "view/document.h"
 #include "view/entity_refresh.h"
+#include "view/regeneration.h"
 #include "view/space_building.h"
 
 using Space = QvDisplayBlockReocrdSpace;
@@ -68,7 +70,6 @@ Reference recordOf(const KyDbBlockReference& reference, const QvLayerDisplay* la
   record.entity = reference.objectId();
   record.block = reference.blockTableRecord();
   record.layer = reference.layerId();
-  record.drawOrder = reference.DrawOrder();
   const auto* filter = peekAs<KyDbSpatialFilter>(reference.getSpatialFilter());
   KyArray<KyGePoint2d> boundary;
   if (filter && filter->isEnabled()) reference.getKyDbSpatialFilterBoundary(boundary, record.isClipInverted);
@@ -158,11 +159,12 @@ void Space::BuildGeometry(QvDocArx* document, const Cancel& cancel, bool include
   const Spaces* spaces = document->GetViewArx()->blockRecordSpaces();
   const QvDisplayHandle* layout = spaces ? drawnDisplayOf(*document, spaces->spaceId()) : nullptr;
   if (layout) pass.traits().setSources(layout->state.sources.get());
+  const QvSpaceStack stack(*record);
   int count = 0;
-  for (KyDbEntity& entity : QvLiveEntities(peekLive<KyDbBlockTableRecord>(block))) {
+  for (KyDbEntity& entity : QvLiveEntities(record)) {
     if (!KyDbBlockReference::cast(&entity) && !KyDbAttributeDefinition::cast(&entity) &&
         pass.isShown(entity, true)) {
-      pass.driver().WorldDraw(&entity);
+      pass.draw(entity, stack.depthsOf(entity));
       hasGeometry = true;
     }
     if (++count % kEntitiesBetweenQuestions == 0 && cancel()) break;
@@ -208,7 +210,7 @@ struct Spaces::Placing {
   uint32_t colorWord;
   const QvLayerDisplay* layerColor;
   KyDbObjectId layer;
-  double order, orderStep;
+  QvDepths depths;
   QvClipPoints* clip;
 };
 
@@ -252,9 +254,13 @@ void Spaces::CollectReferences(KyDbObjectId first) {
     Space& space = *GetOrCreateSpace(waiting.back());
     waiting.pop_back();
     if (std::exchange(space.isCollected, true)) continue;
-    for (const KyDbEntity& entity : QvLiveEntities(peekLive<KyDbBlockTableRecord>(space.block))) {
+    const auto* block = peekLive<KyDbBlockTableRecord>(space.block);
+    if (!block) continue;
+    const QvSpaceStack stack(*block);
+    for (const KyDbEntity& entity : QvLiveEntities(block)) {
       if (const KyDbBlockReference* reference = shownReference(&entity)) {
-        space.AddReference(*reference, displayOfLayer(entity.layerId()));
+        space.AddReference(*reference, displayOfLayer(entity.layerId()))->depths =
+            space.block == spaceId_ ? depthsInLayout(entity) : stack.shareOf(entity);
       } else if (space.block == spaceId_ && KyDbViewport::cast(&entity)) {
         collectThrough(entity, space);
       }
@@ -264,19 +270,27 @@ void Spaces::CollectReferences(KyDbObjectId first) {
   }
 }
 
+QvDepths Spaces::depthsInLayout(const KyDbEntity& entity) const {
+  const QvDisplayHandle* layout = drawnDisplayOf(document_, spaceId_);
+  return layout ? layout->state.stack->depthsOf(entity) : QvDepths();
+}
+
 void Spaces::collectThrough(const KyDbEntity& viewport, Space& sheet) {
   KyGeMatrix3d toPaper;
   std::vector<KyDbObjectId> seen;
   std::vector<KyGePoint2d> corners;
   KyDbViewport::cast(&viewport)->getViewportImp()->prepareInstanceDrawingData(toPaper, seen, corners);
   placements_ += seen.size();
+  const QvDisplayHandle* model = upToDateModelDisplay(document_);
   for (KyDbObjectId id : seen) {
     const KyDbBlockReference* reference = shownReference(id.peek());
     if (!reference) continue;
     const KyGeMatrix3d intoBlock =
         inverseInPlane(kgeMatrixProduct3d(toPaper, reference->blockTransform(true)));
-    sheet.AddViewportReference(*reference, displayOfLayer(reference->layerId()), 0, toPaper,
-                               mapped(corners, intoBlock));
+    Reference& record = *sheet.AddViewportReference(*reference, displayOfLayer(reference->layerId()), 0,
+                                                    toPaper, mapped(corners, intoBlock));
+    if (model && model->state.stack)
+      record.depths = depthsInLayout(viewport).within(model->state.stack->shareOf(*reference));
   }
 }
 
@@ -287,12 +301,11 @@ bool Spaces::InstantiateSpace(const Space& layout) {
 
 bool Spaces::instantiateInLayout(const Reference& reference) {
   return InstantiateReference(reference,
-                              {reference.entity, {}, kWhite, reference.layerColor, {}, 0, 1, nullptr});
+                              {reference.entity, {}, kWhite, reference.layerColor, {}, {}, nullptr});
 }
 
 // False when there are too many.
 bool Spaces::InstantiateReference(const Reference& reference, const Placing& outer) {
-  constexpr double kSmallestStep = 0.001;
   if (++placements_ > mostPlacements) return false;
   const auto* block = peekLive<KyDbBlockTableRecord>(reference.block);
   if (!block) return true;
@@ -307,8 +320,7 @@ bool Spaces::InstantiateReference(const Reference& reference, const Placing& out
   }
   if (outer.layer.isNull() || reference.layer != block->database()->zeroLayerId())
     own.layer = reference.layer;
-  own.order += reference.drawOrder * outer.orderStep;
-  own.orderStep = std::max(kSmallestStep, outer.orderStep * KyDbBlockReference::drawOrderFactorOf(*block));
+  own.depths = outer.depths.within(reference.depths);
   own.clip = clipOf(reference, own.transform, outer.clip);
 
   Space& space = *GetOrCreateSpace(reference.block);
@@ -320,7 +332,7 @@ bool Spaces::InstantiateReference(const Reference& reference, const Placing& out
     instance.layer = displayOfLayer(instance.layerId = own.layer);
     instance.clip = own.clip;
     instance.space = &space;
-    instance.depth = static_cast<float>(std::clamp(own.order, -kMostDrawOrder, kMostDrawOrder));
+    instance.depth = static_cast<float>(own.depths.order);
     instance.isVirtual = own.top.record()->has(QvIdRecord::kHighlighted);
   }
 
@@ -387,8 +399,9 @@ bool Spaces::OnReferenceModified(const KyDbEntity* entity) {
   const KyDbBlockReference* reference = shownReference(entity);
   if (!reference) return true;
   // Its block may be one that the layout hasn't shown so far.
-  const Reference& record =
+  Reference& record =
       *GetOrCreateSpace(spaceId_)->AddReference(*reference, displayOfLayer(entity->layerId()));
+  record.depths = depthsInLayout(*reference);
   CollectReferences(record.block);
   if (!instantiateInLayout(record)) return isReady_ = false;
   for (auto& [id, space] : spaces_) {

@@ -42,7 +42,7 @@ struct QvDisplayBlockReference {
   bool isClipInverted = false;
   std::optional<QvRect> extents;
   KyDbObjectId entity, block, layer;
-  int32_t drawOrder = 0;
+  QvDepths depths;  // for a reference in a block as parts of what that has
 };
 
 // One place where a block's geometry is shown.
@@ -161,6 +161,7 @@ class QvDisplayBlockReocrdSpaces {
   struct Placing;
   bool isOwnReference(const KyDbEntity* entity) const;
   void CollectReferences(KyDbObjectId block);
+  QvDepths depthsInLayout(const KyDbEntity& entity) const;
   void collectThrough(const KyDbEntity& viewport, Space& sheet);
   bool InstantiateSpace(const Space& layout);
   bool instantiateInLayout(const QvDisplayBlockReference& reference);

@@ -200,7 +200,7 @@ TEST_F(Block, RenumbersDrawOrdersThatGrewTooLarge) {
   };
   const KyDbObjectId top = addOrdered(7), older = addOrdered(3), newer = addOrdered(3),
                      between = addOrdered(3.5);
-  const std::vector<KyDbObjectId> order = {newer, older, between, top};
+  const std::vector<KyDbObjectId> order = {older, newer, between, top};
   imp.reconstructionOrderDraw();
   EXPECT_EQ(peekAs<KyDbEntity>(top)->DrawOrder(), 7);
 

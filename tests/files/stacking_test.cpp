@@ -1,0 +1,200 @@
+#include <numeric>
+#include <random>
+
+#include "files/single/drawing_reader.h"
+#include "files/single/drawing_writer.h"
+#include "foundation/configuration.h"
+#include "foundation/scoped.h"
+#include "platform/temporary_folder.h"
+#include "services/undo/undo.h"
+#include "support/sheets.h"
+#include "support/shown_drawing.h"
+#include "support/shown_units.h"
+
+// What lies on what. Everything shown is an upright line with an x of its own.
+
+namespace {
+
+using Picture = std::vector<int>;
+
+class Plan : public ShownDrawing {
+ public:
+  explicit Plan(int firstX = 0) : next_(firstX) {}
+
+  // The lines from the lowest to the topmost.
+  Picture picture() {
+    std::vector<std::pair<float, int>> lines;
+    for (const ShownUnit& unit : shownUnits(display()))
+      lines.emplace_back(unit.parts[0].depth, std::lround(unit.parts[0].vertices[0].x));
+    std::sort(lines.begin(), lines.end());
+    Picture picture;
+    for (const auto& [depth, x] : lines) picture.push_back(x);
+    const auto clash = std::adjacent_find(lines.begin(), lines.end(),
+                                          [](const auto& a, const auto& b) { return a.first == b.first; });
+    if (clash != lines.end()) ADD_FAILURE() << clash->second << " and its neighbour share a depth";
+    return picture;
+  }
+
+  KyDbObjectId line(KyDbObjectId block = {}) {
+    const double x = next_++;
+    return addLine({x, 0}, {x, 1}, block);
+  }
+  // A block with lines at 0, 1, 2 ...
+  KyDbObjectId block(const char* name, int lines) {
+    const KyDbObjectId id = addBlock(name);
+    for (int x = 0; x < lines; ++x) addLine({1.0 * x, 0}, {1.0 * x, 1}, id);
+    return id;
+  }
+  KyDbObjectId reference(KyDbObjectId block, int width) {
+    const double x = next_;
+    next_ += width;
+    return addReference(block, {x, 0});
+  }
+  static void number(KyDbObjectId entity, double order) {
+    edit(entity)->entityImp()->SetDrawOrderDouble(order);
+  }
+  // Answers the pieces.
+  Ids explode(KyDbObjectId reference) {
+    KyArray<KyDbObjectId> pieces;
+    peekAs<KyDbBlockReference>(reference)->explodeInto(drawing.modelSpace(), true, pieces);
+    edit(reference)->erase();
+    return {pieces.begin(), pieces.end()};
+  }
+  void reopenFrom(KyDbDatabase& other) {
+    const TemporaryFolder folder;
+    ASSERT_EQ(QvFileOpt::saveAs(&other, folder / "plan.qvweb", nullptr, {}), Kyad::eOk);
+    ASSERT_EQ(QvFileOpt::readFile(folder / "plan.qvweb", &drawing), Kyad::eOk);
+  }
+
+ private:
+  int next_;
+};
+
+TEST(Stacking, StaysThroughExplodesUndoAndSaves) {
+  installUndo();
+  for (const uint32_t seed : {1U, 2U, 3U, 4U, 5U, 6U}) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    Plan plan;
+    const KyDbObjectId pair = plan.block("pair", 2), many = plan.block("many", 40),
+                       outer = plan.addBlock("outer");
+    for (const double x : {0.0, 50.0, 100.0}) plan.addReference(x == 50 ? many : pair, {x, 0}, outer);
+    Ids references;
+    for (int i = 0; i < 60; ++i) {
+      plan.line();
+      references.push_back(i % 3 ? plan.reference(pair, 2) : plan.reference(outer, 110));
+    }
+    // As in a drawing that was numbered from 1 again, more than once.
+    if (seed % 2 == 0) {
+      int count = 0;
+      for (KyDbObjectId id : peekAs<KyDbBlockTableRecord>(plan.drawing.modelSpace())->blockImp()->entityIds())
+        Plan::number(id, count++ % (seed * 7) + (seed == 4 ? 9000 : 1));
+    }
+    const Picture before = plan.picture();
+    ASSERT_EQ(before.size(), 60 + 40 * 2 + 20 * 44U);
+    QvUndo& undo = *plan.drawing.undoController();
+    undo.EnableRecordUndo(true);
+    for (int step = 0; step < 60 && !references.empty(); ++step) {
+      undo.InCmdFlag("explode", 0);
+      const size_t which = random() % references.size();
+      const Ids pieces = plan.explode(references[which]);
+      ASSERT_EQ(plan.picture(), before) << step;
+      if (random() % 4 == 0) {
+        undo.UndoCmd();
+        ASSERT_EQ(plan.picture(), before) << "after undo at " << step;
+        continue;
+      }
+      references.erase(references.begin() + static_cast<std::ptrdiff_t>(which));
+      for (KyDbObjectId id : pieces) {
+        if (peekAs<KyDbBlockReference>(id)) references.push_back(id);
+      }
+    }
+    Plan once, twice;
+    once.reopenFrom(plan.drawing);
+    EXPECT_EQ(once.picture(), before);
+    twice.reopenFrom(once.drawing);
+    EXPECT_EQ(twice.picture(), before);
+  }
+}
+
+TEST(Stacking, WhatIsMergedLiesAboveWhatWasThere) {
+  Plan plan, other(1000);
+  for (int i = 0; i < 30; ++i) plan.line();
+  const KyDbObjectId block = other.block("B", 3);
+  for (int i = 0; i < 20; ++i) Plan::number(i % 2 ? other.line() : other.reference(block, 3), i % 5 + 1);
+  // Equal numbers inside the block, too.
+  for (KyDbObjectId id : peekAs<KyDbBlockTableRecord>(block)->blockImp()->entityIds()) Plan::number(id, 7);
+  Picture all = plan.picture();
+  const Picture merged = other.picture();
+  all.insert(all.end(), merged.begin(), merged.end());
+  ASSERT_EQ(plan.drawing.Marge(&other.drawing), Kyad::eOk);
+  EXPECT_EQ(plan.picture(), all);
+  plan.line();
+  EXPECT_EQ(plan.picture().back(), 30) << "what comes last lies on top";
+
+  Plan written, inserted;
+  KyDbDatabase* target = &written.drawing;
+  const auto* space = peekAs<KyDbBlockTableRecord>(other.drawing.modelSpace());
+  KyArray<KyDbObjectId> ids;
+  for (KyDbObjectId id : space->blockImp()->entityIds()) ids.append(id);
+  ASSERT_EQ(other.drawing.wblock(target, ids, {}, false), Kyad::eOk);
+  EXPECT_EQ(written.picture(), merged);
+  KyDbObjectId whole;
+  ASSERT_EQ(inserted.drawing.insert(whole, "whole", &other.drawing, false), Kyad::eOk);
+  inserted.addReference(whole);
+  EXPECT_EQ(inserted.picture(), merged);
+}
+
+// Old drawings have numbers beyond what a display can tell apart, and large ones have more entities.
+TEST(Stacking, HoldsForAnyNumberOfEntities) {
+  const Scoped<int32_t> growing(QvInIData::Instance()->draw_order_mode, 1);
+  Plan plan;
+  const KyDbObjectId plot = plan.block("plot", 3000);
+  for (int i = 0; i < 15000; ++i) plan.line();
+  plan.reference(plot, 3000);
+  for (int i = 0; i < 15000; ++i) plan.line();
+  Picture all(33000);
+  std::iota(all.begin(), all.end(), 0);
+  EXPECT_EQ(plan.picture(), all);
+  for (int i = 0; i < 10; ++i) all.push_back((plan.line(), 33000 + i));
+  EXPECT_EQ(plan.picture(), all) << "drawn by themselves";
+
+  Plan old;
+  for (int x = 0; x < 480; ++x) {
+    auto* line = new KyDbLine(KyGePoint2d(x, 0), KyGePoint2d(x, 1));
+    line->SetDrawOrder(500000 + x);
+    old.add(line);
+  }
+  old.drawing.setModifyed(false);
+  all.resize(480);
+  EXPECT_EQ(old.picture(), all);
+  Qv::Regen();
+  EXPECT_EQ(old.picture(), all);
+  EXPECT_FALSE(old.drawing.isModifyed());
+  const KyDbObjectId last = old.line();
+  EXPECT_EQ(peekAs<KyDbEntity>(last)->DrawOrder(), 500480) << "looking gives nobody a new number";
+}
+
+TEST(Stacking, HoldsInSheetsAndTheirViewports) {
+  Plan plan;
+  const KyDbObjectId block = plan.block("B", 12);
+  const Sheet sheet = addSheet(plan.drawing, "S");
+  for (int i = 0; i < 5; ++i) plan.line();
+  plan.reference(block, 12);
+  for (int i = 0; i < 5; ++i) plan.line();
+  const Picture model = plan.picture();
+  plan.addLine({500, 0}, {500, 1}, sheet.block);
+  plan.add(newViewport({11, 0}, 100, {11, 0}, 1), sheet.block);
+  plan.addReference(block, {510, 0}, sheet.block);
+  const KyDbObjectId last = plan.addLine({530, 0}, {530, 1}, sheet.block);
+  plan.variables().SetCurLayoutId(sheet.layout);
+  Picture all{500};
+  all.insert(all.end(), model.begin(), model.end());
+  for (int x = 510; x < 522; ++x) all.push_back(x);
+  all.push_back(530);
+  EXPECT_EQ(plan.picture(), all);
+  Plan::edit(last)->setColorIndex(1);
+  EXPECT_EQ(plan.picture(), all) << "drawn anew by itself";
+}
+
+}  // namespace
