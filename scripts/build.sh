@@ -61,7 +61,7 @@ build() {
     hershey-fonts-data fonts-wqy-microhei)
   [ "$preset" = sanitize ] && packages+=(clang libclang-rt-dev)
   case $target in
-    all | fuzzers) wanted=QV_TESTS packages+=(libgtest-dev) ;;
+    all | fuzzers) wanted=QV_TESTS packages+=(libgtest-dev libpolyclipping-dev) ;;
     bench) wanted=QV_BENCH packages+=(libbenchmark-dev libpolyclipping-dev) ;;
   esac
   command -v node >/dev/null || packages+=(nodejs)

@@ -26,6 +26,7 @@ foreach(room IN LISTS rooms)
 endforeach()
 
 target_link_libraries(test_files PRIVATE snappy)
+target_link_libraries(test_entities PRIVATE polyclipping)
 
 # Writes a picture of a drawing's display, to look at.
 add_executable(draw_picture tests/support/draw_picture.cpp)

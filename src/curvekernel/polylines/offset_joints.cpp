@@ -7,7 +7,7 @@
 //  - Else both end where their lines or circles cross. If the path turns away from its offset, they are
 //    lengthened to that point, else they are cut there.
 //  - Where there is no such crossing, something comes between them: an arc around the vertex if the path
-//    turns away, else a straight line. The line comes too near to the source, and is cut out later.
+//    turns away, else a way to the vertex and back. That comes too near to the source, and is cut out later.
 //
 //      the path turns away           the path turns towards its offset
 //      . . . . . . . .                            .   |
@@ -18,9 +18,8 @@
 
 namespace {
 
-// An arc that sweeps more than this is kept as two halves: its own chord would be too short to tell the
-// circle.
-constexpr double kNearlyWhole = kgeTurn - 1e-3;
+// A corner that would lie farther from its vertex, in distances, is rounded.
+constexpr double kLongestCorner = 10;
 
 // A segment moved to the left, and what its joints leave of it. That runs from the fraction `from` to the
 // fraction `to` of the moved segment, which lie beyond 0 and 1 where it was lengthened.
@@ -108,86 +107,89 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
   return true;
 }
 
-// Makes two moved segments meet, or gives what must come between them.
-std::optional<QvBulgeSegment> join(OffsetCurve& a, OffsetCurve& b, const QvBulgeSegment& in,
-                                   const QvBulgeSegment& out, const QvOffsetMeasures& measures) {
-  if (joinsSmoothly(a, b, measures.gap)) return {};
-  const bool isAway = turnsAway(a, b, in, out, 1);
-  const std::optional<KyGePoint2d> crossing = crossingAt(in.end, a, b, measures.distance);
-  if (crossing && trimOffsetPair(a, b, *crossing, isAway, measures.gap)) return {};
-  return isAway ? makeOffsetJoinArc(a, b, 1) : QvBulgeSegment{a.moved.end, b.moved.start};
-}
+// Moves all segments of a closed path aside and joins them.
+class Border {
+ public:
+  Border(const QvBulgePath& path, size_t kept, bool isOpen, const QvOffsetMeasures& measures)
+      : path_(path), kept_(kept), isOpen_(isOpen), measures_(measures) {
+    curves_.reserve(path.size());
+    for (const QvBulgeSegment& segment : path)
+      curves_.push_back(offsetOf(segment, measures.widened(), measures.gap));
+  }
 
-// Appends a segment, which then starts where the path ends. One that is no longer than `gap` is left out.
-void append(QvBulgePath& path, QvBulgeSegment segment, double gap) {
-  if (!path.empty()) segment.start = path.back().end;
-  if (segment.start.distanceTo(segment.end) > gap) path.push_back(segment);
-}
+  std::vector<QvOffsetStep> steps() {
+    std::vector<std::optional<QvBulgeSegment>> behind(path_.size());
+    for (size_t i = 0; i < path_.size(); ++i) behind[i] = join(i, (i + 1) % path_.size());
+    std::vector<QvOffsetStep> steps;
+    steps.reserve(2 * path_.size());
+    for (size_t i = 0; i < path_.size(); ++i) {
+      const OffsetCurve& curve = curves_[i];
+      const KyGePoint2d &before = path_[i].start, &after = path_[i].end;
+      if (curve.isCollapsed) {
+        const KyGePoint2d center = before + curve.startTangent.perpVector() / path_[i].curvature();
+        steps.push_back({{curve.start, center}, {before, before}, kNoCurve});
+        steps.push_back({{center, curve.end}, {after, after}, kNoCurve});
+      } else {
+        const double from = std::max(curve.from, 0.0), to = std::min(curve.to, 1.0);
+        const double farthest = std::max(curve.from < 0 ? curve.start.distanceTo(before) : 0,
+                                         curve.to > 1 ? curve.end.distanceTo(after) : 0);
+        steps.push_back({{curve.start, curve.end, curve.moved.bulgeOfPart(curve.to - curve.from)},
+                         {path_[i].pointAt(from), path_[i].pointAt(to), path_[i].bulgeOfPart(to - from)},
+                         static_cast<uint32_t>(2 * i),
+                         farthest - measures_.widened()});
+      }
+      if (behind[i])
+        steps.push_back(
+            {*behind[i], {after, after}, behind[i]->isArc() ? static_cast<uint32_t>(2 * i + 1) : kNoCurve});
+    }
+    return steps;
+  }
 
-// Appends what the joints have left of a moved segment.
-void appendPart(QvBulgePath& path, const OffsetCurve& curve, double gap) {
-  const double part = curve.to - curve.from;
-  if (std::abs(curve.moved.sweep()) * part <= kNearlyWhole)
-    return append(path, {curve.start, curve.end, curve.moved.bulgeOfPart(part)}, gap);
-  const KyGePoint2d middle = curve.moved.pointAt(curve.from + part / 2);
-  const double bulge = curve.moved.bulgeOfPart(part / 2);
-  append(path, {curve.start, middle, bulge}, gap);
-  append(path, {middle, curve.end, bulge}, gap);
-}
+ private:
+  static constexpr uint32_t kNoCurve = QvGridEdge::kNoCurve;
 
-std::vector<OffsetCurve> offsetsOf(const QvBulgePath& source, double distance, double gap) {
-  std::vector<OffsetCurve> curves;
-  curves.reserve(source.size());
-  for (const QvBulgeSegment& segment : source) curves.push_back(offsetOf(segment, distance, gap));
-  return curves;
-}
+  // Makes two moved segments meet, or gives what must come between them: an arc, or the vertex itself.
+  std::optional<QvBulgeSegment> join(size_t in, size_t out) {
+    OffsetCurve &a = curves_[in], &b = curves_[out];
+    const KyGePoint2d& vertex = path_[in].end;
+    if (joinsSmoothly(a, b, measures_.gap)) return {};
+    const bool isEnd = isOpen_ && (in + 1 == kept_ || in + 1 == path_.size());
+    const bool isAway = isEnd || turnsAway(a, b, path_[in], path_[out], 1);
+    const bool isSharp = !isEnd && (!isAway || in < kept_);
+    if (isSharp) {
+      const std::optional<KyGePoint2d> crossing = crossingAt(vertex, a, b, measures_.widened());
+      if (crossing && !(isAway && crossing->distanceTo(vertex) > kLongestCorner * measures_.distance) &&
+          trimOffsetPair(a, b, *crossing, isAway, measures_.gap))
+        return {};
+    }
+    return isAway ? makeOffsetJoinArc(a, b, 1) : QvBulgeSegment{vertex, vertex};
+  }
 
-// A closed path has a joint at its seam too.
-size_t jointCount(const QvBulgePath& path) { return path.size() - !isClosedPath(path); }
+  const QvBulgePath& path_;
+  const size_t kept_;
+  const bool isOpen_;
+  const QvOffsetMeasures& measures_;
+  std::vector<OffsetCurve> curves_;
+};
 
 }  // namespace
 
 bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out) {
-  const double back = std::min(in.length(), out.length()) / 2;
+  // Not so far off that an arc has turned much.
+  const double bend = std::max(std::abs(in.curvature()), std::abs(out.curvature()));
+  const double back = std::min({in.length() / 2, out.length() / 2, bend > 0 ? 0.1 / bend : INFINITY});
   const KyGeVector2d onIn = in.pointAt(1 - back / in.length()) - in.end;
   const KyGeVector2d onOut = out.pointAt(back / out.length()) - in.end;
   return onIn.crossProduct(onOut) < 0;
 }
 
-QvBulgePath joinedOffset(const QvBulgePath& source, const QvOffsetMeasures& measures) {
-  std::vector<OffsetCurve> curves = offsetsOf(source, measures.distance, measures.gap);
-  std::vector<std::optional<QvBulgeSegment>> behind(curves.size());
-  for (size_t i = 0, count = jointCount(source); i < count; ++i) {
-    const size_t next = (i + 1) % curves.size();
-    behind[i] = join(curves[i], curves[next], source[i], source[next], measures);
-  }
-
-  QvBulgePath path;
-  path.reserve(curves.size());
-  for (size_t i = 0; i < curves.size(); ++i) {
-    appendPart(path, curves[i], measures.gap);
-    if (behind[i]) append(path, *behind[i], measures.gap);
-  }
-  if (!path.empty() && isClosedPath(source)) path.back().end = path.front().start;
-  return path;
+std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
+                                      const QvOffsetMeasures& measures) {
+  return Border(path, kept, isOpen, measures).steps();
 }
 
-QvBulgePath otherBorders(const QvBulgePath& source, const QvOffsetMeasures& measures) {
-  const std::vector<OffsetCurve> curves = offsetsOf(source, -measures.distance, measures.gap);
-  QvBulgePath borders;
-  borders.reserve(2 * curves.size() + 1);
-  for (size_t i = 0, joints = jointCount(source); i < curves.size(); ++i) {
-    const size_t behind = (i + 1) % curves.size();
-    const OffsetCurve &curve = curves[i], &next = curves[behind];
-    if (!curve.isCollapsed) borders.push_back(curve.moved);
-    if (i < joints && turnsAway(curve, next, source[i], source[behind], -1))
-      borders.push_back(makeOffsetJoinArc(curve, next, -1));
-  }
-  if (isClosedPath(source)) return borders;
-  const auto across = [](const KyGePoint2d& point, const KyGePoint2d& vertex) {
-    return vertex + (vertex - point);
-  };
-  borders.push_back({curves.front().start, across(curves.front().start, source.front().start), -1});
-  borders.push_back({curves.back().end, across(curves.back().end, source.back().end), 1});
-  return borders;
+QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance) {
+  const size_t i = curve / 2, next = (i + 1) % path.size();
+  const OffsetCurve a = offsetOf(path[i], distance, 0);
+  return curve % 2 ? makeOffsetJoinArc(a, offsetOf(path[next], distance, 0), 1) : a.moved;
 }

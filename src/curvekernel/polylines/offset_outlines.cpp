@@ -1,551 +1,432 @@
-#include <map>
-#include <numbers>
-#include <tuple>
 #include <utility>
 
 #include "curvekernel/polylines/polyline_offset.h"
+#include "geometry/basics/turns.h"
 
-// From the joined offset to its outlines.
+// From the border of all that is too near to its outlines.
 //
-// `Crossings` finds all places at which the joined offset crosses itself or the other borders of what is too
-// near to the source. Between two of them a piece keeps the distance all along, or nowhere. `Surroundings`
-// tells which, by the distance of a few points from the source.
+// Moved aside and joined, a closed path that doesn't cross itself runs once around each place that keeps the
+// distance on its left (or, if that is the outside, not at all), and once less often around every place that
+// is too near, for each of the segments that it is too near to. So the outlines lie where the winding number
+// changes, whatever loops the border has. They are found on a grid, with arcs as chords, and `Outline` then
+// makes exact curves of them again.
 //
-// `Pieces` chains those that keep it. The free area lies on their left. So at a crossing an outline goes on
-// with the piece that turns left farthest:
-//
-//                 c
-//                /
-//      a -------+------- b         a and c keep the distance, b and d come too near.
-//              /                   From a the outline turns left into c.
-//             d
-//
-// A chain that closes is an outline. An open source also has outlines that begin and end at a border.
-//
-// The rest of this file is about rounding. Curves that touch or run together cross in too many places or in
-// none, and rings arise that are thinner than the slack. `Pieces::rings` takes them out and links what is
-// left anew, until it finds no more.
+// Other paths are moved aside on both sides, there and back. Of their outlines only what comes from the first
+// side is kept.
 
 namespace {
 
-constexpr int32_t kNone = -1;
-// `Pieces::rings` needs so many rounds only for a crowd of tiny rings, which it then thins out.
-constexpr int kPatience = 8;
-// A piece is tested here, not in its middle: in regular shapes the middle alone may just keep the distance.
-constexpr double kTestedPlace = 0.447;
+constexpr uint32_t kNoCurve = QvGridEdge::kNoCurve;
+// So few steps are quickly crossed with each other.
+constexpr size_t kFew = 50;
 
-// The boxes of all segments, with a margin around each, as a tree.
-template <class BoxOf>
-QvCurveBoxes treeOf(const QvBulgePath& path, double margin, const BoxOf& boxOf) {
+QvCurveBoxes boxesOf(const QvBulgePath& path, double margin) {
   std::vector<KgeBox2d> boxes;
   boxes.reserve(path.size() * 4 / 3 + 16);  // the tree adds its upper levels
-  for (const QvBulgeSegment& segment : path) boxes.push_back(grownBy(boxOf(segment), margin));
+  for (const QvBulgeSegment& segment : path) boxes.push_back(grownBy(segment.box(), margin));
   return {std::move(boxes), QvCurveBoxes::kChain};
 }
 
-QvCurveBoxes treeOf(const QvBulgePath& path, double margin) {
-  return treeOf(path, margin, [](const QvBulgeSegment& segment) { return segment.box(); });
-}
-
-// A place at which the path is cut. Where it crosses itself there are two, which have the same node.
-struct Cut {
-  QvPolylinePlace place;
-  KyGePoint2d point;
-  int32_t node;
-};
-
-// All places at which a path is cut, in its order: its ends and its crossings.
-class Crossings {
- public:
-  // `boxes` has for each segment of the path a box around the part of it whose crossings matter.
-  Crossings(const QvBulgePath& path, const QvCurveBoxes& boxes, const QvBulgePath& borders, double gap)
-      : path_(path), count_(static_cast<int32_t>(path.size())), isClosed_(isClosedPath(path)), gap_(gap) {
-    const int32_t start = newNode(true);
-    cuts.push_back({{0, 0}, path.front().start, start});
-    cuts.push_back({{count_, 0}, path.back().end, isClosed_ ? start : newNode(true)});
-    boxes.visitOverlappingPairs(boxes, [this](int32_t i, int32_t k) { crossOwn(i, k); });
-    boxes.visitOverlappingPairs(treeOf(borders, 0), [&](int32_t i, int32_t k) {
-      visitCrossings(path_[i], borders[k], [&](const KyGePoint2d& point, double fraction, double) {
-        addCut(i, fraction, point, newNode(true));
-      });
-    });
-    std::sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) {
-      return std::tie(a.place.index, a.place.fraction, a.node) <
-             std::tie(b.place.index, b.place.fraction, b.node);
-    });
-  }
-
-  bool isClosed() const { return isClosed_; }
-  int32_t nodeCount() const { return static_cast<int32_t>(sameAs_.size()); }
-  // Nodes that were made one answer as one.
-  int32_t nodeOf(const Cut& cut) {
-    int32_t node = cut.node;
-    while (sameAs_[node] != node) node = sameAs_[node] = sameAs_[sameAs_[node]];
-    return node;
-  }
-  // Makes two cuts that follow each other one crossing, if there is nothing to speak of between them. Tells
-  // whether it did.
-  bool unite(const Cut& a, const Cut& b) {
-    const bool isOneCurve = b.place.index <= a.place.index + (b.place.fraction == 0);
-    if (!isOneCurve || a.point.distanceTo(b.point) > gap_) return false;
-    makeOne(a, b);
-    return true;
-  }
-  void makeOne(const Cut& a, const Cut& b) {
-    const int32_t kept = nodeOf(a), other = nodeOf(b);
-    sameAs_[other] = kept;
-    if (isAtBorder_[other]) isAtBorder_[kept] = true;
-  }
-  // An open outline may begin here: at a border, or at an end of the path.
-  bool isAtBorder(int32_t node) const { return isAtBorder_[node]; }
-
-  std::vector<Cut> cuts;
-
- private:
-  int32_t newNode(bool isAtBorder) {
-    sameAs_.push_back(nodeCount());
-    isAtBorder_.push_back(isAtBorder);
-    return sameAs_.back();
-  }
-
-  // Calls `visit(point, fraction of a, fraction of b)` for each crossing of two segments. One that ends no
-  // more than a gap before the other still crosses it.
-  template <class Visit>
-  void visitCrossings(const QvBulgeSegment& a, const QvBulgeSegment& b, const Visit& visit) const {
-    const auto isOn = [this](const QvBulgeSegment& curve, double fraction) {
-      const double beyond = std::max(-fraction, fraction - 1);
-      return beyond <= 0 || beyond * curve.length() <= gap_;
-    };
-    KyGePoint2d points[2];
-    const int count = a.crossExtended(b, points);
-    for (int i = 0; i < count; ++i) {
-      const double onA = a.fractionOf(points[i]);
-      if (!isOn(a, onA)) continue;
-      const double onB = b.fractionOf(points[i]);
-      if (isOn(b, onB)) visit(points[i], onA, onB);
-    }
-    if (count > 0 && !a.isArc() && !b.isArc()) return;
-    // Curves that touch or run together have no crossing to be found, but they may part where one of them
-    // ends.
-    for (const double end : {0.0, 1.0}) {
-      const KyGePoint2d ofA = a.pointAt(end), ofB = b.pointAt(end);
-      if (b.closestPointTo(ofA).distanceTo(ofA) <= gap_) visit(ofA, end, b.fractionOf(ofA));
-      if (a.closestPointTo(ofB).distanceTo(ofB) <= gap_) visit(ofB, a.fractionOf(ofB), end);
-    }
-  }
-
-  void crossOwn(int32_t i, int32_t k) {
-    const QvBulgeSegment &a = path_[i], &b = path_[k];
-    const bool follows = k == i + 1, closes = isClosed_ && i == 0 && k == count_ - 1;
-    if ((follows || closes) && !a.isArc() && !b.isArc()) return;
-    visitCrossings(a, b, [&](const KyGePoint2d& point, double onA, double onB) {
-      // Neighbours also cross at their joint, which is no crossing of the path. Where an arc goes on smoothly
-      // that place is found only roughly.
-      const double joint = 100 * gap_;
-      if ((follows && point.distanceTo(a.end) <= joint) || (closes && point.distanceTo(a.start) <= joint))
-        return;
-      const int32_t node = newNode(false);
-      addCut(i, onA, point, node);
-      addCut(k, onB, point, node);
-    });
-  }
-
-  // A cut that lies next to an end of its segment moves to the vertex, or a stub would be left that points
-  // the wrong way.
-  void addCut(int32_t index, double fraction, const KyGePoint2d& point, int32_t node) {
-    const QvBulgeSegment& curve = path_[index];
-    if (fraction <= 0 || point.distanceTo(curve.start) <= gap_) {
-      cuts.push_back({{index, 0}, curve.start, node});
-    } else if (fraction >= 1 || point.distanceTo(curve.end) <= gap_) {
-      cuts.push_back({{index + 1, 0}, curve.end, node});
-    } else {
-      cuts.push_back({{index, fraction}, point, node});
-    }
-  }
-
-  const QvBulgePath& path_;
-  const int32_t count_;
-  const bool isClosed_;
-  const double gap_;
-  std::vector<int32_t> sameAs_;
-  std::vector<bool> isAtBorder_;
-};
-
-// Whether `test(segment)` holds for a curve, or the part of one, between two cuts.
-template <class Test>
-bool anyBetween(const QvBulgePath& path, const Cut& from, const Cut& to, const Test& test) {
-  for (int32_t i = from.place.index; i < to.place.index + (to.place.fraction > 0); ++i) {
-    const bool isFirst = i == from.place.index, isLast = i == to.place.index;
-    const double part = (isLast ? to.place.fraction : 1) - (isFirst ? from.place.fraction : 0);
-    if (test(QvBulgeSegment{isFirst ? from.point : path[i].start, isLast ? to.point : path[i].end,
-                            path[i].bulgeOfPart(part)}))
-      return true;
-  }
-  return false;
-}
-
-// Appends what lies between two cuts.
-void extractSubPath(const QvBulgePath& path, const Cut& from, const Cut& to, QvBulgePath& outline) {
-  anyBetween(path, from, to, [&outline](QvBulgeSegment segment) {
-    if (!outline.empty()) segment.start = outline.back().end;
-    outline.push_back(segment);
-    return false;
-  });
-}
-
-// Tells what lies nearer to the source than `reach`.
+// Tells what lies nearer to the source than some reach.
 class Surroundings {
  public:
-  Surroundings(const QvBulgePath& source, double reach)
-      : source_(source),
-        boxes_(treeOf(source, 0)),
-        reach_(std::max(reach, 0.0)),
-        reachSqrd_(reach_ * reach_) {}
+  explicit Surroundings(const QvBulgePath& source) : source_(source), boxes_(boxesOf(source, 0)) {}
 
-  // The box of what may lie far enough from the source; empty when all of the segment is too near. Where a
-  // figure is small for the distance, all segments run through its middle and each would be crossed with
-  // each. This leaves out what is surely too near at both ends: from a point that lies too deep by some
-  // length, the segment needs at least that length to get out.
-  KgeBox2d exposedBox(const QvBulgeSegment& curve) {
-    const double length = curve.length(), least = length / 1000;
-    const auto firstExposed = [&](double from, double sense) {
-      double gone = 0;
-      constexpr int kMostSteps = 40;
-      for (int steps = 0; steps < kMostSteps && gone < length; ++steps) {
-        const KyGePoint2d point = curve.pointAt(from + sense * gone / length);
-        if (!holds(point, reach_ - least)) break;
-        gone += reach_ - source_[lastNear_].closestPointTo(point).distanceTo(point);
-      }
-      return gone / length;
+  // Whether one segment of the source is that near to all of these points. Then it is to all between them
+  // too.
+  bool hold(std::initializer_list<KyGePoint2d> points, double reach) {
+    const double reachSqrd = reach > 0 ? reach * reach : 0;
+    const auto isNear = [&](int32_t index) {
+      const QvBulgeSegment chord{source_[index].start, source_[index].end};
+      const double rest = reach - std::abs(source_[index].bulge) * chord.length() / 2;
+      const bool holds = rest > 0 && std::all_of(points.begin(), points.end(), [&](const KyGePoint2d& point) {
+                           return (chord.closestPointTo(point) - point).lengthSqrd() < rest * rest;
+                         });
+      if (holds) lastNear_ = index;
+      return holds;
     };
-    const double from = firstExposed(0, 1), to = from < 1 ? 1 - firstExposed(1, -1) : 0;
-    if (!(from < to)) return {};
-    return QvBulgeSegment{curve.pointAt(from), curve.pointAt(to), curve.bulgeOfPart(to - from)}.box();
-  }
-
-  bool holds(const KyGePoint2d& point) { return holds(point, reach_); }
-  // Whether a piece comes too near to the source. It does so everywhere or nowhere, so one point within each
-  // of its segments tells, and the ends make sure.
-  bool isTooCloseToSource(const QvBulgePath& path, const Cut& from, const Cut& to) {
-    const auto dips = [this](const QvBulgeSegment& part) {
-      return holds(part.pointAt(kTestedPlace)) || holds(part.end) || grazesAVertex(part);
+    const auto mayHold = [&](const KgeBox2d& box) {
+      return std::all_of(points.begin(), points.end(),
+                         [&](const KyGePoint2d& point) { return distanceSqrd(box, point) < reachSqrd; });
     };
-    return anyBetween(path, from, to, dips) || holds(from.point);
+    return isNear(lastNear_) || boxes_.any(mayHold, isNear);
   }
 
  private:
-  // Whether a segment comes too near to a vertex of the source, while its ends may not. That happens inside a
-  // sharp corner of the offset, where nothing cuts it. A short segment can't come much nearer than its
-  // points.
-  bool grazesAVertex(const QvBulgeSegment& part) const {
-    if (part.length() < reach_ / 20) return false;
-    const KgeBox2d around = grownBy(part.box(), reach_);
-    return boxes_.any([&](const KgeBox2d& box) { return boxesOverlap(box, around); },
-                      [&](int32_t index) {
-                        const KyGePoint2d& vertex = source_[index].start;
-                        return (part.closestPointTo(vertex) - vertex).lengthSqrd() < reachSqrd_;
-                      });
+  const QvBulgePath& source_;
+  const QvCurveBoxes boxes_;
+  int32_t lastNear_ = 0;  // it often is to the next points too
+};
+
+// Whether a closed path crosses or touches itself.
+bool touchesItself(const QvBulgePath& path, double gap) {
+  const QvCurveBoxes boxes = boxesOf(path, gap);
+  const int32_t count = static_cast<int32_t>(path.size());
+  bool isAny = false;
+  boxes.visitOverlappingPairs(boxes, [&](int32_t i, int32_t k) {
+    const QvBulgeSegment &a = path[i], &b = path[k];
+    const bool follows = k == i + 1, closes = i == 0 && k == count - 1;
+    if (isAny || ((follows || closes) && !a.isArc() && !b.isArc())) return;
+    const auto isCommon = [&](const KyGePoint2d& point) {
+      // An arc that goes on smoothly crosses its neighbour only roughly where they meet.
+      const double joint = 1000 * gap;
+      return (follows && point.distanceTo(a.end) <= joint) || (closes && point.distanceTo(a.start) <= joint);
+    };
+    const auto isOnBoth = [&](const KyGePoint2d& point) {
+      return !isCommon(point) && a.closestPointTo(point).distanceTo(point) <= gap &&
+             b.closestPointTo(point).distanceTo(point) <= gap;
+    };
+    KyGePoint2d points[2];
+    const int crossings = a.crossExtended(b, points);
+    isAny = std::any_of(points, points + crossings, isOnBoth) || isOnBoth(a.start) || isOnBoth(a.end) ||
+            isOnBoth(b.start) || isOnBoth(b.end);
+  });
+  return isAny;
+}
+
+double areaOf(const QvBulgePath& ring) {
+  double area = 0;
+  for (const QvBulgeSegment& segment : ring)
+    area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
+            segment.areaOverChord();
+  return area;
+}
+
+QvBulgePath reversed(const QvBulgePath& path) {
+  QvBulgePath back;
+  back.reserve(path.size());
+  for (size_t i = path.size(); i-- > 0;) back.push_back({path[i].end, path[i].start, -path[i].bulge});
+  return back;
+}
+
+class Offset {
+ public:
+  Offset(const QvBulgePath& source, const QvOffsetMeasures& measures)
+      : source_(source), measures_(measures), surroundings_(source), isClosed_(isClosedPath(source)) {
+    KgeBox2d box;
+    for (const QvBulgeSegment& segment : source) box.add(segment.box());
+    const double extent = box.longestSide() + 20 * measures.distance;
+    unit_ = std::max(measures.slack * 0x1p-20, extent * 0x1p-50);
   }
 
-  bool holds(const KyGePoint2d& point, double reach) {
-    if (point.distanceTo(clear_) <= clearance_ - reach) return false;
-    const double reachSqrd = reach > 0 ? reach * reach : 0;
-    const auto distanceSqrdOf = [&](int32_t index) {
-      return (source_[index].closestPointTo(point) - point).lengthSqrd();
-    };
-    int32_t tests = 0;
-    const auto isNear = [&](int32_t index) {
-      ++tests;
-      if (!(distanceSqrdOf(index) < reachSqrd)) return false;
-      lastNear_ = index;
-      return true;
-    };
-    if (isNear(lastNear_) ||
-        boxes_.any([&](const KgeBox2d& box) { return distanceSqrd(box, point) < reachSqrd; }, isNear))
-      return true;
-    // In the middle of a figure much of the source is nearly as far off, and the search takes long. How far a
-    // point there lies from the source also clears the points around it.
-    constexpr int32_t kLongSearch = 50;
-    if (tests > kLongSearch) {
-      clear_ = point;
-      clearance_ = std::sqrt(boxes_.nearest(point, distanceSqrdOf).distanceSqrd);
+  std::vector<QvBulgePath> outlines() {
+    int least = 0;
+    if (!isClosed_) {
+      loop_ = source_;
+      const QvBulgePath back = reversed(source_);
+      loop_.insert(loop_.end(), back.begin(), back.end());
+      addBorder(loop_, 0);
+    } else {
+      loop_ = source_;
+      addBorder(loop_, 0);
+      if (touchesItself(source_, measures_.gap)) {
+        back_ = reversed(source_);
+        addBorder(back_, static_cast<uint32_t>(2 * loop_.size()));
+      } else if (areaOf(source_) > 0) {
+        least = 1;
+      }
     }
-    return false;
+    std::vector<std::pair<uint32_t, QvBulgePath>> found;
+    for (const std::vector<QvGridEdge>& ring : outlinesByWinding(chords(), least)) {
+      // Where steps were left out, there may be holes deep inside.
+      if (hasLeftOut_ &&
+          surroundings_.hold({placeOf(ring.front().start)}, measures_.distance + measures_.slack * 3 / 16))
+        continue;
+      addOutlines(ring, found);
+    }
+    std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::vector<QvBulgePath> outlines;
+    for (auto& [first, outline] : found) outlines.push_back(std::move(outline));
+    return outlines;
+  }
+
+ private:
+  struct BorderPart {
+    QvBulgeSegment segment;
+    uint32_t curve;
+  };
+  // What lies on one curve of an outline.
+  struct Run {
+    uint32_t curve;
+    KyGePoint2d start, end;
+    double length;
+  };
+
+  QvGridPoint gridPointAt(const KyGePoint2d& point) const {
+    return {std::llround(point.x / unit_), std::llround(point.y / unit_)};
+  }
+  KyGePoint2d placeOf(const QvGridPoint& point) const { return {point.x * unit_, point.y * unit_}; }
+
+  // Adds the border of a closed path. Short steps that are surely too near to the source are left out: the
+  // border then runs along the path itself.
+  void addBorder(const QvBulgePath& path, uint32_t firstCurve) {
+    const size_t kept = firstCurve > 0 ? 0 : source_.size(), begin = border_.size();
+    const std::vector<QvOffsetStep> steps = offsetSteps(path, kept, !isClosed_, measures_);
+    bool isBelow = false, hasBegun = false;
+    double gone = 0;
+    KyGePoint2d at;
+    const auto goTo = [&](const KyGePoint2d point, uint32_t curve, double bulge = 0) {
+      if (hasBegun && (point.x != at.x || point.y != at.y)) border_.push_back({{at, point, bulge}, curve});
+      hasBegun = true;
+      at = point;
+    };
+    for (const QvOffsetStep& step : steps) {
+      const uint32_t curve = step.curve == kNoCurve ? kNoCurve : step.curve + firstCurve;
+      const auto goAlong = [&](double from, double to) {
+        if (!(from < to)) return;
+        if (isBelow) goTo(step.foot.pointAt(from), kNoCurve);
+        isBelow = false;
+        goTo(from == 0 ? step.segment.start : step.segment.pointAt(from), kNoCurve);
+        // Eighths of a turn at most.
+        const int parts = static_cast<int>(std::abs(step.segment.sweep()) * (to - from) / (kgeTurn / 8)) + 1;
+        const double bulge = step.segment.bulgeOfPart((to - from) / parts);
+        for (int i = 1; i < parts; ++i)
+          goTo(step.segment.pointAt(from + (to - from) * i / parts), curve, bulge);
+        goTo(to == 1 ? step.segment.end : step.segment.pointAt(to), curve, bulge);
+      };
+      if (step.curve == kNoCurve && step.segment.hasEqualEnds()) {  // a vertex
+        goTo(step.segment.start, kNoCurve);
+        isBelow = true;
+        gone = 0;
+        continue;
+      }
+      double from = 0;
+      const auto leaveOut = [&](double start, double end) {
+        goAlong(from, start);
+        from = end;
+        if (!isBelow) goTo(step.foot.pointAt(start), kNoCurve);
+        // Down there a few steps of the path may be one.
+        gone = isBelow ? gone + step.foot.length() * (end - start) : 0;
+        if (gone > measures_.distance / 4) {
+          goTo(step.foot.pointAt(end), kNoCurve);
+          gone = 0;
+        }
+        isBelow = hasLeftOut_ = true;
+      };
+      // Long steps stay whole: there can't be many in one place.
+      if (steps.size() >= kFew && step.segment.length() < measures_.distance / 2)
+        visitDeepParts(step, 0, 1, 4, leaveOut);
+      goAlong(from, 1);
+    }
+    if (border_.size() > begin) goTo(border_[begin].segment.start, kNoCurve);
+  }
+
+  // Makes chords of the border. They keep near to their arcs wherever something else is close.
+  std::vector<QvGridEdge> chords() {
+    const auto isCoarse = [this](const BorderPart& part) {
+      const double height =
+          std::abs(part.segment.bulge) * part.segment.start.distanceTo(part.segment.end) / 2;
+      return height > measures_.slack / 32;
+    };
+    std::vector<bool> splits;
+    do {
+      std::vector<KgeBox2d> around;
+      around.reserve(border_.size() * 4 / 3 + 16);
+      std::vector<bool> coarse;
+      for (const BorderPart& part : border_) {
+        around.push_back(part.segment.box());
+        coarse.push_back(isCoarse(part));
+      }
+      splits.assign(border_.size(), false);
+      if (std::find(coarse.begin(), coarse.end(), true) == coarse.end()) break;
+      const QvCurveBoxes boxes(std::move(around), QvCurveBoxes::kChain);
+      boxes.visitOverlappingPairs(boxes, [&](int32_t i, int32_t k) {
+        if (!(coarse[i] && !splits[i]) && !(coarse[k] && !splits[k])) return;
+        // Neighbours meet where they should, unless one runs back along the other.
+        const QvBulgeSegment &a = border_[i].segment, &b = border_[k].segment;
+        const bool follows = k == i + 1 && a.end.x == b.start.x && a.end.y == b.start.y;
+        if (follows && a.tangentAt(1).dotProduct(b.tangentAt(0)) > -0.1) return;
+        if (coarse[i]) splits[i] = true;
+        if (coarse[k]) splits[k] = true;
+      });
+      std::vector<BorderPart> finer;
+      for (size_t i = 0; i < border_.size(); ++i) {
+        const auto& [segment, curve] = border_[i];
+        if (splits[i]) {
+          const KyGePoint2d middle = segment.pointAt(0.5);
+          const double bulge = segment.bulgeOfPart(0.5);
+          finer.push_back({{segment.start, middle, bulge}, curve});
+          finer.push_back({{middle, segment.end, bulge}, curve});
+        } else {
+          finer.push_back(border_[i]);
+        }
+      }
+      border_ = std::move(finer);
+    } while (std::find(splits.begin(), splits.end(), true) != splits.end());
+
+    std::vector<QvGridEdge> edges;
+    edges.reserve(border_.size());
+    for (const auto& [segment, curve] : border_) {
+      const QvGridEdge edge{gridPointAt(segment.start), gridPointAt(segment.end), curve};
+      if (edge.start != edge.end) edges.push_back(edge);
+    }
+    return edges;
+  }
+
+  // Whether a part of a step, and all between it and the path, is surely too near to the source.
+  bool isDeep(const QvOffsetStep& step, double from, double to) {
+    const QvBulgeSegment &curve = step.segment, &foot = step.foot;
+    const KyGePoint2d start = curve.pointAt(from), end = curve.pointAt(to);
+    const double length = curve.length() * (to - from);
+    const double reach = measures_.distance - std::abs(curve.curvature()) * length * length / 8;
+    // What lies under a sharp corner may be farther off than the distance.
+    return step.beyond < measures_.slack / 32
+               ? surroundings_.hold({start, end}, reach)
+               : surroundings_.hold({start, end, foot.pointAt(from), foot.pointAt(to)}, reach);
+  }
+
+  template <class Visit>
+  void visitDeepParts(const QvOffsetStep& step, double from, double to, int halvings, const Visit& visit) {
+    if (isDeep(step, from, to)) return visit(from, to);
+    const double middle = (from + to) / 2;
+    if (halvings == 0 || !surroundings_.hold({step.segment.pointAt(middle)}, measures_.distance)) return;
+    visitDeepParts(step, from, middle, halvings - 1, visit);
+    visitDeepParts(step, middle, to, halvings - 1, visit);
+  }
+
+  bool isKept(uint32_t curve) const { return curve < 2 * source_.size() - !isClosed_; }
+
+  QvBulgeSegment curveOf(uint32_t curve) const {
+    const uint32_t count = static_cast<uint32_t>(2 * loop_.size());
+    return curve < count ? movedCurve(loop_, curve, measures_.distance)
+                         : movedCurve(back_, curve - count, measures_.distance);
+  }
+
+  // Makes a run of all edges that follow each other on one curve, without the tiny ones.
+  std::vector<Run> runsOf(const std::vector<QvGridEdge>& ring) const {
+    std::vector<Run> runs;
+    const auto append = [&runs](const Run& run) {
+      if (!runs.empty() && runs.back().curve == run.curve) {
+        runs.back().end = run.end;
+        runs.back().length += run.length;
+      } else {
+        runs.push_back(run);
+      }
+    };
+    const auto joinSeam = [&runs] {
+      if (runs.size() < 2 || runs.front().curve != runs.back().curve) return;
+      runs.front().start = runs.back().start;
+      runs.front().length += runs.back().length;
+      runs.pop_back();
+    };
+    for (const QvGridEdge& edge : ring) {
+      const KyGePoint2d start = placeOf(edge.start), end = placeOf(edge.end);
+      append({edge.curve, start, end, start.distanceTo(end)});
+    }
+    joinSeam();
+    const std::vector<Run> all = std::exchange(runs, {});
+    for (const Run& run : all) {
+      if (run.length > 0.2 * measures_.slack) append(run);
+    }
+    joinSeam();
+    return runs;
+  }
+
+  // The exact place where one curve of an outline goes over into the next.
+  KyGePoint2d jointOf(const QvBulgeSegment& a, uint32_t ofA, const QvBulgeSegment& b, uint32_t ofB,
+                      const KyGePoint2d& about) const {
+    const double most = 20 * measures_.slack;
+    if (a.end.distanceTo(b.start) <= measures_.gap && a.end.distanceTo(about) <= most) return a.end;
+    KyGePoint2d points[2];
+    const int count = a.crossExtended(b, points);
+    const KyGePoint2d* best = nullptr;
+    for (int i = 0; i < count; ++i) {
+      if (points[i].distanceTo(about) <= (best ? best->distanceTo(about) : most)) best = &points[i];
+    }
+    if (best) return *best;
+    // They touch, or run on along each other. A line must stay where it is.
+    const QvBulgeSegment& fixed = isKept(ofB) && (!isKept(ofA) || (a.isArc() && !b.isArc())) ? b : a;
+    return fixed.pointAt(fixed.fractionOf(about));
+  }
+
+  void addOutlines(const std::vector<QvGridEdge>& ring,
+                   std::vector<std::pair<uint32_t, QvBulgePath>>& found) const {
+    std::vector<Run> runs = runsOf(ring);
+    if (runs.size() < 2) return;
+    double kept = 0, other = 0;
+    for (const Run& run : runs) (isKept(run.curve) ? kept : other) += run.length;
+    if (kept == 0) return;
+    const bool isWhole = other == 0 || isClosed_;
+    if (isClosed_ && other > 0.1 * kept) return;
+    // Begins with the earliest curve, or behind a part that isn't kept.
+    size_t first = 0;
+    for (size_t i = 0; i < runs.size(); ++i) {
+      if (runs[i].curve < runs[first].curve) first = i;
+    }
+    if (!isWhole) {
+      while (isKept(runs[(first + runs.size() - 1) % runs.size()].curve))
+        first = (first + runs.size() - 1) % runs.size();
+    }
+    std::rotate(runs.begin(), runs.begin() + first, runs.end());
+
+    std::vector<QvBulgeSegment> curves;
+    for (const Run& run : runs)
+      curves.push_back(run.curve == kNoCurve ? QvBulgeSegment{run.start, run.end} : curveOf(run.curve));
+    std::vector<KyGePoint2d> joints;  // behind each run
+    for (size_t i = 0; i < runs.size(); ++i)
+      joints.push_back(jointOf(curves[i], runs[i].curve, curves[(i + 1) % runs.size()],
+                               runs[(i + 1) % runs.size()].curve, runs[i].end));
+
+    QvBulgePath outline;
+    uint32_t earliest = kNoCurve;
+    const auto finish = [&] {
+      if (!outline.empty()) found.push_back({earliest, mergeLinesForOffset(outline, measures_.gap)});
+      outline.clear();
+      earliest = kNoCurve;
+    };
+    for (size_t i = 0; i < runs.size(); ++i) {
+      if (!isWhole && !isKept(runs[i].curve)) {
+        finish();
+        continue;
+      }
+      earliest = std::min(earliest, runs[i].curve);
+      appendRun(outline, curves[i], joints[(i + runs.size() - 1) % runs.size()], joints[i], runs[i].length);
+    }
+    if (isWhole && (outline.empty() || std::abs(areaOf(outline)) <= measures_.slack * lengthOf(outline)))
+      return;
+    finish();
+  }
+
+  static double lengthOf(const QvBulgePath& path) {
+    double length = 0;
+    for (const QvBulgeSegment& segment : path) length += segment.length();
+    return length;
+  }
+
+  // Appends the part of a curve between two of its points.
+  static void appendRun(QvBulgePath& outline, const QvBulgeSegment& curve, const KyGePoint2d& start,
+                        const KyGePoint2d& end, double length) {
+    if (!curve.isArc()) {
+      outline.push_back({start, end});
+      return;
+    }
+    // The points tell the angle but for whole turns.
+    const double sweep = curve.sweep(), expected = std::copysign(length * std::abs(curve.curvature()), sweep);
+    double part = (curve.fractionOf(end) - curve.fractionOf(start)) * sweep;
+    part += std::round((expected - part) / kgeTurn) * kgeTurn;
+    if (part * sweep <= 0) {
+      outline.push_back({start, end});
+    } else if (std::abs(part) < kgeTurn - 1e-3) {
+      outline.push_back({start, end, std::tan(part / 4)});
+    } else {
+      const KyGePoint2d middle = curve.pointAt(curve.fractionOf(start) + part / 2 / sweep);
+      outline.push_back({start, middle, std::tan(part / 8)});
+      outline.push_back({middle, end, std::tan(part / 8)});
+    }
   }
 
   const QvBulgePath& source_;
-  const QvCurveBoxes boxes_;
-  const double reach_, reachSqrd_;
-  // The segment of the source that was last found too near: it often is to the next point too.
-  int32_t lastNear_ = 0;
-  // A point that was clear, and how far it lies from the source.
-  KyGePoint2d clear_;
-  double clearance_ = 0;
-};
-
-struct RingSize {
-  double area = 0, length = 0;
-};
-
-RingSize sizeOf(const QvBulgePath& ring) {
-  RingSize size;
-  for (const QvBulgeSegment& segment : ring) {
-    size.area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
-                 segment.areaOverChord();
-    size.length += segment.length();
-  }
-  return size;
-}
-
-// The pieces that keep the distance, and how they follow each other.
-class Pieces {
- public:
-  Pieces(const QvBulgePath& path, const QvBulgePath& borders, const QvBulgePath& source,
-         const QvOffsetMeasures& measures)
-      : path_(path), measures_(measures), crossings_(path, exposedBoxes(source), borders, measures.gap) {
-    Surroundings surroundings(source, measures.distance - measures.slack);
-    const std::vector<Cut>& cuts = crossings_.cuts;
-    bool followsKept = false;
-    for (size_t i = 0; i + 1 < cuts.size(); ++i) {
-      if (crossings_.unite(cuts[i], cuts[i + 1])) continue;
-      const bool isKept = !surroundings.isTooCloseToSource(path, cuts[i], cuts[i + 1]);
-      if (isKept) pieces_.push_back({&cuts[i], &cuts[i + 1], followsKept, isTiny(cuts[i], cuts[i + 1])});
-      followsKept = isKept;
-    }
-  }
-
-  // The closed outlines, each under the number of its earliest piece. Where an outline goes through a passage
-  // without width, there may be another one behind that passage, found in the next round. What only runs
-  // along the outlines found so far is none.
-  std::map<int32_t, QvBulgePath> rings() {
-    std::map<int32_t, QvBulgePath> found;
-    QvBulgePath all;
-    for (int round = 1;; ++round) {
-      if (round % kPatience == 0) uniteSquares();
-      link();
-      const std::vector<std::vector<int32_t>> rings = linkedRings();
-      if (rings.empty()) {
-        if (found.empty() && crossings_.isClosed() && leaveOutDeadEnds()) continue;
-        return found;
-      }
-      if (leaveOutThin(rings)) continue;
-      for (const std::vector<int32_t>& ring : rings) {
-        take(ring);
-        QvBulgePath outline = outlineOf(ring);
-        if (round > 1 && !all.empty() && runsAlong(outline, all)) continue;
-        all.insert(all.end(), outline.begin(), outline.end());
-        found[ring.front()] = std::move(outline);
-      }
-    }
-  }
-
-  // The open outlines: the chains of what `rings` left that begin at a border. Where two of them lead into
-  // the same piece, the one that turns left farther goes on there. The other one lies behind it.
-  std::vector<std::vector<int32_t>> openChains() {
-    std::vector<bool> isReached(pieces_.size());
-    std::vector<int32_t> before(pieces_.size(), kNone);
-    for (int32_t first = 0; first < count(); ++first) {
-      if (pieces_[first].isTaken || !crossings_.isAtBorder(crossings_.nodeOf(*pieces_[first].from))) continue;
-      for (int32_t piece = first; piece != kNone && !isReached[piece]; piece = pieces_[piece].next) {
-        isReached[piece] = true;
-        const int32_t next = pieces_[piece].next;
-        if (next != kNone && (before[next] == kNone || turn(piece, next) > turn(before[next], next)))
-          before[next] = piece;
-      }
-    }
-    std::vector<std::vector<int32_t>> chains;
-    for (int32_t last = 0; last < count(); ++last) {
-      if (!isReached[last] || pieces_[last].next != kNone) continue;
-      std::vector<int32_t>& chain = chains.emplace_back();
-      for (int32_t piece = last; piece != kNone; piece = before[piece]) chain.push_back(piece);
-      std::reverse(chain.begin(), chain.end());
-    }
-    return chains;
-  }
-
-  // The path of a chain. Cuts at which it just goes on along the joined offset leave no vertex.
-  QvBulgePath outlineOf(const std::vector<int32_t>& chain) const {
-    QvBulgePath outline;
-    for (size_t first = 0, last = 0; first < chain.size(); first = ++last) {
-      while (last + 1 < chain.size() && chain[last + 1] == chain[last] + 1 &&
-             pieces_[chain[last + 1]].followsKept)
-        ++last;
-      extractSubPath(path_, *pieces_[chain[first]].from, *pieces_[chain[last]].to, outline);
-    }
-    if (pieces_[chain.back()].next == chain.front()) outline.back().end = outline.front().start;
-    return mergeLinesForOffset(outline, measures_.gap);
-  }
-
- private:
-  struct Piece {
-    const Cut *from, *to;
-    bool followsKept;  // the piece before it on the path is kept too
-    bool isTiny;       // too short to be a ring by itself
-    bool isTaken = false;
-    int32_t next = kNone;
-  };
-
-  // The boxes for `Crossings`. Only where many of them overlap is it worth while to look closer.
-  QvCurveBoxes exposedBoxes(const QvBulgePath& source) const {
-    QvCurveBoxes boxes = treeOf(path_, measures_.gap);
-    constexpr size_t kSamples = 40, kMany = 20;
-    size_t overlaps = 0;
-    for (size_t i = 0; i < kSamples; ++i)
-      boxes.visitOverlapping(path_[i * path_.size() / kSamples].box(), [&](int32_t) { ++overlaps; });
-    if (overlaps < kSamples * kMany) return boxes;
-    Surroundings surroundings(source, measures_.distance - 4 * measures_.gap);
-    return treeOf(path_, measures_.gap,
-                  [&](const QvBulgeSegment& curve) { return surroundings.exposedBox(curve); });
-  }
-
-  int32_t count() const { return static_cast<int32_t>(pieces_.size()); }
-
-  // Whether all of an outline lies next to other ones.
-  bool runsAlong(const QvBulgePath& outline, const QvBulgePath& others) const {
-    Surroundings around(others, 10 * measures_.slack);
-    return std::all_of(outline.begin(), outline.end(), [&](const QvBulgeSegment& segment) {
-      return around.holds(segment.pointAt(kTestedPlace));
-    });
-  }
-
-  void take(const std::vector<int32_t>& ring) {
-    for (const int32_t piece : ring) pieces_[piece].isTaken = true;
-  }
-
-  // Takes out rings that are thinner than the slack, and tells whether there were any. They arise where two
-  // sides of the offset have just met. What led into such a ring must find its way past it; a ring that is
-  // hardly longer than the slack becomes a single crossing, to be gone through.
-  bool leaveOutThin(const std::vector<std::vector<int32_t>>& rings) {
-    bool isAny = false;
-    for (const std::vector<int32_t>& ring : rings) {
-      const RingSize size = sizeOf(outlineOf(ring));
-      if (std::abs(size.area) > measures_.slack * size.length) continue;
-      isAny = true;
-      take(ring);
-      if (size.length > 10 * measures_.slack) continue;
-      for (const int32_t piece : ring) crossings_.makeOne(*pieces_[piece].from, *pieces_[piece].to);
-    }
-    return isAny;
-  }
-
-  // Takes out all pieces that lead nowhere, and tells whether any piece is left: then there is a ring. Where
-  // two curves run nearly together, rounding may turn an outline into such a dead end.
-  bool leaveOutDeadEnds() {
-    std::vector<int32_t> leaving(crossings_.nodeCount()), lastTo(crossings_.nodeCount(), kNone);
-    std::vector<int32_t> another(pieces_.size()), deadEnds;
-    size_t left = 0;
-    for (int32_t piece = 0; piece < count(); ++piece) {
-      if (pieces_[piece].isTaken) continue;
-      ++left;
-      ++leaving[crossings_.nodeOf(*pieces_[piece].from)];
-      another[piece] = std::exchange(lastTo[crossings_.nodeOf(*pieces_[piece].to)], piece);
-    }
-    for (int32_t node = 0; node < crossings_.nodeCount(); ++node) {
-      if (leaving[node] == 0) deadEnds.push_back(node);
-    }
-    while (!deadEnds.empty()) {
-      int32_t piece = lastTo[deadEnds.back()];
-      deadEnds.pop_back();
-      for (; piece != kNone; piece = another[piece]) {
-        pieces_[piece].isTaken = true;
-        --left;
-        const int32_t from = crossings_.nodeOf(*pieces_[piece].from);
-        if (--leaving[from] == 0) deadEnds.push_back(from);
-      }
-    }
-    return left > 0;
-  }
-
-  // Makes all crossings in a small square one. Each ring of a crowd of tiny ones would take a round of its
-  // own.
-  void uniteSquares() {
-    std::map<std::pair<double, double>, const Cut*> squares;
-    const double size = 4 * measures_.slack;
-    for (const Piece& piece : pieces_) {
-      if (piece.isTaken) continue;
-      for (const Cut* cut : {piece.from, piece.to}) {
-        const std::pair square(std::floor(cut->point.x / size), std::floor(cut->point.y / size));
-        crossings_.makeOne(*squares.emplace(square, cut).first->second, *cut);
-      }
-    }
-  }
-
-  bool isTiny(const Cut& from, const Cut& to) const {
-    double length = 0;
-    return !anyBetween(path_, from, to, [&](const QvBulgeSegment& part) {
-      return (length += part.length()) > 10 * measures_.slack;
-    });
-  }
-
-  // Links each piece to the one that goes on: of those that leave its end, the one that turns left farthest.
-  void link() {
-    // For each node a list of the pieces that leave it.
-    std::vector<int32_t> firstFrom(crossings_.nodeCount(), kNone), another(pieces_.size());
-    for (int32_t piece = count() - 1; piece >= 0; --piece) {
-      const int32_t from = crossings_.nodeOf(*pieces_[piece].from);
-      if (pieces_[piece].isTiny && from == crossings_.nodeOf(*pieces_[piece].to))
-        pieces_[piece].isTaken = true;
-      if (!pieces_[piece].isTaken) another[piece] = std::exchange(firstFrom[from], piece);
-    }
-    for (int32_t piece = 0; piece < count(); ++piece) {
-      if (pieces_[piece].isTaken) continue;
-      int32_t& best = pieces_[piece].next = firstFrom[crossings_.nodeOf(*pieces_[piece].to)];
-      for (int32_t other = best; other != kNone && (other = another[other]) != kNone;) {
-        if (turn(piece, other) > turn(piece, best)) best = other;
-      }
-    }
-  }
-
-  // All closed chains, each from its earliest piece on.
-  std::vector<std::vector<int32_t>> linkedRings() const {
-    std::vector<std::vector<int32_t>> rings;
-    std::vector<int32_t> reachedFrom(pieces_.size(), kNone);
-    for (int32_t first = 0; first < count(); ++first) {
-      if (pieces_[first].isTaken) continue;
-      int32_t piece = first;
-      for (; piece != kNone && reachedFrom[piece] == kNone; piece = pieces_[piece].next)
-        reachedFrom[piece] = first;
-      if (piece == kNone || reachedFrom[piece] != first) continue;
-      std::vector<int32_t>& ring = rings.emplace_back(1, piece);
-      while (pieces_[ring.back()].next != piece) ring.push_back(pieces_[ring.back()].next);
-      std::rotate(ring.begin(), std::min_element(ring.begin(), ring.end()), ring.end());
-    }
-    return rings;
-  }
-
-  // How far one piece turns left into another. Between equal directions, and for a way straight back, the
-  // curvatures decide.
-  double turn(int32_t in, int32_t out) const {
-    const QvPolylinePlace end = pieces_[in].to->place, start = pieces_[out].from->place;
-    const QvBulgeSegment &a = path_[end.index - (end.fraction == 0)], &b = path_[start.index];
-    const KyGeVector2d arriving = a.tangentAt(end.fraction == 0 ? 1 : end.fraction);
-    const KyGeVector2d leaving = b.tangentAt(start.fraction);
-    const double angle = std::atan2(arriving.crossProduct(leaving), arriving.dotProduct(leaving));
-    // Where an arc touches another curve, only half of the digits of place and angle are right.
-    const double same = a.isArc() || b.isArc() ? 1e-6 : 1e-9;
-    const double bend = (a.curvature() + b.curvature()) * measures_.distance;
-    if (std::abs(angle) < same) return 1e-9 * std::tanh(bend);
-    if (std::abs(angle) < std::numbers::pi - same) return angle;
-    return bend < -1e-9 ? std::numbers::pi : -std::numbers::pi;
-  }
-
-  const QvBulgePath& path_;
-  const QvOffsetMeasures measures_;
-  Crossings crossings_;
-  std::vector<Piece> pieces_;
+  const QvOffsetMeasures& measures_;
+  Surroundings surroundings_;
+  const bool isClosed_;
+  double unit_;
+  QvBulgePath loop_, back_;
+  std::vector<BorderPart> border_;
+  bool hasLeftOut_ = false;
 };
 
 }  // namespace
 
-std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBulgePath& borders,
-                                           const QvBulgePath& source, const QvOffsetMeasures& measures) {
-  Pieces pieces(joined, borders, source, measures);
-  std::map<int32_t, QvBulgePath> found = pieces.rings();
-  if (!isClosedPath(source)) {
-    for (const std::vector<int32_t>& chain : pieces.openChains())
-      found[chain.front()] = pieces.outlineOf(chain);
-  }
-  std::vector<QvBulgePath> outlines;
-  for (auto& [first, outline] : found) outlines.push_back(std::move(outline));
-  return outlines;
+std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, const QvOffsetMeasures& measures) {
+  return Offset(source, measures).outlines();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "curvekernel/polylines/polyline.h"
+#include "curvekernel/polylines/winding_outlines.h"
 
 // The offset of a path: the curves that lie at a distance from it, on one of its sides. `offsetPathCore`
 // finds them in these steps:
@@ -10,19 +11,20 @@
 //  2. The side point tells the side. `mergeLinesForOffset` makes one line of those that run on in one
 //     direction. The path is moved to the origin, and mirrored if need be: from then on the offset lies on
 //     its left.
-//  3. `joinedOffset` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
-//     That gives a single path, which may cross itself and come too near to the source.
-//  4. `otherBorders` (offset_joints.cpp) gives the curves at the distance on the right side, and half circles
-//     around the ends. Together with the joined offset these curves bound all that is nearer to the source
-//     than the distance.
-//  5. `chainOffsetPieces` (offset_outlines.cpp) cuts the joined offset where it crosses itself or those
-//     borders. So a piece keeps the distance all along, or nowhere. The pieces that keep it are chained to
-//     outlines.
+//  3. `offsetSteps` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
+//     That gives a single closed path, which may cross itself and come too near to the source. An open source
+//     goes there and back.
+//  4. `outlinesByWinding` (winding_outlines.h) finds where that path bounds what keeps the distance, on a
+//  grid
+//     of whole numbers, with arcs as chords.
+//  5. `offsetOutlines` (offset_outlines.cpp) does these two steps, makes exact curves of the chords again,
+//  and
+//     keeps what lies on the side of the offset.
 //
 // Where a source is narrower than twice the distance, its two sides pass each other. What lies between them
 // goes, and several outlines are left:
 //
-//      source                 joined offset           outlines
+//      source                 moved aside             outlines
 //      +-------+  +-------+
 //      |       +--+       |   +---+    +---+          +---+    +---+
 //      |                  |   |   +----+   |          |   |    |   |
@@ -39,9 +41,9 @@ inline constexpr int kQvOffsetVanished = 33880;
 enum QvOffsetMode : int { kQvOffsetByDistance = 0, kQvOffsetThroughPoint = 1 };
 
 // Appends the offset of a path to `outlines`. It lies on the side of `sidePoint`: on the other one with
-// `flip` or a negative distance. Corners stay sharp where the curves can be lengthened until they meet. But
-// for rounding, no point comes nearer to any part of the path than the distance less a ten-thousandth of it.
-// A closed path has closed outlines only.
+// `flip` or a negative distance. Corners stay sharp where the curves can be lengthened until they meet
+// within ten distances from the vertex, else they are round. But for rounding, no point comes nearer to any
+// part of the path than the distance less a ten-thousandth of it. A closed path has closed outlines only.
 int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& sidePoint, int mode,
                    std::vector<QvBulgePath>& outlines, bool flip);
 
@@ -53,6 +55,9 @@ struct QvOffsetMeasures {
   double slack;
   // Points no farther apart than this count as one.
   double gap;
+
+  // The outlines are found this far off, so that what only touches closes.
+  double widened() const { return distance + slack / 4; }
 };
 
 inline bool isClosedPath(const QvBulgePath& path) {
@@ -75,13 +80,20 @@ QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest);
 // Makes one line of those that follow each other in one direction, unless a joint lies more than `deviation`
 // aside of it.
 QvBulgePath mergeLinesForOffset(const QvBulgePath& path, double deviation);
-// The path of all segments moved to the left by the distance, each joined with the next. It may cross itself
-// and come too near to the source. Empty when no curve has any length left.
-QvBulgePath joinedOffset(const QvBulgePath& source, const QvOffsetMeasures& measures);
-// Loose curves that bound, together with the joined offset, all that is too near to the source: its segments
-// moved to the right, arcs around its corners, and half circles around the ends of an open path.
-QvBulgePath otherBorders(const QvBulgePath& source, const QvOffsetMeasures& measures);
-// Cuts the joined offset wherever it crosses itself or one of the borders, and chains the pieces that keep
-// the distance to outlines.
-std::vector<QvBulgePath> chainOffsetPieces(const QvBulgePath& joined, const QvBulgePath& borders,
-                                           const QvBulgePath& source, const QvOffsetMeasures& measures);
+
+// A step of the border of all that is too near to a closed path, on its left.
+struct QvOffsetStep {
+  QvBulgeSegment segment;
+  QvBulgeSegment foot;  // the part of the path that it was moved from, or the vertex
+  uint32_t curve;       // for `movedCurve`; `QvGridEdge::kNoCurve` for a step that is no part of the offset
+  double beyond = 0;    // how much farther than the distance a sharp corner lies from its vertex
+};
+// Moves the segments of a closed path to the left, each joined with the next. Only the corners of the first
+// `kept` segments are sharp, the others round. An open source goes there and back: then `kept` is where it
+// turns.
+std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
+                                      const QvOffsetMeasures& measures);
+// A segment of the path moved to the left (even numbers), or the arc around the vertex behind it (odd ones).
+QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance);
+// The outlines of what keeps the distance on the left of the source.
+std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, const QvOffsetMeasures& measures);
