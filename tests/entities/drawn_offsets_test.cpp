@@ -166,7 +166,7 @@ void judge(const KyDbPolyline& source, double distance, bool isInwards, double t
   for (int32_t i = 0; i < made.curves.length(); ++i) {
     const std::vector<TrueSegment> outline = trueSegments(made.at<KyDbPolyline>(i));
     EXPECT_EQ(outline.front().start, outline.back().end);
-    found.add(ClipperLib::Area(gridPathOf(outline)) / kGrid / kGrid * (side > 0 == isInwards ? 1 : -1),
+    found.add(ClipperLib::Area(gridPathOf(outline)) / kGrid / kGrid * ((side > 0) == isInwards ? 1 : -1),
               speck);
     for (size_t k = 0; k < outline.size(); k += outline.size() / 20 + 1)
       EXPECT_GE(trueDistance(segments, outline[k].at(0.03)), 0.99 * distance);

@@ -1,33 +1,35 @@
 #include "curvekernel/polylines/polyline_offset.h"
 #include "geometry/basics/turns.h"
 
-// The offset of each segment by itself, and the joints between them:
+// The border of all that is too near to a closed path, on its left. Each segment is moved aside by itself.
 //
 //  - Where the path runs on smoothly, the moved segments meet already.
-//  - Else both end where their lines or circles cross. If the path turns away from its offset, they are
-//    lengthened to that point, else they are cut there.
-//  - Where there is no such crossing, something comes between them: an arc around the vertex if the path
-//    turns away, else a way to the vertex and back. That comes too near to the source, and is cut out later.
+//  - Where it turns away from its offset, they are lengthened until they meet, or get an arc between them.
+//  - Where it turns towards its offset, they cross. Both stay whole, and a line leads back from the one to
+//  the
+//    other. So the border has a loop there, which runs the wrong way around what is too near anyway.
 //
 //      the path turns away           the path turns towards its offset
 //      . . . . . . . .                            .   |
-//                    .                            .   |
-//      -----------+  .               . . . . . . ..   |
-//                 |  .                                |
+//                    .               . . . . . . .+.. |
+//      -----------+  .                            .  /|
+//                 |  .                            . / |
 //                 |  .               -----------------+
+//
+// A rough path has many such loops, and they would all have to be crossed with each other.
+// `withoutDetours` leaves out those that a look at the neighbours finds.
 
 namespace {
 
 // A corner that would lie farther from its vertex, in distances, is rounded.
 constexpr double kLongestCorner = 10;
 
-// A segment moved to the left, and what its joints leave of it. That runs from the fraction `from` to the
-// fraction `to` of the moved segment, which lie beyond 0 and 1 where it was lengthened.
+// A segment moved to the left. It runs from its fraction `from` to its fraction `to`, which lie beyond 0 and
+// 1 where it was lengthened.
 struct OffsetCurve {
   QvBulgeSegment moved;
   KyGeVector2d startTangent, endTangent;  // of the source
-  // An arc that is moved inwards by its radius or more has no offset. `moved` is then a line that only leads
-  // from one neighbour to the other.
+  // An arc that is moved inwards by its radius or more has no offset. `moved` is then a line.
   bool isCollapsed;
   KyGePoint2d start, end;
   double from = 0, to = 1;
@@ -42,29 +44,24 @@ OffsetCurve offsetOf(const QvBulgeSegment& source, double distance, double gap) 
   return {moved, first, last, isCollapsed, moved.start, moved.end};
 }
 
-// Here and below, `b` comes from the segment behind that of `a`.
-bool joinsSmoothly(const OffsetCurve& a, const OffsetCurve& b, double gap) {
-  return a.moved.end.distanceTo(b.moved.start) <= gap;
-}
-
-// Whether the path turns straight back, so that parallel lines would have to meet.
+// Here and below, `b` comes from the segment behind that of `a`. Whether the path turns straight back, so
+// that parallel lines would have to meet.
 bool reverses(const OffsetCurve& a, const OffsetCurve& b) {
   return 1 + a.endTangent.dotProduct(b.startTangent) <= 1e-9;
 }
 
-// Whether the path turns away from the offset on this side, which is 1 for the left and -1 for the right.
-// `in` and `out` are the segments of the source.
+// Whether the path turns away from its offset. `in` and `out` are the segments of the source.
 bool turnsAway(const OffsetCurve& a, const OffsetCurve& b, const QvBulgeSegment& in,
-               const QvBulgeSegment& out, double side) {
-  if (isCusp(a.endTangent, b.startTangent)) return turnsLeftAtCusp(in, out) != (side > 0);
-  return side * a.endTangent.crossProduct(b.startTangent) <= 0;
+               const QvBulgeSegment& out) {
+  if (isCusp(a.endTangent, b.startTangent)) return !turnsLeftAtCusp(in, out);
+  return a.endTangent.crossProduct(b.startTangent) <= 0;
 }
 
 // The arc around the source's vertex that closes the gap between the moved segments.
-QvBulgeSegment makeOffsetJoinArc(const OffsetCurve& a, const OffsetCurve& b, double side) {
+QvBulgeSegment joinArc(const OffsetCurve& a, const OffsetCurve& b) {
   double angle =
       std::atan2(a.endTangent.crossProduct(b.startTangent), a.endTangent.dotProduct(b.startTangent));
-  if (side * angle > 0) angle -= side * kgeTurn;
+  if (angle > 0) angle -= kgeTurn;
   return {a.moved.end, b.moved.start, std::tan(angle / 4)};
 }
 
@@ -83,94 +80,46 @@ std::optional<KyGePoint2d> crossingAt(const KyGePoint2d& vertex, const OffsetCur
   return points[count == 2 && points[1].distanceTo(vertex) < points[0].distanceTo(vertex)];
 }
 
-// Lets both segments end at a crossing of their lines or circles. With `lengthens` it must lie beyond the end
-// of the first and before the start of the second, else on both.
-bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing, bool lengthens, double gap) {
+// Lengthens both segments to a crossing of their lines or circles, if it lies beyond the end of the first and
+// before the start of the second.
+bool lengthenTo(const KyGePoint2d& crossing, OffsetCurve& a, OffsetCurve& b, double gap) {
   const double aTol = gap / a.moved.length(), bTol = gap / b.moved.length();
   const double aSweep = std::abs(a.moved.sweep()), bSweep = std::abs(b.moved.sweep());
   double to = a.moved.fractionOf(crossing), from = b.moved.fractionOf(crossing);
-  if (lengthens) {
-    if (aSweep > 0 && to < 1 - aTol) to += kgeTurn / aSweep;
-    if (bSweep > 0 && from > bTol) from -= kgeTurn / bSweep;
-    if (!(to >= 1 - aTol && from <= bTol && (to - a.from) * aSweep < kgeTurn &&
-          (b.to - from) * bSweep < kgeTurn))
-      return false;
-  } else {
-    // The part by which a segment was lengthened closes the corner at its other end, and must stay.
-    const bool isOnA = to >= std::max(a.from, 0.0) - aTol && to <= a.to + aTol;
-    const bool isOnB = from >= b.from - bTol && from <= std::min(b.to, 1.0) + bTol;
-    if (!isOnA || !isOnB) return false;
-  }
+  if (aSweep > 0 && to < 1 - aTol) to += kgeTurn / aSweep;
+  if (bSweep > 0 && from > bTol) from -= kgeTurn / bSweep;
+  if (!(to >= 1 - aTol && from <= bTol && (to - a.from) * aSweep < kgeTurn &&
+        (b.to - from) * bSweep < kgeTurn))
+    return false;
   a.to = to;
   b.from = from;
   a.end = b.start = crossing;
   return true;
 }
 
-// Moves all segments of a closed path aside and joins them.
-class Border {
- public:
-  Border(const QvBulgePath& path, size_t kept, bool isOpen, const QvOffsetMeasures& measures)
-      : path_(path), kept_(kept), isOpen_(isOpen), measures_(measures) {
-    curves_.reserve(path.size());
-    for (const QvBulgeSegment& segment : path)
-      curves_.push_back(offsetOf(segment, measures.widened(), measures.gap));
-  }
+// Whether a segment of the source, or a vertex, is that near to all of these points. Then it is to all
+// between them too.
+bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points) {
+  const QvBulgeSegment chord{segment.start, segment.end};
+  if (segment.bulge != 0) reach -= std::abs(segment.bulge) * chord.length() / 2;
+  return reach > 0 && std::all_of(points.begin(), points.end(), [&](const KyGePoint2d& point) {
+           return (chord.closestPointTo(point) - point).lengthSqrd() <= reach * reach;
+         });
+}
 
-  std::vector<QvOffsetStep> steps() {
-    std::vector<std::optional<QvBulgeSegment>> behind(path_.size());
-    for (size_t i = 0; i < path_.size(); ++i) behind[i] = join(i, (i + 1) % path_.size());
-    std::vector<QvOffsetStep> steps;
-    steps.reserve(2 * path_.size());
-    for (size_t i = 0; i < path_.size(); ++i) {
-      const OffsetCurve& curve = curves_[i];
-      const KyGePoint2d &before = path_[i].start, &after = path_[i].end;
-      if (curve.isCollapsed) {
-        const KyGePoint2d center = before + curve.startTangent.perpVector() / path_[i].curvature();
-        steps.push_back({{curve.start, center}, {before, before}, kNoCurve});
-        steps.push_back({{center, curve.end}, {after, after}, kNoCurve});
-      } else {
-        const double from = std::max(curve.from, 0.0), to = std::min(curve.to, 1.0);
-        const double farthest = std::max(curve.from < 0 ? curve.start.distanceTo(before) : 0,
-                                         curve.to > 1 ? curve.end.distanceTo(after) : 0);
-        steps.push_back({{curve.start, curve.end, curve.moved.bulgeOfPart(curve.to - curve.from)},
-                         {path_[i].pointAt(from), path_[i].pointAt(to), path_[i].bulgeOfPart(to - from)},
-                         static_cast<uint32_t>(2 * i),
-                         farthest - measures_.widened()});
-      }
-      if (behind[i])
-        steps.push_back(
-            {*behind[i], {after, after}, behind[i]->isArc() ? static_cast<uint32_t>(2 * i + 1) : kNoCurve});
+// Whether points lie between a straight step and the path.
+bool isUnder(const QvOffsetStep& step, double depth, double gap, std::initializer_list<KyGePoint2d> points) {
+  if (step.segment.bulge != 0 || step.foot.bulge != 0) return false;
+  const KyGePoint2d corners[] = {step.segment.start, step.segment.end, step.foot.end, step.foot.start};
+  for (int i = 0; i < 4; ++i) {
+    const KyGeVector2d edge = corners[(i + 1) % 4] - corners[i];
+    const double most = (i == 0 ? -depth : gap) * edge.length();
+    for (const KyGePoint2d& point : points) {
+      if (!(edge.crossProduct(point - corners[i]) <= most)) return false;
     }
-    return steps;
   }
-
- private:
-  static constexpr uint32_t kNoCurve = QvGridEdge::kNoCurve;
-
-  // Makes two moved segments meet, or gives what must come between them: an arc, or the vertex itself.
-  std::optional<QvBulgeSegment> join(size_t in, size_t out) {
-    OffsetCurve &a = curves_[in], &b = curves_[out];
-    const KyGePoint2d& vertex = path_[in].end;
-    if (joinsSmoothly(a, b, measures_.gap)) return {};
-    const bool isEnd = isOpen_ && (in + 1 == kept_ || in + 1 == path_.size());
-    const bool isAway = isEnd || turnsAway(a, b, path_[in], path_[out], 1);
-    const bool isSharp = !isEnd && (!isAway || in < kept_);
-    if (isSharp) {
-      const std::optional<KyGePoint2d> crossing = crossingAt(vertex, a, b, measures_.widened());
-      if (crossing && !(isAway && crossing->distanceTo(vertex) > kLongestCorner * measures_.distance) &&
-          trimOffsetPair(a, b, *crossing, isAway, measures_.gap))
-        return {};
-    }
-    return isAway ? makeOffsetJoinArc(a, b, 1) : QvBulgeSegment{vertex, vertex};
-  }
-
-  const QvBulgePath& path_;
-  const size_t kept_;
-  const bool isOpen_;
-  const QvOffsetMeasures& measures_;
-  std::vector<OffsetCurve> curves_;
-};
+  return true;
+}
 
 }  // namespace
 
@@ -185,11 +134,88 @@ bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out) {
 
 std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
                                       const QvOffsetMeasures& measures) {
-  return Border(path, kept, isOpen, measures).steps();
+  // What isn't kept lies a little nearer, so that it hides nothing where both run together.
+  const auto distanceOf = [&](size_t i) { return measures.widened() - (i < kept ? 0 : measures.slack / 8); };
+  std::vector<OffsetCurve> curves;
+  curves.reserve(path.size());
+  for (size_t i = 0; i < path.size(); ++i) curves.push_back(offsetOf(path[i], distanceOf(i), measures.gap));
+
+  std::vector<bool> hasArcBehind(path.size());
+  for (size_t i = 0; i < path.size(); ++i) {
+    const size_t next = (i + 1) % path.size();
+    OffsetCurve &a = curves[i], &b = curves[next];
+    if (a.moved.end.distanceTo(b.moved.start) <= measures.gap) {
+      b.start = a.end;
+      continue;
+    }
+    const bool isEnd = isOpen && (i + 1 == kept || i + 1 == path.size());
+    if (!isEnd && !turnsAway(a, b, path[i], path[next])) continue;
+    const std::optional<KyGePoint2d> corner =
+        !isEnd && i < kept ? crossingAt(path[i].end, a, b, distanceOf(i)) : std::nullopt;
+    hasArcBehind[i] = !corner || corner->distanceTo(path[i].end) > kLongestCorner * measures.distance ||
+                      !lengthenTo(*corner, a, b, measures.gap);
+  }
+
+  std::vector<QvOffsetStep> steps;
+  steps.reserve(path.size() * 5 / 4);
+  for (size_t i = 0; i < path.size(); ++i) {
+    const OffsetCurve& curve = curves[i];
+    const uint32_t number = static_cast<uint32_t>(2 * i);
+    if (curve.isCollapsed) {
+      const KyGePoint2d center = path[i].start + curve.startTangent.perpVector() / path[i].curvature();
+      steps.push_back({{center, center}, path[i], QvRingCorner::kNoCurve});
+    } else {
+      steps.push_back(
+          {{curve.start, curve.end, curve.moved.bulgeOfPart(curve.to - curve.from)}, path[i], number});
+    }
+    if (hasArcBehind[i])
+      steps.push_back(
+          {joinArc(curve, curves[(i + 1) % path.size()]), {path[i].end, path[i].end}, number + 1});
+  }
+  return steps;
+}
+
+std::vector<QvOffsetStep> withoutDetours(const std::vector<QvOffsetStep>& steps,
+                                         const QvOffsetMeasures& measures) {
+  const double reach = measures.widened() + measures.gap;
+  // Whether a step of the path hides another one, and all of a way past it that begins or ends at `beyond`.
+  const auto hides = [&](const QvOffsetStep& by, const QvOffsetStep& step, const KyGePoint2d& beyond) {
+    const auto& [start, end, bulge] = step.segment;
+    const double height = bulge == 0 ? 0 : std::abs(bulge) * start.distanceTo(end) / 2;
+    return (isNear(by.foot, measures.distance - height, {start, end}) && isNear(by.foot, reach, {beyond})) ||
+           (isUnder(by, measures.slack / 4 + height, measures.gap, {start, end}) &&
+            isUnder(by, -measures.gap, measures.gap, {beyond}));
+  };
+  // Lets two straight steps end where they cross, if what is cut off is too near to one of them.
+  const auto cut = [&](QvOffsetStep& a, QvOffsetStep& b) {
+    KyGePoint2d crossing;
+    const bool isCornerCut = a.segment.bulge == 0 && b.segment.bulge == 0 &&
+                             (a.segment.end.x != b.segment.start.x || a.segment.end.y != b.segment.start.y) &&
+                             a.segment.crossExtended(b.segment, &crossing) == 1 &&
+                             std::abs(a.segment.fractionOf(crossing) - 0.5) < 0.5 &&
+                             std::abs(b.segment.fractionOf(crossing) - 0.5) < 0.5;
+    if (!isCornerCut) return;
+    const std::initializer_list<KyGePoint2d> loop{crossing, a.segment.end, b.segment.start};
+    if (isNear(a.foot, reach, loop) || isNear(b.foot, reach, loop) ||
+        isUnder(a, -measures.gap, measures.gap, loop) || isUnder(b, -measures.gap, measures.gap, loop))
+      a.segment.end = b.segment.start = crossing;
+  };
+  std::vector<QvOffsetStep> kept;
+  kept.reserve(steps.size());
+  for (size_t i = 0; i < steps.size(); ++i) {
+    QvOffsetStep step = steps[i];
+    while (kept.size() > 1 && hides(step, kept.back(), kept[kept.size() - 2].segment.end)) kept.pop_back();
+    if (!kept.empty()) {
+      if (i + 1 < steps.size() && hides(kept.back(), step, steps[i + 1].segment.start)) continue;
+      cut(kept.back(), step);
+    }
+    kept.push_back(step);
+  }
+  return kept;
 }
 
 QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance) {
   const size_t i = curve / 2, next = (i + 1) % path.size();
   const OffsetCurve a = offsetOf(path[i], distance, 0);
-  return curve % 2 ? makeOffsetJoinArc(a, offsetOf(path[next], distance, 0), 1) : a.moved;
+  return curve % 2 ? joinArc(a, offsetOf(path[next], distance, 0)) : a.moved;
 }

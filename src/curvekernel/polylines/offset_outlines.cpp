@@ -16,9 +16,7 @@
 
 namespace {
 
-constexpr uint32_t kNoCurve = QvGridEdge::kNoCurve;
-// So few steps are quickly crossed with each other.
-constexpr size_t kFew = 50;
+constexpr uint32_t kNoCurve = QvRingCorner::kNoCurve;
 
 QvCurveBoxes boxesOf(const QvBulgePath& path, double margin) {
   std::vector<KgeBox2d> boxes;
@@ -102,12 +100,7 @@ QvBulgePath reversed(const QvBulgePath& path) {
 class Offset {
  public:
   Offset(const QvBulgePath& source, const QvOffsetMeasures& measures)
-      : source_(source), measures_(measures), surroundings_(source), isClosed_(isClosedPath(source)) {
-    KgeBox2d box;
-    for (const QvBulgeSegment& segment : source) box.add(segment.box());
-    const double extent = box.longestSide() + 20 * measures.distance;
-    unit_ = std::max(measures.slack * 0x1p-20, extent * 0x1p-50);
-  }
+      : source_(source), measures_(measures), surroundings_(source), isClosed_(isClosedPath(source)) {}
 
   std::vector<QvBulgePath> outlines() {
     int least = 0;
@@ -127,11 +120,13 @@ class Offset {
       }
     }
     std::vector<std::pair<uint32_t, QvBulgePath>> found;
-    for (const std::vector<QvGridEdge>& ring : outlinesByWinding(chords(), least)) {
-      // Where steps were left out, there may be holes deep inside.
-      if (hasLeftOut_ &&
-          surroundings_.hold({placeOf(ring.front().start)}, measures_.distance + measures_.slack * 3 / 16))
-        continue;
+    for (const QvRing& ring : outlinesByWinding(chords(), least, 1e-4 * measures_.slack)) {
+      // Where detours were left out, there may be holes deep inside. They touch the outlines at most in a
+      // point.
+      int clear = 0;
+      for (size_t i = 0; i < ring.size() && clear < 2; ++i)
+        clear += !surroundings_.hold({ring[i].point}, measures_.distance + measures_.slack / 16);
+      if (clear < 2) continue;
       addOutlines(ring, found);
     }
     std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
@@ -152,67 +147,32 @@ class Offset {
     double length;
   };
 
-  QvGridPoint gridPointAt(const KyGePoint2d& point) const {
-    return {std::llround(point.x / unit_), std::llround(point.y / unit_)};
-  }
-  KyGePoint2d placeOf(const QvGridPoint& point) const { return {point.x * unit_, point.y * unit_}; }
-
-  // Adds the border of a closed path. Short steps that are surely too near to the source are left out: the
-  // border then runs along the path itself.
+  // Adds the border of a closed path.
   void addBorder(const QvBulgePath& path, uint32_t firstCurve) {
-    const size_t kept = firstCurve > 0 ? 0 : source_.size(), begin = border_.size();
-    const std::vector<QvOffsetStep> steps = offsetSteps(path, kept, !isClosed_, measures_);
-    bool isBelow = false, hasBegun = false;
-    double gone = 0;
-    KyGePoint2d at;
-    const auto goTo = [&](const KyGePoint2d point, uint32_t curve, double bulge = 0) {
-      if (hasBegun && (point.x != at.x || point.y != at.y)) border_.push_back({{at, point, bulge}, curve});
-      hasBegun = true;
-      at = point;
-    };
-    for (const QvOffsetStep& step : steps) {
+    const size_t kept = firstCurve > 0 ? 0 : source_.size();
+    const std::vector<QvOffsetStep> all = offsetSteps(path, kept, !isClosed_, measures_);
+
+    std::vector<QvOffsetStep> steps = withoutDetours(all, measures_);
+
+    for (size_t i = 0; i < steps.size(); ++i) {
+      const QvOffsetStep& step = steps[i];
+      // Eighths of a turn at most.
+      const int parts = static_cast<int>(std::abs(step.segment.sweep()) / (kgeTurn / 8)) + 1;
+      const double bulge = step.segment.bulgeOfPart(1.0 / parts);
       const uint32_t curve = step.curve == kNoCurve ? kNoCurve : step.curve + firstCurve;
-      const auto goAlong = [&](double from, double to) {
-        if (!(from < to)) return;
-        if (isBelow) goTo(step.foot.pointAt(from), kNoCurve);
-        isBelow = false;
-        goTo(from == 0 ? step.segment.start : step.segment.pointAt(from), kNoCurve);
-        // Eighths of a turn at most.
-        const int parts = static_cast<int>(std::abs(step.segment.sweep()) * (to - from) / (kgeTurn / 8)) + 1;
-        const double bulge = step.segment.bulgeOfPart((to - from) / parts);
-        for (int i = 1; i < parts; ++i)
-          goTo(step.segment.pointAt(from + (to - from) * i / parts), curve, bulge);
-        goTo(to == 1 ? step.segment.end : step.segment.pointAt(to), curve, bulge);
-      };
-      if (step.curve == kNoCurve && step.segment.hasEqualEnds()) {  // a vertex
-        goTo(step.segment.start, kNoCurve);
-        isBelow = true;
-        gone = 0;
-        continue;
+      KyGePoint2d at = step.segment.start;
+      for (int part = 1; part <= parts; ++part) {
+        const KyGePoint2d next = part < parts ? step.segment.pointAt(double(part) / parts) : step.segment.end;
+        border_.push_back({{at, next, bulge}, curve});
+        at = next;
       }
-      double from = 0;
-      const auto leaveOut = [&](double start, double end) {
-        goAlong(from, start);
-        from = end;
-        if (!isBelow) goTo(step.foot.pointAt(start), kNoCurve);
-        // Down there a few steps of the path may be one.
-        gone = isBelow ? gone + step.foot.length() * (end - start) : 0;
-        if (gone > measures_.distance / 4) {
-          goTo(step.foot.pointAt(end), kNoCurve);
-          gone = 0;
-        }
-        isBelow = hasLeftOut_ = true;
-      };
-      // Long steps stay whole: there can't be many in one place.
-      if (steps.size() >= kFew && step.segment.length() < measures_.distance / 2)
-        visitDeepParts(step, 0, 1, 4, leaveOut);
-      goAlong(from, 1);
+      const KyGePoint2d& next = steps[(i + 1) % steps.size()].segment.start;
+      if (next.x != at.x || next.y != at.y) border_.push_back({{at, next}, kNoCurve});
     }
-    if (border_.size() > begin) goTo(border_[begin].segment.start, kNoCurve);
   }
 
   // Makes chords of the border. They keep near to their arcs wherever something else is close.
-  std::vector<QvGridEdge> chords() {
+  std::vector<QvRing> chords() {
     const auto isCoarse = [this](const BorderPart& part) {
       const double height =
           std::abs(part.segment.bulge) * part.segment.start.distanceTo(part.segment.end) / 2;
@@ -254,34 +214,16 @@ class Offset {
       border_ = std::move(finer);
     } while (std::find(splits.begin(), splits.end(), true) != splits.end());
 
-    std::vector<QvGridEdge> edges;
-    edges.reserve(border_.size());
-    for (const auto& [segment, curve] : border_) {
-      const QvGridEdge edge{gridPointAt(segment.start), gridPointAt(segment.end), curve};
-      if (edge.start != edge.end) edges.push_back(edge);
+    std::vector<QvRing> rings;
+    bool continues = false;
+    for (size_t i = 0; i < border_.size(); ++i) {
+      const auto& [segment, curve] = border_[i];
+      if (!continues) rings.emplace_back();
+      rings.back().push_back({segment.start, curve});
+      continues = i + 1 < border_.size() && border_[i + 1].segment.start.x == segment.end.x &&
+                  border_[i + 1].segment.start.y == segment.end.y;
     }
-    return edges;
-  }
-
-  // Whether a part of a step, and all between it and the path, is surely too near to the source.
-  bool isDeep(const QvOffsetStep& step, double from, double to) {
-    const QvBulgeSegment &curve = step.segment, &foot = step.foot;
-    const KyGePoint2d start = curve.pointAt(from), end = curve.pointAt(to);
-    const double length = curve.length() * (to - from);
-    const double reach = measures_.distance - std::abs(curve.curvature()) * length * length / 8;
-    // What lies under a sharp corner may be farther off than the distance.
-    return step.beyond < measures_.slack / 32
-               ? surroundings_.hold({start, end}, reach)
-               : surroundings_.hold({start, end, foot.pointAt(from), foot.pointAt(to)}, reach);
-  }
-
-  template <class Visit>
-  void visitDeepParts(const QvOffsetStep& step, double from, double to, int halvings, const Visit& visit) {
-    if (isDeep(step, from, to)) return visit(from, to);
-    const double middle = (from + to) / 2;
-    if (halvings == 0 || !surroundings_.hold({step.segment.pointAt(middle)}, measures_.distance)) return;
-    visitDeepParts(step, from, middle, halvings - 1, visit);
-    visitDeepParts(step, middle, to, halvings - 1, visit);
+    return rings;
   }
 
   bool isKept(uint32_t curve) const { return curve < 2 * source_.size() - !isClosed_; }
@@ -293,7 +235,7 @@ class Offset {
   }
 
   // Makes a run of all edges that follow each other on one curve, without the tiny ones.
-  std::vector<Run> runsOf(const std::vector<QvGridEdge>& ring) const {
+  std::vector<Run> runsOf(const QvRing& ring) const {
     std::vector<Run> runs;
     const auto append = [&runs](const Run& run) {
       if (!runs.empty() && runs.back().curve == run.curve) {
@@ -309,9 +251,9 @@ class Offset {
       runs.front().length += runs.back().length;
       runs.pop_back();
     };
-    for (const QvGridEdge& edge : ring) {
-      const KyGePoint2d start = placeOf(edge.start), end = placeOf(edge.end);
-      append({edge.curve, start, end, start.distanceTo(end)});
+    for (size_t i = 0; i < ring.size(); ++i) {
+      const KyGePoint2d &start = ring[i].point, &end = ring[(i + 1) % ring.size()].point;
+      append({ring[i].curve, start, end, start.distanceTo(end)});
     }
     joinSeam();
     const std::vector<Run> all = std::exchange(runs, {});
@@ -339,8 +281,7 @@ class Offset {
     return fixed.pointAt(fixed.fractionOf(about));
   }
 
-  void addOutlines(const std::vector<QvGridEdge>& ring,
-                   std::vector<std::pair<uint32_t, QvBulgePath>>& found) const {
+  void addOutlines(const QvRing& ring, std::vector<std::pair<uint32_t, QvBulgePath>>& found) const {
     std::vector<Run> runs = runsOf(ring);
     if (runs.size() < 2) return;
     double kept = 0, other = 0;
@@ -419,10 +360,8 @@ class Offset {
   const QvOffsetMeasures& measures_;
   Surroundings surroundings_;
   const bool isClosed_;
-  double unit_;
   QvBulgePath loop_, back_;
   std::vector<BorderPart> border_;
-  bool hasLeftOut_ = false;
 };
 
 }  // namespace

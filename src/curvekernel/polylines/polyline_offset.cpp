@@ -219,7 +219,8 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   const KyGePoint2d sideAt = sidePoint.convertXYPlanar2d();
   if (mode == kQvOffsetThroughPoint) distance = sideOf(path, sideAt).distance;
   const double nearest = std::min(kNearestVertices, kNearestPart * std::abs(distance));
-  QvBulgePath source = withoutSmallLoops(mergeVerticesForOffset(path, nearest), std::abs(distance) / 10);
+  QvBulgePath source = mergeVerticesForOffset(path, nearest);
+  source = withoutSmallLoops(source, std::abs(distance) / 10);
   Side side = sideOf(source, sideAt);
   // Merging may have moved the path across a point that lies close to it.
   if (side.distance <= 2 * nearest) side = sideOf(path, sideAt);

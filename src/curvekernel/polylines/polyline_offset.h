@@ -85,14 +85,15 @@ QvBulgePath mergeLinesForOffset(const QvBulgePath& path, double deviation);
 struct QvOffsetStep {
   QvBulgeSegment segment;
   QvBulgeSegment foot;  // the part of the path that it was moved from, or the vertex
-  uint32_t curve;       // for `movedCurve`; `QvGridEdge::kNoCurve` for a step that is no part of the offset
-  double beyond = 0;    // how much farther than the distance a sharp corner lies from its vertex
+  uint32_t curve;       // for `movedCurve`; `QvRingCorner::kNoCurve` for a step that is no part of the offset
 };
 // Moves the segments of a closed path to the left, each joined with the next. Only the corners of the first
 // `kept` segments are sharp, the others round. An open source goes there and back: then `kept` is where it
 // turns.
 std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
                                       const QvOffsetMeasures& measures);
+std::vector<QvOffsetStep> withoutDetours(const std::vector<QvOffsetStep>& steps,
+                                         const QvOffsetMeasures& measures);
 // A segment of the path moved to the left (even numbers), or the arc around the vertex behind it (odd ones).
 QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance);
 // The outlines of what keeps the distance on the left of the source.

@@ -3,23 +3,18 @@
 #include <cstdint>
 #include <vector>
 
-// Outlines by winding numbers, on a grid of whole numbers. There every question has an exact answer, so
-// nothing hangs on tolerances: whatever the edges, the outlines close.
+#include "geometry/basics/kernel_box.h"
 
-struct QvGridPoint {
-  int64_t x, y;
-  auto operator<=>(const QvGridPoint&) const = default;
-};
-
-// A step of a closed path. Many steps may belong to one curve, known by a number.
-struct QvGridEdge {
+// A corner of a closed path of straight steps. Many steps may belong to one curve, known by a number.
+struct QvRingCorner {
   static constexpr uint32_t kNoCurve = UINT32_MAX;
 
-  QvGridPoint start, end;
-  uint32_t curve = kNoCurve;
+  KyGePoint2d point;
+  uint32_t curve = kNoCurve;  // of the step that begins here
 };
+using QvRing = std::vector<QvRingCorner>;
 
 // The outlines of the area around which closed paths run `least` times or more, counter-clockwise ones
-// counting positive. The area lies on the left of its outlines, which may touch but never cross. Where two
-// curves run together, the edge has the lower number. No coordinate may exceed 2^52.
-std::vector<std::vector<QvGridEdge>> outlinesByWinding(std::vector<QvGridEdge> edges, int least);
+// counting positive. The area lies on the left of its outlines. First all corners are moved a little at
+// random, by `shake` at most, so that paths cross but never touch.
+std::vector<QvRing> outlinesByWinding(const std::vector<QvRing>& paths, int least, double shake);
