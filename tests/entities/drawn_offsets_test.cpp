@@ -169,7 +169,7 @@ void judge(const KyDbPolyline& source, double distance, bool isInwards, double t
     found.add(ClipperLib::Area(gridPathOf(outline)) / kGrid / kGrid * ((side > 0) == isInwards ? 1 : -1),
               speck);
     for (size_t k = 0; k < outline.size(); k += outline.size() / 20 + 1)
-      EXPECT_GE(trueDistance(segments, outline[k].at(0.03)), 0.99 * distance);
+      EXPECT_GE(trueDistance(segments, outline[k].at(0.03)), 0.999 * distance);
   }
   EXPECT_NEAR(found.area, expected.area, tolerance + speck + 2e-3 * distance * length);
   EXPECT_EQ(found.count, expected.count);

@@ -278,6 +278,26 @@ TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
   }
 }
 
+// It ends where it began, but in another direction.
+TEST(SplineOffset, ClosesWithItsSpline) {
+  Corners cam;
+  for (int i = 0; i <= 60; ++i) {
+    const double angle = kgeTurn * (i % 60) / 60,
+                 radius = 40 + 10 * std::cos(angle) + 2 * std::sin(2 * angle);
+    cam.push_back({radius * std::cos(angle), radius * std::sin(angle)});
+  }
+  const auto spline = splineThrough(cam);
+  for (const KyGePoint2d& side : {KyGePoint2d(0, 0), KyGePoint2d(99, 0)}) {
+    MadeCurves made;
+    ASSERT_EQ(spline->getOffsetCurvesEx(5, made.curves, side), Kyad::eOk);
+    ASSERT_EQ(made.curves.length(), 1);
+    KyGePoint3d start, end;
+    made.at(0).getStartPoint(start);
+    made.at(0).getEndPoint(end);
+    EXPECT_LE(start.distanceTo(end), 1e-6);
+  }
+}
+
 // With a corner where it closes, so that its chords are what moves.
 TEST(SplineOffset, PointsCloseToTheCurveTellItsSide) {
   Corners corners;

@@ -102,22 +102,24 @@ class Offset {
   Offset(const QvBulgePath& source, const QvOffsetMeasures& measures)
       : source_(source), measures_(measures), surroundings_(source), isClosed_(isClosedPath(source)) {}
 
-  std::vector<QvBulgePath> outlines() {
+  std::vector<QvBulgePath> outlines(const std::vector<QvBulgePath>& loops) {
     int least = 0;
     if (!isClosed_) {
-      loop_ = source_;
+      QvBulgePath thereAndBack = source_;
       const QvBulgePath back = reversed(source_);
-      loop_.insert(loop_.end(), back.begin(), back.end());
-      addBorder(loop_, 0);
+      thereAndBack.insert(thereAndBack.end(), back.begin(), back.end());
+      addBorder(std::move(thereAndBack));
     } else {
-      loop_ = source_;
-      addBorder(loop_, 0);
+      addBorder(source_);
       if (touchesItself(source_, measures_.gap)) {
-        back_ = reversed(source_);
-        addBorder(back_, static_cast<uint32_t>(2 * loop_.size()));
+        addBorder(reversed(source_));
       } else if (areaOf(source_) > 0) {
         least = 1;
       }
+    }
+    for (const QvBulgePath& loop : loops) {
+      addBorder(loop);
+      addBorder(reversed(loop));
     }
     std::vector<std::pair<uint32_t, QvBulgePath>> found;
     for (const QvRing& ring : outlinesByWinding(chords(), least, 1e-4 * measures_.slack)) {
@@ -147,19 +149,17 @@ class Offset {
     double length;
   };
 
-  // Adds the border of a closed path.
-  void addBorder(const QvBulgePath& path, uint32_t firstCurve) {
-    const size_t kept = firstCurve > 0 ? 0 : source_.size();
-    const std::vector<QvOffsetStep> all = offsetSteps(path, kept, !isClosed_, measures_);
-
-    std::vector<QvOffsetStep> steps = withoutDetours(all, measures_);
-
+  // Adds the border of a closed path. The first one is the source.
+  void addBorder(QvBulgePath path) {
+    const bool isFirst = paths_.empty();
+    const std::vector<QvOffsetStep> steps = withoutDetours(
+        offsetSteps(path, isFirst ? source_.size() : 0, isFirst && !isClosed_, measures_), measures_);
     for (size_t i = 0; i < steps.size(); ++i) {
       const QvOffsetStep& step = steps[i];
       // Eighths of a turn at most.
       const int parts = static_cast<int>(std::abs(step.segment.sweep()) / (kgeTurn / 8)) + 1;
       const double bulge = step.segment.bulgeOfPart(1.0 / parts);
-      const uint32_t curve = step.curve == kNoCurve ? kNoCurve : step.curve + firstCurve;
+      const uint32_t curve = step.curve == kNoCurve ? kNoCurve : step.curve + curveCount_;
       KyGePoint2d at = step.segment.start;
       for (int part = 1; part <= parts; ++part) {
         const KyGePoint2d next = part < parts ? step.segment.pointAt(double(part) / parts) : step.segment.end;
@@ -169,14 +169,19 @@ class Offset {
       const KyGePoint2d& next = steps[(i + 1) % steps.size()].segment.start;
       if (next.x != at.x || next.y != at.y) border_.push_back({{at, next}, kNoCurve});
     }
+    curveCount_ += static_cast<uint32_t>(2 * path.size());
+    paths_.push_back(std::move(path));
   }
 
   // Makes chords of the border. They keep near to their arcs wherever something else is close.
   std::vector<QvRing> chords() {
+    // Whether an arc is far from its chord, and one of the two may lie on an outline.
     const auto isCoarse = [this](const BorderPart& part) {
-      const double height =
-          std::abs(part.segment.bulge) * part.segment.start.distanceTo(part.segment.end) / 2;
-      return height > measures_.slack / 32;
+      const auto& [start, end, bulge] = part.segment;
+      const double height = std::abs(bulge) * start.distanceTo(end) / 2;
+      // Very flat arcs would take too many chords.
+      const double most = std::max(measures_.slack / 32, 1e-7 / std::abs(part.segment.curvature()));
+      return height > most && !surroundings_.hold({start, end}, measures_.distance - height);
     };
     std::vector<bool> splits;
     do {
@@ -229,9 +234,9 @@ class Offset {
   bool isKept(uint32_t curve) const { return curve < 2 * source_.size() - !isClosed_; }
 
   QvBulgeSegment curveOf(uint32_t curve) const {
-    const uint32_t count = static_cast<uint32_t>(2 * loop_.size());
-    return curve < count ? movedCurve(loop_, curve, measures_.distance)
-                         : movedCurve(back_, curve - count, measures_.distance);
+    auto path = paths_.begin();
+    for (; curve >= 2 * path->size(); ++path) curve -= static_cast<uint32_t>(2 * path->size());
+    return movedCurve(*path, curve, measures_.distance);
   }
 
   // Makes a run of all edges that follow each other on one curve, without the tiny ones.
@@ -360,12 +365,14 @@ class Offset {
   const QvOffsetMeasures& measures_;
   Surroundings surroundings_;
   const bool isClosed_;
-  QvBulgePath loop_, back_;
+  std::vector<QvBulgePath> paths_;
+  uint32_t curveCount_ = 0;  // of all paths
   std::vector<BorderPart> border_;
 };
 
 }  // namespace
 
-std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, const QvOffsetMeasures& measures) {
-  return Offset(source, measures).outlines();
+std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, const std::vector<QvBulgePath>& loops,
+                                        const QvOffsetMeasures& measures) {
+  return Offset(source, measures).outlines(loops);
 }

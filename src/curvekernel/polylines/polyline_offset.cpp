@@ -157,9 +157,11 @@ QvBulgePath mergeLinesForOffset(const QvBulgePath& path, double deviation) {
   return merged;
 }
 
-// A closed path without its loops that are no longer than `longest`: they come from ends that don't quite
-// fit, and would take the place of a corner.
-static QvBulgePath withoutSmallLoops(QvBulgePath path, double longest) {
+namespace {
+
+// A closed path without its loops that are no longer than `longest`, which are appended to `loops`. They come
+// from ends that don't quite fit, and would take the place of a corner.
+QvBulgePath withoutSmallLoops(QvBulgePath path, double longest, std::vector<QvBulgePath>& loops) {
   struct Loop {
     int32_t first, last;
     double from, to;  // fractions of these segments
@@ -168,13 +170,15 @@ static QvBulgePath withoutSmallLoops(QvBulgePath path, double longest) {
   while (isClosedPath(path)) {
     std::vector<KgeBox2d> around;
     std::vector<double> lengths{0};
+    around.reserve(path.size() * 4 / 3 + 16);  // the tree adds its upper levels
+    lengths.reserve(path.size() + 1);
     for (const QvBulgeSegment& segment : path) {
       around.push_back(segment.box());
       lengths.push_back(lengths.back() + segment.length());
     }
     const QvCurveBoxes boxes(std::move(around), QvCurveBoxes::kChain);
-    std::vector<Loop> loops;
-    std::optional<Loop> whole;  // all else is a loop
+    std::vector<Loop> small;
+    std::optional<Loop> large;  // all else is a small loop
     boxes.visitOverlappingPairs(boxes, [&](int32_t i, int32_t k) {
       if (k == i + 1 || (i == 0 && k + 1 == static_cast<int32_t>(path.size()))) return;
       KyGePoint2d points[2];
@@ -182,34 +186,34 @@ static QvBulgePath withoutSmallLoops(QvBulgePath path, double longest) {
         const double from = path[i].fractionOf(points[n]), to = path[k].fractionOf(points[n]);
         if (!(from > 0 && from < 1 && to > 0 && to < 1)) continue;
         const double between = lengths[k] + to * path[k].length() - lengths[i] - from * path[i].length();
-        if (between <= longest) loops.push_back({i, k, from, to, points[n]});
-        if (lengths.back() - between <= longest) whole = {i, k, from, to, points[n]};
+        if (between <= longest) small.push_back({i, k, from, to, points[n]});
+        if (lengths.back() - between <= longest) large = {i, k, from, to, points[n]};
       }
     });
+    if (large) small = {*large};
+    if (small.empty()) break;
+    std::sort(small.begin(), small.end(), [](const Loop& a, const Loop& b) { return a.first < b.first; });
     QvBulgePath rest;
-    if (whole) {
-      const auto& [first, last, from, to, point] = *whole;
-      rest.push_back({point, path[first].end, path[first].bulgeOfPart(1 - from)});
-      rest.insert(rest.end(), path.begin() + first + 1, path.begin() + last);
-      rest.push_back({path[last].start, point, path[last].bulgeOfPart(to)});
-    } else if (!loops.empty()) {
-      std::sort(loops.begin(), loops.end(), [](const Loop& a, const Loop& b) { return a.first < b.first; });
-      int32_t next = 0;
-      for (const auto& [first, last, from, to, point] : loops) {
-        if (first < next) continue;  // for the next round
-        rest.insert(rest.end(), path.begin() + next, path.begin() + first);
-        rest.push_back({path[first].start, point, path[first].bulgeOfPart(from)});
-        rest.push_back({point, path[last].end, path[last].bulgeOfPart(1 - to)});
-        next = last + 1;
-      }
-      rest.insert(rest.end(), path.begin() + next, path.end());
-    } else {
-      break;
+    int32_t next = 0;
+    for (const auto& [first, last, from, to, point] : small) {
+      if (first < next) continue;  // for the next round
+      const QvBulgeSegment &in = path[first], &out = path[last];
+      QvBulgePath& loop = loops.emplace_back(1, QvBulgeSegment{point, in.end, in.bulgeOfPart(1 - from)});
+      loop.insert(loop.end(), path.begin() + first + 1, path.begin() + last);
+      loop.push_back({out.start, point, out.bulgeOfPart(to)});
+      rest.insert(rest.end(), path.begin() + next, path.begin() + first);
+      rest.push_back({in.start, point, in.bulgeOfPart(from)});
+      rest.push_back({point, out.end, out.bulgeOfPart(1 - to)});
+      next = last + 1;
     }
+    rest.insert(rest.end(), path.begin() + next, path.end());
+    if (large) std::swap(rest, loops.back());
     path = std::move(rest);
   }
   return path;
 }
+
+}  // namespace
 
 int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& sidePoint, int mode,
                    std::vector<QvBulgePath>& outlines, bool flip) {
@@ -219,8 +223,9 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   const KyGePoint2d sideAt = sidePoint.convertXYPlanar2d();
   if (mode == kQvOffsetThroughPoint) distance = sideOf(path, sideAt).distance;
   const double nearest = std::min(kNearestVertices, kNearestPart * std::abs(distance));
-  QvBulgePath source = mergeVerticesForOffset(path, nearest);
-  source = withoutSmallLoops(source, std::abs(distance) / 10);
+  std::vector<QvBulgePath> loops;
+  QvBulgePath source =
+      withoutSmallLoops(mergeVerticesForOffset(path, nearest), std::abs(distance) / 10, loops);
   Side side = sideOf(source, sideAt);
   // Merging may have moved the path across a point that lies close to it.
   if (side.distance <= 2 * nearest) side = sideOf(path, sideAt);
@@ -238,9 +243,12 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   // on the left.
   const double sense = (side.isLeft != flip) == (distance > 0) ? 1 : -1;
   const KyGePoint2d base = source.front().start;
-  place(source, sense,
-        [&](const KyGePoint2d& p) { return KyGePoint2d(p.x - base.x, (p.y - base.y) * sense); });
-  std::vector<QvBulgePath> found = offsetOutlines(source, measures);
+  const auto toOrigin = [&](const KyGePoint2d& p) {
+    return KyGePoint2d(p.x - base.x, (p.y - base.y) * sense);
+  };
+  place(source, sense, toOrigin);
+  for (QvBulgePath& loop : loops) place(loop, sense, toOrigin);
+  std::vector<QvBulgePath> found = offsetOutlines(source, loops, measures);
   for (QvBulgePath& outline : found) {
     place(outline, sense,
           [&](const KyGePoint2d& p) { return KyGePoint2d(p.x + base.x, p.y * sense + base.y); });

@@ -96,5 +96,7 @@ std::vector<QvOffsetStep> withoutDetours(const std::vector<QvOffsetStep>& steps,
                                          const QvOffsetMeasures& measures);
 // A segment of the path moved to the left (even numbers), or the arc around the vertex behind it (odd ones).
 QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance);
-// The outlines of what keeps the distance on the left of the source.
-std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, const QvOffsetMeasures& measures);
+// The outlines of what keeps the distance on the left of the source, and on both sides of the loops that were
+// cut off it.
+std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, const std::vector<QvBulgePath>& loops,
+                                        const QvOffsetMeasures& measures);

@@ -183,7 +183,13 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
   Bridge::KyGeNurbCurve2dOffset(&planeCurve(), distance, sidePoint.convertXYPlanar2d(), fitted,
                                 std::min(std::max(1e-6, fine), finest));
   std::unique_ptr<KyGeNurbCurve2d> offset(fitted);
-  if (offset && (distance == 0 || keepsDistance(*offset, samples, std::abs(distance), finest))) {
+  const auto closes = [same =
+                           std::max(1e-6, 2 * roundingAt({box.min, box.max}))](const KyGeNurbCurve2d& curve) {
+    return curve.startPoint().distanceTo(curve.endPoint()) <= same;
+  };
+  // Where a closed spline has a corner, only a polyline can fill it.
+  if (offset && (closes(*offset) || !closes(planeCurve())) &&
+      (distance == 0 || keepsDistance(*offset, samples, std::abs(distance), finest))) {
     curves.append(newSpline(offset.release()));
     return Kyad::eOk;
   }
