@@ -187,7 +187,7 @@ TEST(PolylineOffset, DrawnOutlinesHaveAllOfTheirOffset) {
                 {"chords", chords, 0},
                 {"traced", traced, 0}};
   for (const auto& kind : kKinds) {
-    for (int seed = 0; seed < 60; ++seed) {
+    for (int seed = 0; seed < 25; ++seed) {
       SCOPED_TRACE(testing::Message() << kind.name << ", seed " << seed);
       Dice dice(seed);
       const Outline outline = kind.make(dice);

@@ -180,7 +180,7 @@ class Offset {
       const auto& [start, end, bulge] = part.segment;
       const double height = std::abs(bulge) * start.distanceTo(end) / 2;
       // Very flat arcs would take too many chords.
-      const double most = std::max(measures_.slack / 32, 1e-7 / std::abs(part.segment.curvature()));
+      const double most = std::max(measures_.slack / 32, 1e-8 / std::abs(part.segment.curvature()));
       return height > most && !surroundings_.hold({start, end}, measures_.distance - height);
     };
     std::vector<bool> splits;
