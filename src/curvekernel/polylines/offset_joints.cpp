@@ -5,15 +5,14 @@
 //
 //  - Where the path runs on smoothly, the moved segments meet already.
 //  - Where it turns away from its offset, they are lengthened until they meet, or get an arc between them.
-//  - Where it turns towards its offset, they cross. Both stay whole, and a line leads back from the one to
-//  the
-//    other. So the border has a loop there, which runs the wrong way around what is too near anyway.
+//  - Where it turns towards its offset, they end where they cross. If one is too short for that, a line leads
+//    back from the one to the other, and the border has a loop around what is too near anyway.
 //
 //      the path turns away           the path turns towards its offset
 //      . . . . . . . .                            .   |
-//                    .               . . . . . . .+.. |
-//      -----------+  .                            .  /|
-//                 |  .                            . / |
+//                    .                            .   |
+//      -----------+  .               . . . . . . ..   |
+//                 |  .                                |
 //                 |  .               -----------------+
 //
 // A rough path has many such loops, and they would all have to be crossed with each other.
@@ -80,17 +79,24 @@ std::optional<KyGePoint2d> crossingAt(const KyGePoint2d& vertex, const OffsetCur
   return points[count == 2 && points[1].distanceTo(vertex) < points[0].distanceTo(vertex)];
 }
 
-// Lengthens both segments to a crossing of their lines or circles, if it lies beyond the end of the first and
-// before the start of the second.
-bool lengthenTo(const KyGePoint2d& crossing, OffsetCurve& a, OffsetCurve& b, double gap) {
+// Lets both segments end at a crossing of their lines or circles. With `lengthens` it must lie beyond the end
+// of the first and before the start of the second, else on both.
+bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing, bool lengthens, double gap) {
   const double aTol = gap / a.moved.length(), bTol = gap / b.moved.length();
   const double aSweep = std::abs(a.moved.sweep()), bSweep = std::abs(b.moved.sweep());
   double to = a.moved.fractionOf(crossing), from = b.moved.fractionOf(crossing);
-  if (aSweep > 0 && to < 1 - aTol) to += kgeTurn / aSweep;
-  if (bSweep > 0 && from > bTol) from -= kgeTurn / bSweep;
-  if (!(to >= 1 - aTol && from <= bTol && (to - a.from) * aSweep < kgeTurn &&
-        (b.to - from) * bSweep < kgeTurn))
-    return false;
+  if (lengthens) {
+    if (aSweep > 0 && to < 1 - aTol) to += kgeTurn / aSweep;
+    if (bSweep > 0 && from > bTol) from -= kgeTurn / bSweep;
+    if (!(to >= 1 - aTol && from <= bTol && (to - a.from) * aSweep < kgeTurn &&
+          (b.to - from) * bSweep < kgeTurn))
+      return false;
+  } else {
+    // The part by which a segment was lengthened closes the corner at its other end, and must stay.
+    const bool isOnA = to >= std::max(a.from, 0.0) - aTol && to <= a.to + aTol;
+    const bool isOnB = from >= b.from - bTol && from <= std::min(b.to, 1.0) + bTol;
+    if (!isOnA || !isOnB) return false;
+  }
   a.to = to;
   b.from = from;
   a.end = b.start = crossing;
@@ -149,11 +155,14 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool
       continue;
     }
     const bool isEnd = isOpen && (i + 1 == kept || i + 1 == path.size());
-    if (!isEnd && !turnsAway(a, b, path[i], path[next])) continue;
+    const bool isAway = isEnd || turnsAway(a, b, path[i], path[next]);
+    const bool isSharp = !isEnd && (!isAway || i < kept);
     const std::optional<KyGePoint2d> corner =
-        !isEnd && i < kept ? crossingAt(path[i].end, a, b, distanceOf(i)) : std::nullopt;
-    hasArcBehind[i] = !corner || corner->distanceTo(path[i].end) > kLongestCorner * measures.distance ||
-                      !lengthenTo(*corner, a, b, measures.gap);
+        isSharp ? crossingAt(path[i].end, a, b, distanceOf(i)) : std::nullopt;
+    const bool isTooFar =
+        isAway && corner && corner->distanceTo(path[i].end) > kLongestCorner * measures.distance;
+    const bool meets = corner && !isTooFar && trimOffsetPair(a, b, *corner, isAway, measures.gap);
+    hasArcBehind[i] = isAway && !meets;
   }
 
   std::vector<QvOffsetStep> steps;

@@ -263,7 +263,7 @@ class Offset {
     joinSeam();
     const std::vector<Run> all = std::exchange(runs, {});
     for (const Run& run : all) {
-      if (run.length > 0.2 * measures_.slack) append(run);
+      if (run.length > (run.curve == kNoCurve ? 20 : 0.2) * measures_.slack) append(run);
     }
     joinSeam();
     return runs;
