@@ -103,17 +103,7 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
   return true;
 }
 
-// Whether a segment of the source, or a vertex, is that near to all of these points. Then it is to all
-// between them too.
-bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points) {
-  const QvBulgeSegment chord{segment.start, segment.end};
-  if (segment.bulge != 0) reach -= std::abs(segment.bulge) * chord.length() / 2;
-  return reach > 0 && std::all_of(points.begin(), points.end(), [&](const KyGePoint2d& point) {
-           return (chord.closestPointTo(point) - point).lengthSqrd() <= reach * reach;
-         });
-}
-
-// Whether points lie between a straight step and the path.
+// Whether points lie between a straight step and the path, deeper than `depth`.
 bool isUnder(const QvOffsetStep& step, double depth, double gap, std::initializer_list<KyGePoint2d> points) {
   if (step.segment.bulge != 0 || step.foot.bulge != 0) return false;
   const KyGePoint2d corners[] = {step.segment.start, step.segment.end, step.foot.end, step.foot.start};
@@ -128,6 +118,14 @@ bool isUnder(const QvOffsetStep& step, double depth, double gap, std::initialize
 }
 
 }  // namespace
+
+bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points) {
+  const QvBulgeSegment chord{segment.start, segment.end};
+  if (segment.bulge != 0) reach -= std::abs(segment.bulge) * chord.length() / 2;
+  return reach > 0 && std::all_of(points.begin(), points.end(), [&](const KyGePoint2d& point) {
+           return (chord.closestPointTo(point) - point).lengthSqrd() <= reach * reach;
+         });
+}
 
 bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out) {
   // Not so far off that an arc has turned much.

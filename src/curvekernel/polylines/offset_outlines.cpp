@@ -8,8 +8,8 @@
 // Moved aside and joined, a closed path that doesn't cross itself runs once around each place that keeps the
 // distance on its left (or, if that is the outside, not at all), and once less often around every place that
 // is too near, for each of the segments that it is too near to. So the outlines lie where the winding number
-// changes, whatever loops the border has. They are found on a grid, with arcs as chords, and `Outline` then
-// makes exact curves of them again.
+// changes, whatever loops the border has. They are found with arcs as chords, and then made exact curves
+// again.
 //
 // Other paths are moved aside on both sides, there and back. Of their outlines only what comes from the first
 // side is kept.
@@ -30,24 +30,18 @@ class Surroundings {
  public:
   explicit Surroundings(const QvBulgePath& source) : source_(source), boxes_(boxesOf(source, 0)) {}
 
-  // Whether one segment of the source is that near to all of these points. Then it is to all between them
-  // too.
+  // Whether one segment of the source is that near to all of these points.
   bool hold(std::initializer_list<KyGePoint2d> points, double reach) {
-    const double reachSqrd = reach > 0 ? reach * reach : 0;
-    const auto isNear = [&](int32_t index) {
-      const QvBulgeSegment chord{source_[index].start, source_[index].end};
-      const double rest = reach - std::abs(source_[index].bulge) * chord.length() / 2;
-      const bool holds = rest > 0 && std::all_of(points.begin(), points.end(), [&](const KyGePoint2d& point) {
-                           return (chord.closestPointTo(point) - point).lengthSqrd() < rest * rest;
-                         });
-      if (holds) lastNear_ = index;
-      return holds;
+    const auto holds = [&](int32_t index) {
+      if (!isNear(source_[index], reach, points)) return false;
+      lastNear_ = index;
+      return true;
     };
-    const auto mayHold = [&](const KgeBox2d& box) {
+    const auto mayHold = [&, reachSqrd = reach > 0 ? reach * reach : 0](const KgeBox2d& box) {
       return std::all_of(points.begin(), points.end(),
-                         [&](const KyGePoint2d& point) { return distanceSqrd(box, point) < reachSqrd; });
+                         [&](const KyGePoint2d& point) { return distanceSqrd(box, point) <= reachSqrd; });
     };
-    return isNear(lastNear_) || boxes_.any(mayHold, isNear);
+    return holds(lastNear_) || boxes_.any(mayHold, holds);
   }
 
  private:

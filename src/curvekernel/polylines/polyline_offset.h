@@ -11,14 +11,13 @@
 //  2. The side point tells the side. `mergeLinesForOffset` makes one line of those that run on in one
 //     direction. The path is moved to the origin, and mirrored if need be: from then on the offset lies on
 //     its left.
+//     A closed path also loses small loops, which would take the place of a corner.
 //  3. `offsetSteps` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
 //     That gives a single closed path, which may cross itself and come too near to the source. An open source
-//     goes there and back.
-//  4. `outlinesByWinding` (winding_outlines.h) finds where that path bounds what keeps the distance, on a
-//  grid
-//     of whole numbers, with arcs as chords.
-//  5. `offsetOutlines` (offset_outlines.cpp) does these two steps, makes exact curves of the chords again,
-//  and
+//     goes there and back. `withoutDetours` leaves out what neighbours hide.
+//  4. `outlinesByWinding` (winding_outlines.h) finds where that path bounds what keeps the distance, with
+//     chords for arcs.
+//  5. `offsetOutlines` (offset_outlines.cpp) does steps 3 and 4, makes exact curves of the chords again, and
 //     keeps what lies on the side of the offset.
 //
 // Where a source is narrower than twice the distance, its two sides pass each other. What lies between them
@@ -64,6 +63,10 @@ inline bool isClosedPath(const QvBulgePath& path) {
   return path.front().start.x == path.back().end.x && path.front().start.y == path.back().end.y;
 }
 
+// Whether a segment of the source, or a vertex, is that near to all of these points. Then it is to all
+// between them too.
+bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points);
+
 // Whether a path turns back at a vertex, given the directions before and behind it.
 inline bool isCusp(const KyGeVector2d& arriving, const KyGeVector2d& leaving) {
   return arriving.dotProduct(leaving) < -1 + 1e-4;
@@ -92,6 +95,8 @@ struct QvOffsetStep {
 // turns.
 std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
                                       const QvOffsetMeasures& measures);
+// Leaves out steps that one of their neighbours hides, and ends straight ones where they cross. The steps run
+// from one to the next in straight lines. There may be holes now in what is too near, but only inside.
 std::vector<QvOffsetStep> withoutDetours(const std::vector<QvOffsetStep>& steps,
                                          const QvOffsetMeasures& measures);
 // A segment of the path moved to the left (even numbers), or the arc around the vertex behind it (odd ones).
