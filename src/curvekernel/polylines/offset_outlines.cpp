@@ -167,51 +167,54 @@ class Offset {
     paths_.push_back(std::move(path));
   }
 
+  // Whether an arc is far from its chord, and one of the two may lie on an outline.
+  bool isCoarse(const QvBulgeSegment& arc) {
+    if (arc.bulge == 0) return false;
+    const double height = std::abs(arc.bulge) * arc.start.distanceTo(arc.end) / 2;
+    // Very flat arcs would take too many chords.
+    const double most = std::max(measures_.slack / 32, 1e-8 / std::abs(arc.curvature()));
+    return height > most && !surroundings_.hold({arc.start, arc.end}, measures_.distance - height);
+  }
+
+  // Whether the second part goes on where the first one ends, and doesn't run back along it.
+  bool goesOn(int32_t i, int32_t k) const {
+    const QvBulgeSegment &a = border_[i].segment, &b = border_[k].segment;
+    return k == i + 1 && a.end.x == b.start.x && a.end.y == b.start.y &&
+           a.tangentAt(1).dotProduct(b.tangentAt(0)) > -0.1;
+  }
+
   // Makes chords of the border. They keep near to their arcs wherever something else is close.
   std::vector<QvRing> chords() {
-    // Whether an arc is far from its chord, and one of the two may lie on an outline.
-    const auto isCoarse = [this](const BorderPart& part) {
-      const auto& [start, end, bulge] = part.segment;
-      const double height = std::abs(bulge) * start.distanceTo(end) / 2;
-      // Very flat arcs would take too many chords.
-      const double most = std::max(measures_.slack / 32, 1e-8 / std::abs(part.segment.curvature()));
-      return height > most && !surroundings_.hold({start, end}, measures_.distance - height);
-    };
-    std::vector<bool> splits;
-    do {
-      std::vector<KgeBox2d> around;
-      around.reserve(border_.size() * 4 / 3 + 16);
-      std::vector<bool> coarse;
-      for (const BorderPart& part : border_) {
-        around.push_back(part.segment.box());
-        coarse.push_back(isCoarse(part));
-      }
-      splits.assign(border_.size(), false);
-      if (std::find(coarse.begin(), coarse.end(), true) == coarse.end()) break;
-      const QvCurveBoxes boxes(std::move(around), QvCurveBoxes::kChain);
-      boxes.visitOverlappingPairs(boxes, [&](int32_t i, int32_t k) {
-        if (!(coarse[i] && !splits[i]) && !(coarse[k] && !splits[k])) return;
-        // Neighbours meet where they should, unless one runs back along the other.
-        const QvBulgeSegment &a = border_[i].segment, &b = border_[k].segment;
-        const bool follows = k == i + 1 && a.end.x == b.start.x && a.end.y == b.start.y;
-        if (follows && a.tangentAt(1).dotProduct(b.tangentAt(0)) > -0.1) return;
-        if (coarse[i]) splits[i] = true;
-        if (coarse[k]) splits[k] = true;
-      });
+    std::vector<bool> coarse;
+    for (const BorderPart& part : border_) coarse.push_back(isCoarse(part.segment));
+    while (std::find(coarse.begin(), coarse.end(), true) != coarse.end()) {
+      QvBulgePath segments;
+      for (const BorderPart& part : border_) segments.push_back(part.segment);
+      const QvCurveBoxes boxes = boxesOf(segments, 0);
       std::vector<BorderPart> finer;
-      for (size_t i = 0; i < border_.size(); ++i) {
+      std::vector<bool> finerCoarse;
+      for (int32_t i = 0; i < static_cast<int32_t>(border_.size()); ++i) {
         const auto& [segment, curve] = border_[i];
-        if (splits[i]) {
-          const KyGePoint2d middle = segment.pointAt(0.5);
-          const double bulge = segment.bulgeOfPart(0.5);
-          finer.push_back({{segment.start, middle, bulge}, curve});
-          finer.push_back({{middle, segment.end, bulge}, curve});
-        } else {
+        const auto overlaps = [box = segment.box()](const KgeBox2d& other) {
+          return boxesOverlap(box, other);
+        };
+        const auto isAnother = [&](int32_t k) { return k != i && !goesOn(i, k) && !goesOn(k, i); };
+        if (!coarse[i] || !boxes.any(overlaps, isAnother)) {
           finer.push_back(border_[i]);
+          finerCoarse.push_back(false);
+          continue;
+        }
+        const KyGePoint2d middle = segment.pointAt(0.5);
+        const double bulge = segment.bulgeOfPart(0.5);
+        for (const QvBulgeSegment& half :
+             {QvBulgeSegment{segment.start, middle, bulge}, {middle, segment.end, bulge}}) {
+          finer.push_back({half, curve});
+          finerCoarse.push_back(isCoarse(half));
         }
       }
       border_ = std::move(finer);
-    } while (std::find(splits.begin(), splits.end(), true) != splits.end());
+      coarse = std::move(finerCoarse);
+    }
 
     std::vector<QvRing> rings;
     bool continues = false;
