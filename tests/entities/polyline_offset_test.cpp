@@ -55,6 +55,7 @@ TEST(PolylineOffset, SimpleShapesHaveTheirExactAreas) {
   const Corners rounded{{1, 0},  {9, 0, quarter},  {10, 1}, {10, 9, quarter},
                         {9, 10}, {1, 10, quarter}, {0, 9},  {0, 1, quarter}};
   const Corners circle{{0, 0, 1}, {10, 0, 1}};
+  const Corners needle{{0, 0}, {100, 9}, {0, 18}};  // its tip would lie 11 distances farther out
   const struct {
     const Corners& corners;
     double inwards;
@@ -93,6 +94,7 @@ TEST(PolylineOffset, SimpleShapesHaveTheirExactAreas) {
       {circle, 2, {9 * pi}, 3},
       {circle, 5, {}},
       {circle, 6, {}},
+      {needle, -1, {1122.477488}, 5},
   };
   for (Setting setting : kSettings) {
     setting.size /= 10;
