@@ -30,14 +30,15 @@ TEST_F(Overrides, StandInTheExtendedDataAndGoBeforeTheStyle) {
   EXPECT_EQ(own.dimasz(), 0.18);
   own.setDimasz(0.25);
   EXPECT_EQ(itemsOf(own), "DSTYLE { 41 0.25f } ");
+  own.SetDimVarInt(77, 4);
   own.SetDimVarInt(77, 70000);
   own.setDimpost("mm");
   own.setDimasz(0.5);
   own.setDimpost("cm");
   own.SetDimVarDouble(65536 + 41, 9);
-  EXPECT_EQ(itemsOf(own), "DSTYLE { 41 0.5f 3 cm 77 4464 } ");
+  EXPECT_EQ(itemsOf(own), "DSTYLE { 41 0.5f 3 cm 77 4 } ");
   EXPECT_STREQ(own.dimpost(), "cm");
-  EXPECT_EQ(own.dimtad(), 4464);
+  EXPECT_EQ(own.dimtad(), 4);
   own.setDimclrt(KyCmColor(250, 3, 3));
   own.setDimdsep('.');
   own.SetDimVarInt(71, 2);

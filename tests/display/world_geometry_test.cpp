@@ -101,7 +101,7 @@ TEST_F(WorldGeometry, PatternsAreScaledAndBeginWithADash) {
   EXPECT_EQ(patternOf(gapFirst, 3).dashes, (std::vector<double>{30, -12}));
   EXPECT_EQ(patternOf(gapFirst).longestGap, 4);
   EXPECT_TRUE(patternOf(dotted).hasTinyDashes);
-  EXPECT_EQ(patternOf(gapFirst, 1e-4).dashes[0], traits.getMinLinetypeLen());
+  EXPECT_EQ(patternOf(gapFirst, 5e-6).dashes[0], traits.getMinLinetypeLen());
   {
     const QvSetViewPortLinetypeSclae inViewport(&traits, 10);
     EXPECT_EQ(patternOf(gapFirst).dashes[0], 50);

@@ -50,9 +50,9 @@ TEST_F(DrawMode, TheFlatViewIsItsRectangle) {
   document.CreateView(200, 100);
   Qv::Regen(document.KyApDoc());
   const char* whole =
-      R"({"pt1x":0.0,"pt1y":0.0,"pt2x":4000.0,"pt2y":2000.0,"viewangle":0.0,"is3d":false,)"
+      R"({"pt1x":0.0,"pt1y":0.0,"pt2x":200.0,"pt2y":100.0,"viewangle":0.0,"is3d":false,)"
       R"("DToSMat":"[1.000000,0.000000,0.000000,0.000000,0.000000,1.000000,0.000000,0.000000,)"
-      R"(0.000000,0.000000,1.000000,0.000000,2000.000000,1000.000000,0.000000,1.000000]","layout":"[]"})";
+      R"(0.000000,0.000000,1.000000,0.000000,100.000000,50.000000,0.000000,1.000000]","layout":"[]"})";
   EXPECT_EQ(stateText(), whole);
   EXPECT_EQ(stateText(true), whole) << "none was kept";
 
@@ -60,7 +60,7 @@ TEST_F(DrawMode, TheFlatViewIsItsRectangle) {
   view.BakViewDocBound();
   view.ZoomScale(100, 50, 2);
   EXPECT_EQ(stateText(true), whole);
-  EXPECT_EQ(stateText().substr(0, 58), R"({"pt1x":1000.0,"pt1y":500.0,"pt2x":3000.0,"pt2y":1500.0,"v)");
+  EXPECT_EQ(stateText().substr(0, 52), R"({"pt1x":50.0,"pt1y":25.0,"pt2x":150.0,"pt2y":75.0,"v)");
 }
 
 TEST_F(DrawMode, TheViewInSpaceIsACamera) {

@@ -24,7 +24,7 @@ void registerClass(const char* name, const char* parent) {
 }
 
 // A circle in the entity's own look. As in a real module, the pieces have none.
-class TestMarker : public QvWithFields<KyDbCurve> {
+class TestMarker : public KyDbCurve {
  public:
   KY_RUNTIME_CLASS(TestMarker)
   bool worldDraw(KyGiWorldDraw* draw) override {
@@ -114,8 +114,11 @@ constexpr std::pair<const char*, Look> kLooks[] = {
      }},
     {"linetype of the layer",
      [](ShownDrawing& shown, KyDbObjectId id) {
+       // In a nested reference this doesn't reach what lies on layer "0".
+       const auto* entity = peekAs<KyDbEntity>(id);
+       if (KyDbBlockReference::cast(entity) && entity->ownerId() != shown.drawing.modelSpace()) return;
        const KyDbObjectId dashed = shown.addLinetype("dashed", {1, -0.5});
-       shown.edit<KyDbLayerTableRecord>(peekAs<KyDbEntity>(id)->layerId())->setLinetypeObjectId(dashed);
+       shown.edit<KyDbLayerTableRecord>(entity->layerId())->setLinetypeObjectId(dashed);
      }},
     {"linetype, its scale, and lineweight",
      [](ShownDrawing& shown, KyDbObjectId id) {

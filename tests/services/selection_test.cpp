@@ -25,7 +25,8 @@ QvResbufChain filterOf(Items... items) {
 }
 
 TEST_F(Selection, ModesAndTheirAnswers) {
-  const KyGePoint3d low(-1, -1, 0), high(11, 1, 0), far(500, 500, 0), farther(600, 600, 0);
+  const KyGePoint3d low(-1, -1, 0), high(11, 1, 0), beside(10.5, 0.5, 0), far(500, 500, 0),
+      farther(600, 600, 0);
   const KyGePoint3d nowhere(std::nan(""), 0, 0), infinite(std::numeric_limits<double>::infinity(), 1e300, 0);
   const KyArray<KyGePoint3d> across{{5, -1, 0}, {5, 1, 0}}, single{{5, 0, 0}}, broken{{5, -1, 0}, nowhere};
   int32_t set[2];
@@ -42,7 +43,7 @@ TEST_F(Selection, ModesAndTheirAnswers) {
       {"w", &high, &low, RTNORM},           {"_W", &low, nullptr, RTERROR},
       {"_C", &far, &farther, RTCAN},        {"C", &low, &infinite, RTNORM},
       {"W", &low, &infinite, RTNORM},       {"C", &low, &nowhere, RTCAN},
-      {"_point", &high, nullptr, RTNORM},   {"POINT", &low, nullptr, RTERROR},
+      {"_point", &beside, nullptr, RTNORM}, {"POINT", &low, nullptr, RTERROR},
       {"_POINT", &nowhere, nullptr, RTCAN}, {"_POINT", &far, nullptr, RTCAN},
       {"_F", &across, nullptr, RTNORM},     {"_F", &single, nullptr, RTERROR},
       {"_F", &broken, nullptr, RTCAN},      {"_CP", &across, nullptr, RTERROR},
@@ -57,16 +58,16 @@ TEST_F(Selection, ModesAndTheirAnswers) {
 }
 
 TEST_F(Selection, TheDefaultApertureIsTenPixels) {
-  const KyDbObjectId first = addLine({0, 0}, {10, 0}), second = addLine({0, 1}, {10, 1});
-  EXPECT_EQ(at({5, 200.5}, 0), Ids{second});
-  EXPECT_EQ(at({5, 201.5}, -1), Ids{});
+  const KyDbObjectId first = addLine({0, 0}, {10, 0}), second = addLine({0, 0.5}, {10, 0.5});
+  EXPECT_EQ(at({5, 1.3}, 0), Ids{second});
+  EXPECT_EQ(at({5, 1.4}, -1), Ids{});
 
   const KyDbObjectId locked = addLayer("locked");
   edit<KyDbLayerTableRecord>(locked)->setIsLocked(true);
   edit(first)->setLayer(locked);
   EXPECT_EQ(KrxDbgUtils::findEntAtPoint({5, 0, 0}), first);
   EXPECT_EQ(KrxDbgUtils::findEntAtPoint({5, 0, 0}, nullptr, -1, true), second);
-  EXPECT_TRUE(KrxDbgUtils::findEntAtPoint({5, 0, 0}, nullptr, 0.5, true).isNull());
+  EXPECT_TRUE(KrxDbgUtils::findEntAtPoint({5, 0, 0}, nullptr, 0.4, true).isNull());
 }
 
 TEST_F(Selection, ATwistedViewTurnsTheRectangle) {

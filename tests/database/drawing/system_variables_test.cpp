@@ -135,9 +135,10 @@ TEST(VariableAccess, FindsEveryVariableInAnyLetterCase) {
     EXPECT_EQ(KrxDbgUtils::setSysVar(name, 2.5, &drawing.database), Kyad::eOk);
     EXPECT_EQ(valueOf<double>(drawing, name), 2.5);
   }
-  for (const char* name : {"osmode", "celweight", "GridMode", "snapmode", "useri1"}) {
-    EXPECT_EQ(KrxDbgUtils::setSysVar(name, 1, &drawing.database), Kyad::eOk);
-    EXPECT_EQ(valueOf<int32_t>(drawing, name), 1) << name;
+  for (const auto& [name, value] :
+       {std::pair("osmode", 1), {"celweight", 25}, {"GridMode", 1}, {"snapmode", 1}, {"useri1", 1}}) {
+    EXPECT_EQ(KrxDbgUtils::setSysVar(name, value, &drawing.database), Kyad::eOk);
+    EXPECT_EQ(valueOf<int32_t>(drawing, name), value) << name;
   }
   for (const char* name : {"insbase", "lastpoint", "snapunit", "gridunit"}) {
     EXPECT_EQ(KrxDbgUtils::setSysVar(name, KyGePoint3d(3, 4, 0), &drawing.database), Kyad::eOk);
