@@ -164,7 +164,7 @@ TEST_F(BlockReference, GetsItsAttributesBackByUndo) {
     drawing->undoController()->InCmdFlag("make", 0);
     EXPECT_EQ(QvWritable<KyDbBlockReference>(id)->createAttribute(), Kyad::eOk);
     drawing->undoController()->UndoCmd();
-    EXPECT_EQ(peekAs<KyDbBlockReference>(id)->attributes().ids().size(), 0);
+    EXPECT_EQ(peekAs<KyDbBlockReference>(id)->attributes().liveIds().size(), 0);
   }
 }
 

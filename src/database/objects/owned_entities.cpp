@@ -5,7 +5,6 @@
 
 #include "database/drawing/database.h"
 #include "database/drawing/guards.h"
-#include "database/ids/share_marks.h"
 #include "database/objects/id_mapping.h"
 #include "database/tables/box_measurement.h"
 #include "database/tables/live_entities.h"
@@ -122,14 +121,15 @@ KgeBox2d QvOwnedEntities::wholeBox(const KyGeMatrix2d& toPlane) const {
 void QvOwnedEntities::fields(QvFields& f) {
   if (f.filer().filerType() != KyDb::kUndoFiler || !owner_.record()) return;
   if (ids().empty()) clear();
-  // When undo reads a snapshot, what collaborators have added since then stays.
-  std::vector<KyDbObjectId> ofPeers;
-  if (f.reading()) std::copy_if(ids_.begin(), ids_.end(), std::back_inserter(ofPeers), qvIsMadeByPeer);
+  // When undo reads a snapshot, entities that came after it stay. Undo erases those that it takes back, but
+  // somebody may bring them back, and those of collaborators must not be lost.
+  std::set<KyDbObjectId> later;
+  if (f.reading()) later.insert(ids_.begin(), ids_.end());
   fileList(f, ids_, KyDbDwgFiler::Value::kObjectId, [&](KyDbObjectId& id) {
     f.ObjectId(id);
-    std::erase(ofPeers, id);
+    later.erase(id);
   });
-  ids_.insert(ids_.end(), ofPeers.begin(), ofPeers.end());
+  ids_.insert(ids_.end(), later.begin(), later.end());
   if (f.reading()) noteDrawing();
 }
 
