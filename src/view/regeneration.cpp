@@ -23,8 +23,7 @@ QvDisplayHandle* displayOf(const KyDbLayout& layout) {
 double viewScaleOf(const KyDbLayout& layout) { return layout.IsModelSpace() ? -1.0 : layout.getPSLTSCALE(); }
 
 QvBuildSettings settingsOf(QvDocArx& document, const KyDbLayout& layout) {
-  return {viewScaleOf(layout), true, &document.GetView()->textures(), document.getDrawOrderPoroc(),
-          document.getIsBlackWhiteDisplay()};
+  return {viewScaleOf(layout), true, &document.GetView()->textures(), document.getDrawOrderPoroc()};
 }
 
 std::array<double, 4> viewOfCoordinates(const QvViewData& view) {
@@ -142,20 +141,18 @@ void Qv::Regen(KyApDocument* application, double factor, KyDbObjectId layoutId, 
   if (!layout) return;
   const QvBuildSettings settings = settingsOf(*document, *layout);
   BulidSpaceData(layoutId, factor, recalc, settings.viewScale, settings.textures, settings.drawOrderMode,
-                 colorCallback, settings.isBlackWhite, withBackgrounds);
+                 colorCallback, document->getIsBlackWhiteDisplay(), withBackgrounds);
 }
 
 void Qv::BulidSpaceData(KyDbObjectId layoutId, double factor, bool recalc, double viewScale,
                         QvDrawTextureManager* textures, int32_t drawOrderMode,
-                        KyGiSubEntityTraits::ColorCallback colorCallback, bool blackWhite,
-                        bool withBackgrounds) {
+                        KyGiSubEntityTraits::ColorCallback colorCallback, bool, bool withBackgrounds) {
   const auto* layout = peekAs<KyDbLayout>(layoutId);
   QvDisplayHandle* display = layout && !QvDrawingPass::isRunning() ? displayOf(*layout) : nullptr;
   if (!display || layout->getBlockTableRecordId().isNull()) return;
-  prepare(
-      *display, *layout,
-      {viewScale, viewScale == viewScaleOf(*layout), textures, drawOrderMode, blackWhite, withBackgrounds},
-      recalc, factor);
+  prepare(*display, *layout,
+          {viewScale, viewScale == viewScaleOf(*layout), textures, drawOrderMode, withBackgrounds}, recalc,
+          factor);
   if (colorCallback) build(*display, *layout, colorCallback);
 }
 

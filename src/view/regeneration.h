@@ -17,7 +17,7 @@ namespace Qv {
 // With `recalc` the logic coordinates are laid around what is seen, see `QvViewData::ReCalcData`.
 void Regen(KyApDocument* document = nullptr, double factor = 0, KyDbObjectId layout = {}, bool recalc = true,
            KyGiSubEntityTraits::ColorCallback colorCallback = nullptr, bool withBackgrounds = true);
-// Regenerates with settings that `Regen` takes from layout and document.
+// Regenerates with settings that `Regen` takes from layout and document. `blackWhite` makes no difference.
 void BulidSpaceData(KyDbObjectId layout, double factor, bool recalc, double viewScale,
                     QvDrawTextureManager* textures, int32_t drawOrderMode,
                     KyGiSubEntityTraits::ColorCallback colorCallback, bool blackWhite, bool withBackgrounds);

@@ -70,7 +70,6 @@ QvDrawingPass::QvDrawingPass(QvDisplayHandle& display, KyDbDatabase& database,
   traits().setSources(display.state.sources.get());
   traits().setDrawOrderMode(settings.drawOrderMode);
   traits().setViewScale(settings.viewScale);
-  traits().setBlackWhiteDisplay(settings.isBlackWhite);
 }
 
 // Half a display would pass for a whole one.
@@ -131,8 +130,8 @@ bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
 bool QvBulidSpaceDataOpt::Do(QvDisplayHandle* display, KyDbObjectId block, KyDbObjectId space, bool linkUnits,
                              CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
                              int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback,
-                             bool unsorted, bool blackWhite) {
-  const QvBuildSettings settings{viewScale, false, textures, drawOrderMode, blackWhite};
+                             bool unsorted, bool) {
+  const QvBuildSettings settings{viewScale, false, textures, drawOrderMode};
   return buildSpace(*display,
                     {block, space, settings, linkUnits, !unsorted, context, backgrounds, colorCallback});
 }
@@ -140,8 +139,8 @@ bool QvBulidSpaceDataOpt::Do(QvDisplayHandle* display, KyDbObjectId block, KyDbO
 bool QvBulidSpaceDataOpt::SortDo(QvDisplayHandle* display, KyDbObjectId block, KyDbObjectId space,
                                  bool linkUnits, CDisplayParam* context, bool, double viewScale,
                                  QvDrawTextureManager* textures, int32_t drawOrderMode,
-                                 const Ids* backgrounds, ColorCallback colorCallback, bool blackWhite) {
-  const QvBuildSettings settings{viewScale, false, textures, drawOrderMode, blackWhite};
+                                 const Ids* backgrounds, ColorCallback colorCallback, bool) {
+  const QvBuildSettings settings{viewScale, false, textures, drawOrderMode};
   return buildSpace(*display, {block, space, settings, linkUnits, true, context, backgrounds, colorCallback});
 }
 

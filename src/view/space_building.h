@@ -22,8 +22,8 @@ class QvBulidSpaceDataOpt {
   // Empties the display and draws the block, in the order of its list when `unsorted` and else from back to
   // front, and then the backgrounds. Where `space` is another block, attribute definitions are left out and
   // layer "0" is never frozen. With `linkUnits` the entities learn their units, and the display follows their
-  // edits. `context` is that of an enclosing reference. Pointers but the display may be null. False when
-  // there is no such block.
+  // edits. `context` is that of an enclosing reference. Pointers but the display may be null. `blackWhite`
+  // makes no difference. False when there is no such block.
   static bool Do(QvDisplayHandle* display, KyDbObjectId block, KyDbObjectId space, bool linkUnits,
                  CDisplayParam* context, bool, double viewScale, QvDrawTextureManager* textures,
                  int32_t drawOrderMode, const Ids* backgrounds, ColorCallback colorCallback, bool unsorted,

@@ -90,6 +90,10 @@ TEST_F(BlockReference, FollowsTheXAxisOfATransformAndTurnsOverInAMirror) {
                          KyGeMatrix3d::scaling(2, 1, 1));
   EXPECT_NEAR(reference->rotation(), pi / 6, 1e-12);
   EXPECT_EQ(reference->scaleFactors(), KyGeScale3d(2));
+  reference->setNormal({0, 0, -1});
+  reference->transformBy(KyGeMatrix3d::rotation(pi / 2, KyGeVector3d::kZAxis));
+  EXPECT_NEAR(reference->rotation(), pi / 6 - pi / 2, 1e-12) << "from below it turns the other way";
+  reference->setNormal({0, 0, 1});
   const KyGePoint3d inBlock(1, 2, 0);
   for (const KyGePoint3d& through : {KyGePoint3d(1, 5, 0), KyGePoint3d(4, -3, 0)}) {
     const KyGePoint3d mirrored =

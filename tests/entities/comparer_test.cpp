@@ -15,9 +15,9 @@ TEST(Comparer, SaysWhatDiffersFirst) {
   const auto ellipse = [](double ratio) {
     return new KyDbEllipse({}, KyGeVector3d::kZAxis, {1, 0, 0}, ratio);
   };
-  const auto polyline = [](double bulge, double height) {
+  const auto polyline = [](double bulge, double height, double startWidth = 0) {
     auto* made = new KyDbPolyline;
-    made->addVertexAt({0, 0, height}, bulge);
+    made->addVertexAt({0, 0, height}, bulge, startWidth);
     return made;
   };
   const auto to = [](KyDbDatabase& drawing, const char* name) {
@@ -46,6 +46,7 @@ TEST(Comparer, SaysWhatDiffersFirst) {
       {ellipse(0.5), ellipse(0.6), 15},
       {polyline(1, 0), polyline(1, 5), 0},
       {polyline(1, 0), polyline(2, 0), 2},
+      {polyline(1, 0), polyline(1, 0, 3), 2},
       {new KyDbRay, new KyDbRay, 0},
       {new KyDbRay, onLayer(new KyDbRay), 2},
       {to(one, "*U1"), to(other, "a$c7"), 0},

@@ -27,7 +27,7 @@ Row makeRow(const char* kind, double size, const KyGePoint2d& place, double from
 
 std::vector<Row> rows() {
   std::vector<Row> rows;
-  for (const KyGePoint2d& place : {KyGePoint2d::kOrigin, KyGePoint2d(6e6, -8e6)}) {
+  for (const KyGePoint2d& place : {KyGePoint2d::kOrigin, KyGePoint2d(6e6, -8e6), KyGePoint2d(6e9, -8e9)}) {
     for (const double size : {1e-2, 1.0, 1e6}) {
       const KyGeVector2d step = KyGeVector2d(0.6, -0.5) * size;
       const auto circle = [size](double t) { return KyGeVector2d(std::cos(t), std::sin(t)) * size; };

@@ -6,6 +6,8 @@
 #include "entities/texts/format_lengths.h"
 #include "entities/texts/mtext.h"
 #include "entities/texts/text.h"
+#include "foundation/kernel_data.h"
+#include "foundation/scoped.h"
 #include "support/shown_drawing.h"
 #include "support/shown_units.h"
 #include "text/test_fonts.h"
@@ -68,6 +70,7 @@ class TextPlacing : public testing::Test, protected TestFonts, protected ShownDr
   }
 
   KyDbObjectId reference;
+  int blocks = 0;
 };
 
 TEST_F(TextPlacing, ALineOfTextHasTheStrokesThatItsReferenceShowed) {
@@ -154,6 +157,46 @@ TEST_F(TextPlacing, AMultilineTextCoversTheBoxThatItsReferenceShowed) {
       }
       // They are a little narrower, and a little to the right.
       EXPECT_LT(distance(box, expected), 4) << i;
+    }
+  }
+}
+
+// In the same box, whatever turned it, and all fragments at once.
+TEST_F(TextPlacing, HostsCanHaveTextsTurnedThatStandUpsideDown) {
+  const KyDbObjectId style = addStyle(0);
+  const struct {
+    double rotation;
+    Placement placement;
+    bool isTurned;
+  } cases[] = {{0.4, {}, false},
+               {3, {}, true},
+               {std::numbers::pi / 2, {}, false},
+               {0.4, {{1, 1, 1}, 3}, true},
+               {3, {{1, 1, 1}, 3}, false},
+               {0.4, {{-1, 1, 1}}, false}};
+  for (const auto& [rotation, placement, isTurned] : cases) {
+    auto* line = new KyDbText({20, 10, 0}, kWords, style, 2, rotation);
+    line->setOblique(0.3);
+    auto* text = new KyDbMText;
+    text->setContents("a {\\H3;b}c\\Pa");
+    text->setTextStyle(style);
+    text->setRotation(rotation);
+    for (KyDbEntity* entity : {static_cast<KyDbEntity*>(line), static_cast<KyDbEntity*>(text)}) {
+      const KyDbObjectId block = addBlock(QvStringA::format("block %d", ++blocks));
+      add(entity, block);
+      refer(block, placement);
+      const std::vector<KyGePoint2d> before = strokesOf(reference);
+      const QvRect box = boxOf(reference);
+      const Scoped upright(getKernelData().uprightText, true);
+      edit(reference)->setColorIndex(1);
+      const std::vector<KyGePoint2d> after = strokesOf(reference);
+      ASSERT_TRUE(!before.empty() && before.size() == after.size());
+      const KyGePoint2d middle = before[0] + (after[0] - before[0]) / 2;
+      EXPECT_TRUE(!isTurned || middle.distanceTo(box.min() + (box.max() - box.min()) / 2) < 0.5);
+      for (size_t i = 0; i < after.size(); ++i) {
+        const KyGePoint2d expected = isTurned ? middle + (middle - before[i]) : before[i];
+        EXPECT_LT(after[i].distanceTo(expected), 1e-3) << rotation << ' ' << i;
+      }
     }
   }
 }

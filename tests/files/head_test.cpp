@@ -35,8 +35,10 @@ T valueAt(const std::string& bytes, size_t position) {
 TEST(Head, StandsAsDocumentedInTheFile) {
   const std::string bytes = bytesOf(sampleHead());
   EXPECT_EQ(bytes.substr(0, 9), std::string("QvWeb10\0\0", 9));
-  EXPECT_STREQ(bytes.data() + 32, "0(20261021).6.15.0");
-  EXPECT_EQ(bytes.substr(64, 8), std::string("\6\2\17\0\0\0\0\1", 8));
+  const int version = KyDb::kCurrentEntityFileVersion;
+  EXPECT_EQ(bytes.data() + 32, "0(20261021).6." + std::to_string(version) + ".0");
+  EXPECT_EQ(bytes.substr(64, 8),
+            "\6\2" + std::string(1, static_cast<char>(version)) + std::string("\0\0\0\0\1", 5));
   EXPECT_EQ(valueAt<uint32_t>(bytes, 76), 0x01020304u);
   EXPECT_EQ(valueAt<uint64_t>(bytes, 80), 0x2Au);
   EXPECT_EQ(valueAt<int16_t>(bytes, 96), 4);

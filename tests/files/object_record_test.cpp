@@ -202,13 +202,17 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
 
 // The kept bytes mean nothing in a file that codes its objects in another way.
 TEST_F(ObjectRecord, ExtensionsKeepTheirCodingOrStayWhereTheyAre) {
+  constexpr int32_t kNow = KyDb::kCurrentEntityFileVersion;
   const struct {
     int32_t version;
     bool wasFlat, isFlat;
     Kyad::ErrorStatus status;
-  } cases[] = {{15, false, false, Kyad::eOk},          {15, true, true, Kyad::eOk},
-               {15, true, false, Kyad::eOtherCoding},  {15, false, true, Kyad::eOtherCoding},
-               {13, false, false, Kyad::eOtherCoding}, {10, false, false, Kyad::eOtherCoding}};
+  } cases[] = {{kNow, false, false, Kyad::eOk},
+               {kNow, true, true, Kyad::eOk},
+               {kNow, true, false, Kyad::eOtherCoding},
+               {kNow, false, true, Kyad::eOtherCoding},
+               {kNow - 1, false, false, Kyad::eOtherCoding},
+               {10, false, false, Kyad::eOtherCoding}};
   QvFileKyDbObject::write(write, TestNote());
   for (const auto& [version, wasFlat, isFlat, status] : cases) {
     SCOPED_TRACE(testing::Message() << version << ' ' << wasFlat << isFlat);

@@ -134,8 +134,9 @@ TEST_F(PartSet, OtherSectionsAreThoseOfTheSingleFile) {
 
   const uint64_t largest = drawing.GetInteriorData()->getHandleTable()->getCurrentMaxHandle();
   EXPECT_TRUE(part(1).starts_with("QvWeb10\0"s));
-  EXPECT_EQ(part(1).substr(64), "\6\2\17\0\0\0\0\1"s + std::string(8, 0) + bytesOf(largest) +
-                                    std::string(10, 0) + "\120" + std::string(79 + 3, 0));
+  EXPECT_EQ(part(1).substr(64), "\6\2"s + static_cast<char>(KyDb::kCurrentEntityFileVersion) + "\0\0\0\0\1"s +
+                                    std::string(8, 0) + bytesOf(largest) + std::string(10, 0) + "\120" +
+                                    std::string(79 + 3, 0));
   const std::string index = part(0), trailer = index.substr(index.size() - 48);
   EXPECT_EQ(trailer,
             "QvWeb10End" + std::string(22, 0) + bytesOf<uint64_t>(index.size() / 16 - 3) + bytesOf(0.0));

@@ -156,6 +156,10 @@ TEST_F(HatchFromPoint, FollowsEllipsesAndArcsEitherWayUp) {
   addLine({20, 0}, {20, 4});
   EXPECT_NEAR(faceArea(pick(19, 1)), 4 * kPi, 1e-9);
 
+  // One that ends where it starts is a whole turn.
+  add(new KyDbArc(KyGePoint3d(30, 0, 0), 4, 1, 1));
+  EXPECT_NEAR(faceArea(pick(30, 0)), 16 * kPi, 1e-9);
+
   auto* ellipse = new KyDbEllipse({0, 20, 0}, {0, 0, -1}, {4, 0, 0}, 0.5, 0, kPi);
   const KyGePoint2d inside = ellipse->planeCurve().evalPoint(ellipse->planeCurve().startAng() + 1);
   add(ellipse);

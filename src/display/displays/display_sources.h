@@ -62,7 +62,6 @@ struct QvBuildSettings {
   bool takesScaleFromLayout = false;  // from PSLTSCALE, as it is when the display is drawn
   QvDrawTextureManager* textures = nullptr;
   int32_t drawOrderMode = 1;
-  bool isBlackWhite = false;
   bool withBackgrounds = true;
   bool drawsInstances = false;  // blocks that are marked for it are left to the view's own displays of them
 };

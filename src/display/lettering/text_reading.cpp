@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "foundation/code_page.h"
+#include "foundation/kernel_data.h"
 #include "text/fonts/characters.h"
 #include "text/layout/escapes.h"
 
@@ -203,6 +204,13 @@ bool computeTextPlacement(const KyGePoint2d& point, double width, KyDb::TextHorz
     placement = kgeMatrixProduct2d(placement, KyGeMatrix2d::shear(slant, 0, start));
   if (matrix) placement = kgeMatrixProduct2d(*matrix, placement);
   return true;
+}
+
+bool isToBeTurned(const KyGeMatrix2d& placement) {
+  if (!getKernelData().uprightText || kgeMirrorsPlane(placement)) return false;
+  // Angles have single precision, and a text that runs straight up stays so.
+  const KyGeVector2d along = placement * KyGeVector2d::kXAxis;
+  return along.x < -1e-6 * along.length();
 }
 
 QvPlacedText::QvPlacedText(const KyGePoint2d& point, double width, const TextDrawParams& params,

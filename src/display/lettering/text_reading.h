@@ -84,6 +84,10 @@ bool computeTextPlacement(const KyGePoint2d& point, double width, KyDb::TextHorz
                           bool upsideDown, bool backward, bool vertical, const KyGeMatrix2d* matrix,
                           KyGePoint2d& start, KyGeMatrix2d& placement);
 
+// Whether the host wants a text that is placed so to be drawn the other way round, in the same box: one that
+// runs towards negative x. Mirrored ones stay, since no turn makes them readable.
+bool isToBeTurned(const KyGeMatrix2d& placement);
+
 // A text of a known width at its place.
 struct QvPlacedText {
   QvPlacedText(const KyGePoint2d& point, double width, const TextDrawParams& params,

@@ -78,9 +78,13 @@ void addBox(GraphUnitOpt& options, const QvRect& box, size_t length) {
 void buildShxTextStrokes(ShxTextContext& context, GraphUnitOpt& options, const KyGePoint2d& point,
                          const KyGeMatrix2d* matrix) {
   if (!options.isVisible() || context.iterator.text.empty()) return;
-  const QvPlacedText place(point, shxTextMeasureWidth(context, true, nullptr, nullptr), *context.params,
-                           matrix);
+  const double width = shxTextMeasureWidth(context, true, nullptr, nullptr);
+  QvPlacedText place(point, width, *context.params, matrix);
   if (!place.box) return;
+  if (isToBeTurned(place.placement)) {
+    const KyGePoint2d middle = place.start + KyGeVector2d(width, context.params->height) / 2;
+    place.placement = kgeMatrixProduct2d(place.placement, KyGeMatrix2d::scaling(-1, middle));
+  }
   const bool wasFull = getKernelData().graphUnits.isFull;
   if (!options.hasRoomForText()) {
     if (!wasFull)

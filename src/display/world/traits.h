@@ -102,8 +102,6 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   double viewScale() const { return viewScale_; }
   // Multiplies every linetype scale. Answers the old factor.
   double setLinetypeScaleFactor(double factor) { return std::exchange(linetypeScaleFactor_, factor); }
-  void setBlackWhiteDisplay(bool on) { isBlackWhite_ = on; }
-  bool isBlackWhiteDisplay() const { return isBlackWhite_; }
 
   void ApplyPendingTraits() {
     if (isDirty_) resolve();
@@ -185,7 +183,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   int32_t codePage_, pdmode_ = 0, xclipframe_ = 0, fillmode_ = 1;
   double pdsize_ = 0, viewScale_ = -1, viewportLinetypeScale_ = -1;
   bool usesDatabase_ = true, isBlockInstance_ = false, tracksDrawOrder_ = true, isBackground_ = false,
-       isBlackWhite_ = false, hasOverflowed_ = false;
+       hasOverflowed_ = false;
 
   // What was set last, and is resolved before the next primitive.
   KyDbObjectId layerId_, linetype_;

@@ -76,9 +76,16 @@ bool KyDbMTextImp::worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const Ky
   if (isUpTextFragment()) RecomputeMText(text, draw->subEntityTraits().codePage(), false);
   const KyDbTextStyleTableRecordImp* record = textStyleOf(styleId);
   const QvWorldDrawInitOCS inPlane(normal(), draw, getOCSPostion());
-  KyGiWorldGeometryImp* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
-  if (!record || !geometry) return false;
+  if (!record || !KyGiWorldGeometryImp::cast(&draw->geometry())) return false;
 
+  // All of it turns, so that the fragments keep their order.
+  std::optional<QvWorldDrawInEcs> turned;
+  const KyGeMatrix2d plane = draw->geometry().getTransformMatrix().convertToLocalXYPlane();
+  if (!fragments.empty() &&
+      isToBeTurned(kgeMatrixProduct2d(plane, KyGeMatrix2d::rotation(rotationOf(fragments[0], *this))))) {
+    turned.emplace(draw, KyGeMatrix3d().copyFrom(KyGeMatrix2d::scaling(-1, middleOfFragments(*record))));
+  }
+  KyGiWorldGeometryImp* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
   for (const KyDbMTextFragment& fragment : fragments) {
     const Lettering letters(fragment, *record);
     KyGiTextStyle drawn(letters.font.c_str(), letters.bigFont.c_str(), letters.height, letters.widthFactor, 0,

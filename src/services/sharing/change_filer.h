@@ -20,7 +20,6 @@ class QvCooperateDwgFiler final : public KyDbDwgFiler {
   QvCooperateDwgFiler(QvDataArchiveBase* archive, KyDbDatabase* database)
       : KyDbDwgFiler(KyDb::kShareFiler), archive_(*archive), database_(*database) {}
 
-  uint32_t readSize() { return archive_.readUInt32(); }
   uint32_t writeSize(uint32_t size) { return archive_.writeUInt32(size); }
   bool isEnd() const { return archive_.isEnd(); }
 

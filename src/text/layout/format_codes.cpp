@@ -265,7 +265,6 @@ uint16_t handleFont(TextIterator& reader, TextProps& current, bool upperCase) {
     current.ttfdescriptor() = options;
   } else if (upperCase) {
     current.setFileName(name);
-    if (bigName.isEmpty()) current.setTxtPriority(true);
   } else {
     selectTypeface(current, name, options);
   }

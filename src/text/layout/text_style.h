@@ -103,9 +103,8 @@ class QvTextStyle {
   bool isStriked() const { return isStriked_; }
   void setStriked(bool on) { isStriked_ = on; }
   bool isDecorated() const { return isUnderlined_ || isOverlined_ || isStriked_; }
-  // The font was named as a shape font, and without a big one.
-  bool isTxtPriority() const { return isTxtPriority_; }
-  void setTxtPriority(bool on) { isTxtPriority_ = on; }
+  // These two make no difference.
+  void setTxtPriority(bool) {}
   void setIsShape(bool) {}
   int32_t getCodePage() const { return codePage_; }
   void setCodePage(int32_t codePage) { codePage_ = codePage; }
@@ -152,7 +151,7 @@ class QvTextStyle {
   double textSize_ = 1, xScale_ = 1, obliquingAngle_ = 0, trackingPercent_ = 1;
   int32_t codePage_ = 0;
   bool isVertical_ = false, isUpsideDown_ = false, isBackward_ = false, isUnderlined_ = false;
-  bool isOverlined_ = false, isStriked_ = false, isTxtPriority_ = false;
+  bool isOverlined_ = false, isStriked_ = false;
 };
 
 }  // namespace QvMText

@@ -151,9 +151,7 @@ void Space::BuildGeometry(QvDocArx* document, const Cancel& cancel, bool include
   const QvTempSetRegneBlockInstance coarser(kCoarseness);
   const GraphUnitOptTempSetDisperseCircleMaxRadius fewerChords(kRadiusClasses);
   QvDrawingPass pass(*display, *record->database(),
-                     {-1, false, &document->GetView()->textures(), document->getDrawOrderPoroc(),
-                      document->getIsBlackWhiteDisplay()},
-                     false);
+                     {-1, false, &document->GetView()->textures(), document->getDrawOrderPoroc()}, false);
   pass.traits().setBlockInstanceMode(true);
   // This display lives as long as that of the layout, which must know what was read for it.
   const Spaces* spaces = document->GetViewArx()->blockRecordSpaces();
