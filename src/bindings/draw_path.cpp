@@ -13,7 +13,7 @@ std::vector<double> numbersOf(const QvStringA& list) {
   std::vector<double> numbers;
   for (const QvStringA& item : CStrList::itemsOf(list)) {
     const double number = CStrList::toDouble(item, false);
-    if (QvT::IsEqual(number, CStrList::kNoNumber, 1e-10)) break;
+    if (number == CStrList::kNoNumber) break;
     numbers.push_back(std::isfinite(number) ? number : 0);
   }
   return numbers;
@@ -82,7 +82,7 @@ std::unique_ptr<KyDbPolyline> QvDrawPathData::toPolyline(double constantWidth) {
     hasWidths |= vertex.startWidth > 0 || vertex.endWidth > 0;
   }
   if (isClosed_) polyline->setClosed(true);
-  if (!hasWidths && !QvT::IsZero(constantWidth, 1e-10)) polyline->setConstantWidth(constantWidth);
+  if (!hasWidths && !QvT::IsZero(constantWidth, KyGe::kNoLength)) polyline->setConstantWidth(constantWidth);
   clear();
   return polyline;
 }

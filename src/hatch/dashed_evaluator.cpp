@@ -65,13 +65,15 @@ double enclosedArea(const std::vector<HatchLineSeg2d>& segments) {
 // Takes out the lines that only touch the boundary, at its left and its right end.
 void dropExtremeStrokes(std::vector<HatchLineSeg2d>& strokes, const HatchExtents2d& box, bool keepsBoth) {
   if (strokes.empty()) return;
+  constexpr double kSamePlace = 1e-15, kTouching = 1e-10;
   const auto liesAt = [](const HatchLineSeg2d& stroke, double x, double tolerance) {
     return std::abs(stroke.start.x - x) <= tolerance;
   };
-  if (keepsBoth && liesAt(strokes.front(), box.minX, 1e-15) && liesAt(strokes.back(), box.maxX, 1e-15))
+  if (keepsBoth && liesAt(strokes.front(), box.minX, kSamePlace) &&
+      liesAt(strokes.back(), box.maxX, kSamePlace))
     return;
   std::erase_if(strokes, [&](const HatchLineSeg2d& stroke) {
-    return liesAt(stroke, box.minX, 1e-10) || liesAt(stroke, box.maxX, 1e-10);
+    return liesAt(stroke, box.minX, kTouching) || liesAt(stroke, box.maxX, kTouching);
   });
 }
 
@@ -108,7 +110,8 @@ HatchResult DashedHatchEvaluator::evaluate(DashTaker& taker) {
   takeUsableLoops(work);
   extents_ = extentsOfStartPoints(work.segments);
   effectiveTolerance_ = HatchTol::forExtents(extents_);
-  if (effectiveTolerance_.equalPoint() > 1e-10 && deviation_ == 0) {
+  constexpr double kFineEnough = 1e-10;
+  if (effectiveTolerance_.equalPoint() > kFineEnough && deviation_ == 0) {
     effectiveTolerance_.setEqualPoint(effectiveTolerance_.equalPoint() / 10);
   }
   taker.setCurveDeviation(samplingHint());

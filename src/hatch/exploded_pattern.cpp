@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "geometry/basics/tolerances.h"
 #include "hatch/line_family.h"
 
 using namespace QvCodeHatch;
@@ -11,7 +12,7 @@ namespace {
 constexpr size_t kMostDashes = 100, kMostSegments = 80001, kTextBoxPoints = 5;
 // A family that is wider than the second number of spacings is thinned out to the first number of lines.
 constexpr double kMostLines = 50000, kMostSpacings = 60000;
-constexpr double kShortestPeriod = 1e-9, kNoLength = 1e-10;
+constexpr double kShortestPeriod = 1e-9;
 
 // Takes the segments, and brings them to their place.
 struct CHpFillLineVector {
@@ -175,8 +176,8 @@ class CHpCreate {
     };
     for (size_t pair = 0; pair < line.crossings.size(); pair += 2) {
       const double from = line.crossings[pair], to = line.crossings[pair + 1];
-      if (to - from <= kNoLength) continue;  // the line only touches a corner
-      if (!(isDashed ? family.layDashes(line.x, from, to, kNoLength, limits_.budget, take)
+      if (to - from <= KyGe::kNoLength) continue;  // the line only touches a corner
+      if (!(isDashed ? family.layDashes(line.x, from, to, KyGe::kNoLength, limits_.budget, take)
                      : take(from, to))) {
         return false;
       }
@@ -203,7 +204,8 @@ bool generateHatchPatternLines(const std::vector<KyDbHatchTessLoop>& loops,
                                double y2, const std::vector<KyDbHatchPatternLine>& definitions,
                                std::vector<HatchLineSeg2d>& segments, const KyGeMatrix3d* transform,
                                bool cross, double elevation, HatchExplodeLimits* limits) {
-  if (loops.empty() || QvT::IsEqual(x1, x2, kNoLength) || QvT::IsEqual(y1, y2, kNoLength)) return false;
+  if (loops.empty() || QvT::IsEqual(x1, x2, KyGe::kNoLength) || QvT::IsEqual(y1, y2, KyGe::kNoLength))
+    return false;
   if (!HatchPoint2d{x1, y1}.isUsable() || !HatchPoint2d{x2, y2}.isUsable()) return false;
   segments.clear();
   HatchExplodeLimits standard;

@@ -16,7 +16,7 @@ using QvLinetypeElement = QvLinetypeDash;
 
 std::optional<double> numberOf(const QvStringA& item, double scale = 1) {
   const double value = CStrList::toDouble(item, true);
-  if (QvT::IsEqual(value, CStrList::kNoNumber, 1e-10) || !std::isfinite(value * scale)) return std::nullopt;
+  if (value == CStrList::kNoNumber || !std::isfinite(value * scale)) return std::nullopt;
   return value * scale;
 }
 

@@ -59,7 +59,8 @@ KyDbObjectId drawBlockReference(const Qv2dDraw& self, KyGePoint3d position, QvSt
   const KyDbDatabase* drawing = Qv::kydbCurDwg();
   const KyDbObjectId block = findBlockTableRecordId(name, drawing);
   if (block.isNull() || block == drawing->currentSpaceId()) return {};
-  return addReference(self, position, block, isNearZero(scale, 1e-10) ? 1 : scale, radiansOf(degrees));
+  constexpr double kNoScale = 1e-10;
+  return addReference(self, position, block, isNearZero(scale, kNoScale) ? 1 : scale, radiansOf(degrees));
 }
 
 KyDbObjectId drawDimAligned(const Qv2dDraw& self, KyGePoint3d first, KyGePoint3d second, KyGePoint3d onLine) {

@@ -130,12 +130,14 @@ int QvBase2dCurveCompute::run(double s0, double t0) {
 }
 
 bool QvBase2dCurveCompute::isCoincident() {
+  constexpr double kSameDirection = 5e-6, kSameRadius = 1e-4;
   if (done || takeElements()) return done;
   const QvLocalElement &a = elements_[0], &b = elements_[1];
   if (a.isLine() && b.isLine())
-    return done =
-               std::abs(qvBaseVecTriple(a.tangent, b.tangent)) <= 5e-6 && a.tangent.dotProduct(b.tangent) > 0;
-  return done = std::abs(a.radius - b.radius) <= 1e-4 * std::max(std::abs(a.radius), std::abs(b.radius));
+    return done = std::abs(qvBaseVecTriple(a.tangent, b.tangent)) <= kSameDirection &&
+                  a.tangent.dotProduct(b.tangent) > 0;
+  return done =
+             std::abs(a.radius - b.radius) <= kSameRadius * std::max(std::abs(a.radius), std::abs(b.radius));
 }
 
 int QvBase2dCurveComputeDist::stepPointLine(int point, int line) {

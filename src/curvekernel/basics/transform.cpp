@@ -23,7 +23,8 @@ int QvBaseGeoTransform::transformPoints(const QvBasePointArray& in, QvBasePointA
 
 QvBaseGeoAffine::QvBaseGeoAffine(const QvBaseGeoVector& normal) {
   const QvBaseGeoVector z = normal.normalized();
-  if (QvT::IsEqual(z.z, 1, 5e-6)) {
+  constexpr double kUpright = 5e-6;
+  if (QvT::IsEqual(z.z, 1, kUpright)) {
     setAxes(KyGeVector3d::kXAxis, KyGeVector3d::kYAxis, z);
     return;
   }

@@ -59,11 +59,13 @@ int qvBaseBuildNurbs(int degree, const KyArray<double>& knots, const KyArray<KyG
 
 bool intersectLineSegWithCircle(const KyGePoint2d& start, const KyGePoint2d& end, const KyGePoint2d& center,
                                 double radius, KyArray<KyGePoint3d>& points) {
+  constexpr double kOffTheCurve = 1e-8;
   int status = kQvOk;
   const QvBaseEllip circle(center, radius, &status);
   const QvBaseGeoLine segment(start, end);
   QvBaseDoubleArray onCircle, onSegment;
-  if (status != kQvOk || QvQxPair::intersectCurves(&circle, &segment, &onCircle, &onSegment, 1e-8) != kQvOk)
+  if (status != kQvOk ||
+      QvQxPair::intersectCurves(&circle, &segment, &onCircle, &onSegment, kOffTheCurve) != kQvOk)
     return false;
   onSegment.setCount(std::min(onSegment.count(), 2));
   KyArray<double> params;
@@ -184,8 +186,9 @@ bool Bridge::KyGeNurbCurve2dSelfIntersect(const KyGeNurbCurve2d* curve, Points3d
                                           KyArray<double>& params) {
   const Wrapped own = KyGeNurbCurve2dToKoGe(curve);
   if (!own) return false;
+  constexpr double kSmallestLoop = 1e-4;
   QvBaseDoubleArray found;
-  own->kernelCurve()->selfIntersectParams(&found, 1e-4);
+  own->kernelCurve()->selfIntersectParams(&found, kSmallestLoop);
   appendPoints(*own->kernelCurve(), found, points, params);
   return !points.isEmpty();
 }

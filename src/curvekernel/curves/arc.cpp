@@ -155,7 +155,8 @@ int QvBaseEllipArc::findTangentPerpendicular(double t0, double t1, const KyGeVec
   const auto slope = [&](double t) {
     return direction.dotProduct((minor_ * std::cos(t) - major_ * std::sin(t)).normal());
   };
-  for (; std::abs(t1 - t0) > 1e-15; ++depth) {
+  constexpr double kSameAngle = 1e-15;
+  for (; std::abs(t1 - t0) > kSameAngle; ++depth) {
     const double middle = (t0 + t1) / 2;
     if (std::abs(slope(middle)) <= kGrazing) return out->append(middle);
     const bool isInFirstHalf = slope(t0) * slope(middle) <= 0;

@@ -257,7 +257,7 @@ bool IsEqualResBufNode(const resbuf* a, const resbuf* b) {
       return x.real == y.real;
     case QvNodeValue::kPoint:
       return std::equal(x.point, x.point + 3, y.point,
-                        [](double p, double q) { return QvT::IsEqual(p, q, 1e-10); });
+                        [](double p, double q) { return QvT::IsEqual(p, q, KyGe::kNoLength); });
     case QvNodeValue::kName:
       return x.name[0] == y.name[0] && x.name[1] == y.name[1];
     case QvNodeValue::kId:

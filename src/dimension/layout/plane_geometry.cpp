@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "geometry/basics/line_crossing.h"
+
 namespace QvDim {
 
 namespace {
@@ -47,13 +49,12 @@ bool pointsEqualRelative(const KyGePoint3d& p, const KyGePoint3d& q, double tole
 
 LineCrossing intersectLines2d(const Segment& a, const Segment& b, KyGePoint3d& point) {
   constexpr double kLeastCrossProduct = 1e-10;
-  const KyGeVector3d alongA = a.end - a.start, alongB = b.end - b.start, between = b.start - a.start;
-  const double determinant = alongA.crossProduct(alongB).z;
-  // Asked this way round, a determinant that is no number means parallel lines too.
-  if (!(std::abs(determinant) >= kLeastCrossProduct)) return kParallel;
-  point = a.start + alongA * (between.crossProduct(alongB).z / determinant);
+  const KyGeVector3d alongA = a.end - a.start, alongB = b.end - b.start;
+  const auto found = kgeCrossLines(a.start, alongA, b.start, alongB, std::nextafter(kLeastCrossProduct, 0));
+  if (!found) return kParallel;
+  point = a.start + alongA * found->onFirst;
   const auto crossing = static_cast<LineCrossing>(liesOn(a, point) + 2 * liesOn(b, point));
-  if (crossing != kOnFirst) point.z = b.start.z + alongB.z * (between.crossProduct(alongA).z / determinant);
+  if (crossing != kOnFirst) point.z = b.start.z + alongB.z * found->onSecond;
   return crossing;
 }
 

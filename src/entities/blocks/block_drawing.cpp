@@ -61,10 +61,9 @@ class KyDbBlockReference::Drawing {
 
   void draw(const KyGeMatrix3d& transform, bool isInstance) {
     const KyGeScale3d scale = reference_.scaleFactors();
-    std::optional<QvWorldDrawInEcs> inBlock(
-        std::in_place, &draw_, transform,
-        QvT::IsEqual(std::abs(scale.sx), std::abs(scale.sy), KyGe::kNoLength),
-        std::max(std::abs(scale.sx), std::abs(scale.sy)));
+    std::optional<QvWorldDrawInEcs> inBlock(std::in_place, &draw_, transform,
+                                            KyGe::isSameNumber(std::abs(scale.sx), std::abs(scale.sy)),
+                                            std::max(std::abs(scale.sx), std::abs(scale.sy)));
     placement_ = draw_.geometry().getTransformMatrix();
     noteClip();
     const std::unique_ptr<QvFilter> filter = reference_.InitFilter(placement_);

@@ -37,11 +37,13 @@ ErrorStatus transformBox(KyDbExtents box, const KyGeMatrix3d& transform, KyDbExt
 
 // Whether the matrix is a turn and two factors, as far as x and y go.
 bool keepsRightAngles(const KyGeMatrix3d& transform) {
+  constexpr double kNoSlant = 1e-9;
   KyGePoint2d origin;
   KyGeVector2d x, y;
   transform.convertToLocalXYPlane().getCoordSystem(origin, x, y);
   const double area = x.length() * y.length();
-  return std::isfinite(area + origin.x + origin.y) && area > 0 && std::abs(x.dotProduct(y)) <= 1e-9 * area;
+  return std::isfinite(area + origin.x + origin.y) && area > 0 &&
+         std::abs(x.dotProduct(y)) <= kNoSlant * area;
 }
 
 void takeOver(const KyDbAttributeDefinition& definition, KyDbAttribute& attribute) {
@@ -102,7 +104,7 @@ void KyDbBlockReference::follow(const KyGeMatrix3d& transform) {
   const KyGeVector3d xAxis = transform * KyGeVector3d::kXAxis;
   const double turn = angleOf(xAxis * 10);
   position_.transformBy(transform);
-  rotation_ += QvT::IsEqual(normal().z, -1, 1e-10) ? -turn : turn;
+  rotation_ += kgeFacesDown(normal()) ? -turn : turn;
   scale_ = scaleFactors() * xAxis.length();
 }
 

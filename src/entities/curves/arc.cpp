@@ -71,7 +71,7 @@ KyGeCircArc2d KyDbArc::planeCurve() const {
   return {center().convertXYPlanar2d(), radius(), startAngle_, endAngle_, reference, facesDown()};
 }
 
-bool KyDbArc::facesDown() const { return QvT::IsEqual(normal().z, -1, 1e-10); }
+bool KyDbArc::facesDown() const { return kgeFacesDown(normal()); }
 
 double KyDbArc::sweep() const { return std::min(raiseEnd(startAngle_, endAngle_) - startAngle_, kgeTurn); }
 

@@ -10,7 +10,7 @@ Kyad::ErrorStatus QvCircularCurve::getOsnapPoints(int32_t mode, int64_t marker, 
 void QvCircularCurve::appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const {
   int count = 0;
   KyGePoint2d left, right;
-  if (QvT::IsZero(radius_, 1e-10)) return;
+  if (QvT::IsZero(radius_, KyGe::kNoLength)) return;
   wholeCircle().getTangentPoint(from.convertXYPlanar2d(), count, left, right);
   if (count == 0) return;
   points.append(count == 2 ? right : left);
@@ -18,8 +18,9 @@ void QvCircularCurve::appendTangentPoints(const KyGePoint3d& from, KyDbPointArra
 }
 
 double QvCircularCurve::offsetRadius(double distance, bool inwards) const {
+  constexpr double kSmallestPart = 1e-6;
   const double radius = inwards ? radius_ - distance : radius_ + distance;
-  return radius > 0 ? radius : radius_ * 1e-6;
+  return radius > 0 ? radius : radius_ * kSmallestPart;
 }
 
 void QvCircularCurve::fields(QvFields& f) {

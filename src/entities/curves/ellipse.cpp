@@ -24,7 +24,8 @@ constexpr KyDb::KyDbQvEntityFileVersion kVersionWithAxis = 9;
 enum Grip { kCenter, kStart, kEnd, kLastOfMajorAxis = 2 };
 
 bool isWhole(const Angles& angles) {
-  return QvT::IsEqual(std::abs(angles.end - angles.start), kgeTurn, 1e-9);
+  constexpr double kNoGap = 1e-9;
+  return QvT::IsEqual(std::abs(angles.end - angles.start), kgeTurn, kNoGap);
 }
 
 // The start in the first turn, the end not before it.
@@ -37,8 +38,9 @@ Angles inOrder(Angles angles) {
 
 // Turns, moves and scales evenly, without mirroring.
 bool keepsAngles(const KyGeMatrix2d& matrix) {
+  constexpr double kRounding = 1e-14;
   const KyGeVector2d x = matrix * KyGeVector2d::kXAxis, y = matrix * KyGeVector2d::kYAxis;
-  return (x.perpVector() - y).length() <= 1e-14 * x.length();
+  return (x.perpVector() - y).length() <= kRounding * x.length();
 }
 
 }  // namespace
@@ -122,8 +124,9 @@ ErrorStatus KyDbEllipse::setMinorAxis(const KyGeVector3d& axis) {
 }
 
 bool KyDbEllipse::isClosed() const {
+  constexpr double kSmallGap = 1e-5;
   const Angles angles = inOrder({startAngle(), endAngle()});
-  return QvT::IsEqual(angles.end - angles.start, kgeTurn, 1e-5);
+  return QvT::IsEqual(angles.end - angles.start, kgeTurn, kSmallGap);
 }
 
 KyGeEllipArc2d KyDbEllipse::planeCurve() const {
@@ -253,7 +256,8 @@ ErrorStatus KyDbEllipse::moveGripPointsAt(const KyDbIntArray& indices, const KyG
     KyDbPointArray grips;
     gripPoints(grips);
     if (grip < 0 || grip >= grips.length()) return Kyad::eOk;
-    const double radius = std::max(fromCenter(grips[grip].convertXYPlanar2d()).length(), 1e-10);
+    constexpr double kLeastRadius = 1e-10;
+    const double radius = std::max(fromCenter(grips[grip].convertXYPlanar2d()).length(), kLeastRadius);
     (grip <= kLastOfMajorAxis ? data.majorRadius : data.minorRadius) = radius;
   } else if (grip == kStart || grip == kEnd) {
     Angles angles = data.drawnAngles();
@@ -291,7 +295,8 @@ ErrorStatus KyDbEllipse::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d
 // The ellipse is stretched in its own plane until it is the unit circle.
 void KyDbEllipse::appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const {
   const KyDbEllipseImp& data = *getKyDbEllipsemp();
-  if (QvT::IsZero(data.majorRadius, 1e-10) || QvT::IsZero(data.minorRadius, 1e-10)) return;
+  if (QvT::IsZero(data.majorRadius, KyGe::kNoLength) || QvT::IsZero(data.minorRadius, KyGe::kNoLength))
+    return;
   const KyGeVector3d major = data.majorAxisDirection.normal(), minor = normal().crossProduct(major);
   const KyGeVector3d towards = (from - data.center).orthoProject(normal());
   const KyGeVector2d seen(major.dotProduct(towards) / data.majorRadius,

@@ -97,10 +97,12 @@ class KyDbEllipseImp : public KyDbEntityImp {
   double minorRadius = 1, majorRadius = 1;
   double startAngle = 0, endAngle = kgeTurn;
 
-  double radiusRatio() const { return QvT::IsZero(majorRadius, 1e-10) ? 1 : minorRadius / majorRadius; }
+  double radiusRatio() const {
+    return QvT::IsZero(majorRadius, KyGe::kNoLength) ? 1 : minorRadius / majorRadius;
+  }
   // The angle of the major axis, counter-clockwise from the X axis.
   double rotation() const { return majorAxisDirection.angleOnPlane(KyGePlane::kXYPlane); }
-  bool isMirrored() const { return QvT::IsEqual(normal().z, -1, 1e-10); }
+  bool isMirrored() const { return kgeFacesDown(normal()); }
   // The angles as they are seen from above.
   Angles drawnAngles() const { return seen({startAngle, endAngle}, isMirrored()); }
   void setDrawnAngles(const Angles& angles);

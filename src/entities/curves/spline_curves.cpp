@@ -176,12 +176,13 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
   if (distance != 0 && !(std::abs(distance) > 2 * roundingAt({box.min, box.max}))) return Kyad::eInvalidInput;
   // A small part of the length, and of the distance, but not of one that hardly shows.
   const double fine = planeCurve().kernelCurve().length() * 2e-5;
+  constexpr double kFinestFit = 1e-6;
   const double finest = distance == 0 ? fine : std::max(std::abs(distance) / 400, fine / 1000);
   const double approximation = std::min({0.01, fine, finest});
   const std::vector<KyGePoint2d> samples = smoothSamples(planeCurve(), approximation, std::abs(distance));
   KyGeNurbCurve2d* fitted = nullptr;
   Bridge::KyGeNurbCurve2dOffset(&planeCurve(), distance, sidePoint.convertXYPlanar2d(), fitted,
-                                std::min(std::max(1e-6, fine), finest));
+                                std::min(std::max(kFinestFit, fine), finest));
   std::unique_ptr<KyGeNurbCurve2d> offset(fitted);
   const auto closes = [same =
                            std::max(1e-6, 2 * roundingAt({box.min, box.max}))](const KyGeNurbCurve2d& curve) {

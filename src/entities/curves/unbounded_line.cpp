@@ -52,7 +52,7 @@ ErrorStatus QvUnboundedLine::getOsnapPoints(int32_t mode, int64_t, const KyGePoi
     points.append(base_ + unit * (startsAtBase() ? std::max(along, 0.0) : along));
   } else if (mode == KyDb::kSnapPerpendicular) {
     const double along = (last - base_).dotProduct(unit);
-    if (!startsAtBase() || along >= -1e-10) points.append(base_ + unit * along);
+    if (!startsAtBase() || along >= -KyGe::kNoLength) points.append(base_ + unit * along);
   }
   return Kyad::eOk;
 }

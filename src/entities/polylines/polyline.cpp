@@ -37,7 +37,9 @@ KyDbPolylineImp::~KyDbPolylineImp() = default;
 
 QvPolylineVertex KyDbPolylineImp::newVertexRecord(const KyGePoint3d& point, double bulge, double startWidth,
                                                   double endWidth) {
-  const bool hasBulge = !QvT::IsZero(bulge, 1e-10), hasWidths = startWidth > 1e-5 || endWidth > 1e-5;
+  constexpr double kNoWidth = 1e-5;
+  const bool hasBulge = !QvT::IsZero(bulge, KyGe::kNoBulge);
+  const bool hasWidths = startWidth > kNoWidth || endWidth > kNoWidth;
   const auto kept = [hasWidths](double width) { return hasWidths && width > 0 ? width : 0; };
   return {point, hasBulge ? bulge : 0, kept(startWidth), kept(endWidth),
           QvPolylineVertex::kindOf(hasBulge, hasWidths)};
@@ -248,8 +250,9 @@ ErrorStatus KyDbPolyline::setConstantWidth(double width) {
 }
 
 ErrorStatus KyDbPolyline::sclaeWidth(double factor) {
+  constexpr double kLeastFactor = 1e-7;
   assertWriteEnabled();
-  if (!(factor >= 1e-7)) return Kyad::eInvalidInput;
+  if (!(factor >= kLeastFactor)) return Kyad::eInvalidInput;
   getKyDbPolylineImp()->sclaeWidth(factor);
   return Kyad::eOk;
 }

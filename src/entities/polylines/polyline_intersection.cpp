@@ -101,12 +101,13 @@ QvCommonPoints secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc
       found.add(crossing);
     return found;
   }
+  constexpr double kOffTheArc = 1e-6;
   KyDbPointArray onCircle;
   if (segment.bulge < 0.01)
     intersectLineSegWithCircle(line.start, line.end, arc.center(), arc.radius(), onCircle);
   for (const KyGePoint3d& point : onCircle) {
     const KyGePoint2d onArc = arc.closestPointTo(point.convertXYPlanar2d());
-    if (point.distanceTo(onArc) <= 1e-6) found.add(onArc);
+    if (point.distanceTo(onArc) <= kOffTheArc) found.add(onArc);
   }
   return found;
 }
@@ -242,7 +243,8 @@ bool onSegmentWithExtend(bool startMayExtend, bool endMayExtend, const KyGePoint
                          const KyGePoint2d& a, const KyGePoint2d& b, int32_t extendFlags, bool isThisEntity) {
   const int32_t own = isThisEntity ? extendFlags : Qv::ReverseExtendDirection(extendFlags);
   const double toStart = point.distanceTo(a), toEnd = point.distanceTo(b);
-  if (std::max(toStart, toEnd) <= a.distanceTo(b) + std::max(1e-10, roundingAt({a, b}))) return true;
+  if (std::max(toStart, toEnd) <= a.distanceTo(b) + std::max(KyGe::kNoLength, roundingAt({a, b})))
+    return true;
   return toEnd > toStart ? startMayExtend && (own & CQvGeometry::beyondFirstStart)
                          : endMayExtend && (own & CQvGeometry::beyondFirstEnd);
 }

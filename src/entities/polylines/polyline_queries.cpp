@@ -93,9 +93,10 @@ void appendFoot(const KyDbPolyline& polyline, const KyGePoint3d& from, KyDbPoint
   if (polyline.getClosestPointTo(from, foot) != Kyad::eOk ||
       polyline.getFirstDeriv(foot, tangent) != Kyad::eOk)
     return;
+  constexpr double kPerpendicular = 1e-10;
   const double distance = from.distanceTo(foot), along = (from - foot).dotProduct(tangent.normal());
   if (distance > 0 &&
-      std::abs(along) <= std::max(1e-10 * distance, 8 * roundingAt({foot.convertXYPlanar2d()})))
+      std::abs(along) <= std::max(kPerpendicular * distance, 8 * roundingAt({foot.convertXYPlanar2d()})))
     points.append(foot);
 }
 

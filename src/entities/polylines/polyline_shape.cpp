@@ -22,7 +22,8 @@ void forEachPoint(const KyDbPolylineImp& polyline, const Visit& visit) {
 // False when the point only gave its bulge to the one before.
 bool appendPointAndBulge(const KyGePoint2d& point, double bulge, KyArray<KyGePoint2d>& points,
                          KyGeKnotVector& bulges, double pointTolerance) {
-  const KyGeTol tol = pointTolerance > 1e-8 ? KyGeTol(pointTolerance) : KyGeTol();
+  constexpr double kNoTolerance = 1e-8;
+  const KyGeTol tol = pointTolerance > kNoTolerance ? KyGeTol(pointTolerance) : KyGeTol();
   if (!points.isEmpty() && points[points.length() - 1].isEqualTo(point, tol)) {
     bulges[bulges.length() - 1] = bulge;
     return false;
@@ -99,10 +100,11 @@ bool KyDbPolylineImp::isFinite() const {
 bool KyDbPolylineImp::collectPointsAndBulges(KyArray<KyGePoint2d>& points, KyGeKnotVector& bulges,
                                              double angleTolerance, double pointTolerance,
                                              std::vector<uint32_t>* records) const {
+  constexpr double kNoTolerance = 1e-7;
   if (numVerts() < 2) return false;
   points.setPhysicalLength(points.length() + static_cast<int32_t>(numVerts()) + 1);
   forEachPoint(*this, [&](const KyGePoint2d& point, double bulge, uint32_t index) {
-    if (angleTolerance > 1e-7 && 4 * std::atan(std::abs(bulge)) < angleTolerance) bulge = 0;
+    if (angleTolerance > kNoTolerance && 4 * std::atan(std::abs(bulge)) < angleTolerance) bulge = 0;
     const bool isNew = appendPointAndBulge(point, bulge, points, bulges, pointTolerance);
     if (!records) return;
     if (isNew) records->emplace_back();

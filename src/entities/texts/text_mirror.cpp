@@ -10,13 +10,12 @@
 
 namespace {
 
-constexpr double kNoLength = 1e-11;
-
 class MirrorLine {
  public:
   MirrorLine(const KyGePoint3d& first, const KyGePoint3d& second)
       : point_(first), across_((second - first).perpVector()) {
-    exists_ = across_.normalizeGetLength(kNoLength) > 0;
+    constexpr double kSamePoint = 1e-11;
+    exists_ = across_.normalizeGetLength(kSamePoint) > 0;
   }
 
   bool exists() const { return exists_; }

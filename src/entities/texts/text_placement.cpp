@@ -21,7 +21,8 @@ using Style = KyDbTextStyleTableRecordImp;
 
 namespace {
 
-constexpr double kNoLength = 1e-11;
+// Heights, widths and ways up to this count as none.
+constexpr double kNoSize = 1e-11;
 
 // Which point of the drawn letters lies where.
 struct Anchor {
@@ -105,12 +106,13 @@ KyGeVector2d alignmentOffset(const KyDbTextImp& text, const KyGeVector2d& size, 
 
 void fitBetweenPoints(KyDbTextImp& text, double width) {
   const KyGeVector2d way = text.alignmentPoint.convertXYPlanar2d() - text.position.convertXYPlanar2d();
-  if (!(way.length() > kNoLength)) return;
+  if (!(way.length() > kNoSize)) return;
   text.rotation = static_cast<float>((text.is(KyDbTextImp::kBackward) ? -way : way).angle());
   text.alignmentPoint.z = text.position.z;
-  const double ratio = QvT::IsZero(width, kNoLength) ? 0 : way.length() / width;
+  const double ratio = QvT::IsZero(width, kNoSize) ? 0 : way.length() / width;
   float& stretched = text.horizontalMode == KyDb::kTextAlign ? text.height : text.widthFactor;
-  if (ratio > 1e-10 && ratio < 1e10) stretched = static_cast<float>(stretched * ratio);
+  constexpr double kMost = 1e10;
+  if (ratio > 1 / kMost && ratio < kMost) stretched = static_cast<float>(stretched * ratio);
 }
 
 }  // namespace
@@ -131,7 +133,8 @@ void KyDbTextImp::takeShape(const QvTextAxes& axes, double lean, bool backwardBy
   const bool runsBack = is(kBackward) || backwardByStyle;
   const double before = textSlant(oblique);
   const double slant = ((runsBack ? -lean : lean) + before * axes.length) / axes.height;
-  if (!QvT::IsEqual(slant, before, 1e-9)) oblique = static_cast<float>(std::atan(slant));
+  constexpr double kRounding = 1e-9;
+  if (!QvT::IsEqual(slant, before, kRounding)) oblique = static_cast<float>(std::atan(slant));
   rotation = turnedBy(rotation, axes.turn);
   height = static_cast<float>(height * axes.height);
   widthFactor = static_cast<float>(KyGiTextStyle::usableXScale(widthFactor) * (axes.length / axes.height));
@@ -139,7 +142,8 @@ void KyDbTextImp::takeShape(const QvTextAxes& axes, double lean, bool backwardBy
 
 ErrorStatus KyDbTextImp::calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int32_t mode,
                                      int32_t trim) const {
-  if (QvT::IsZero(height, 1e-8) || (mode == kBlankFails && isBlankText(text))) return Kyad::eUnsupported;
+  constexpr double kNoHeight = 1e-8;
+  if (QvT::IsZero(height, kNoHeight) || (mode == kBlankFails && isBlankText(text))) return Kyad::eUnsupported;
   if (mode == kBlankIsPoint && isBlankText(text)) return box.set(position, position);
   const Style* style = textStyleOf(styleId);
   if (!style) return Kyad::eUnsupported;
@@ -171,7 +175,7 @@ ErrorStatus KyDbTextImp::calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int
 
 void KyDbTextImp::layoutText(KyDbObjectId styleId, const KyDbDatabase*) {
   if (text.empty()) return;
-  if (QvT::IsZero(height, kNoLength)) height = 1;
+  if (QvT::IsZero(height, kNoSize)) height = 1;
   if (standsAtPosition()) {
     alignmentPoint = {0, 0, position.z};
     return;

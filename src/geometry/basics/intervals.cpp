@@ -18,7 +18,7 @@ bool boundsEqual(bool aCounts, double a, bool bCounts, double b, double toleranc
 
 bool intervalsEqual(const KyGeInterval& a, const KyGeInterval& b) {
   return a.isUpperBounded == b.isUpperBounded && a.isLowerBounded == b.isLowerBounded &&
-         QvT::IsEqual(a.upper, b.upper, 1e-10) && QvT::IsEqual(a.lower, b.lower, 1e-10);
+         KyGe::isSameNumber(a.upper, b.upper) && KyGe::isSameNumber(a.lower, b.lower);
 }
 
 bool intersectIntervals(const KyGeInterval& a, const KyGeInterval& b, KyGeInterval& common) {

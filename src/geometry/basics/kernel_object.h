@@ -27,10 +27,15 @@ enum class KgeType : int32_t {
 // What the kernel takes for equal, whatever `KyGeContext::gTol` says.
 inline constexpr KyGeTol kgeTol{1e-10};
 
+// How far beyond an end of its range a parameter may lie.
+inline constexpr double kgeParamTol = 1e-12;
+
 // The parameters from `lower` to `upper`.
-constexpr KyGeInterval kgeRange(double lower, double upper) { return {upper, lower, 1e-12, true, true}; }
+constexpr KyGeInterval kgeRange(double lower, double upper) {
+  return {upper, lower, kgeParamTol, true, true};
+}
 // The range of what has no ends: no bound counts, and both read 0.
-inline constexpr KyGeInterval kgeNoRange{0, 0, 1e-12, false, false};
+inline constexpr KyGeInterval kgeNoRange{0, 0, kgeParamTol, false, false};
 
 class KgeObjectBase {
  public:

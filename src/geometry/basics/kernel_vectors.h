@@ -47,13 +47,13 @@ inline KyGeVector2d kgeNormal2d(KyGeVector2d v, double tol) {
 // Perpendicular to `v`, but not of unit length.
 inline KyGeVector3d kgePerpVector3d(const KyGeVector3d& v) {
   KyGeVector3d w = v;
-  w.normalizeGetLength(1e-10);
+  w.normalizeGetLength(KyGe::kNoLength);
   if (std::abs(w.x) < 0.01 && std::abs(w.y) < 0.01) return {w.z, 0, -w.x};
   return {-w.y, w.x, 0};
 }
 
 // Whether points are equal, by their distance alone. The value types also take points for equal that are
-// 1e-10 apart.
+// `kNoLength` apart.
 inline bool kgePointWithin2d(const KyGePoint2d& p, const KyGePoint2d& q, double tol) {
   return kgeLength2d(p - q) <= tol;
 }
@@ -94,7 +94,7 @@ inline bool kgeIsPerpendicular3d(KyGeVector3d a, KyGeVector3d b, const KyGeTol& 
 // vector.
 inline double kgeVectorAngle2d(const KyGeVector2d& v) {
   const double angle = std::atan2(v.y, v.x);
-  if (angle == 0 && v.x <= 1e-10) return (v.y > 1e-10 ? 0.5 : 1.5) * std::numbers::pi;
+  if (angle == 0 && v.x <= KyGe::kNoLength) return (v.y > KyGe::kNoLength ? 0.5 : 1.5) * std::numbers::pi;
   return angle < 0 ? angle + 2 * std::numbers::pi : angle;
 }
 // The angle between two vectors, from 0 to pi; 0 when either is the zero vector.

@@ -12,7 +12,10 @@ inline constexpr double kStoredTurn = 6.28318530716;
 
 // Whether an arc from `start` to `end` is a whole circle. Ask before bringing the angles into a turn: after
 // that both ends of a circle are the same angle.
-constexpr bool isFullTurn(double start, double end) { return end - start >= kStoredTurn - 1e-9; }
+constexpr bool isFullTurn(double start, double end) {
+  constexpr double kNoGap = 1e-9;
+  return end - start >= kStoredTurn - kNoGap;
+}
 
 // `param` moved by whole turns into [start, end]; if none fits, just outside the nearer end.
 inline double foldParam(double param, double start, double end) {

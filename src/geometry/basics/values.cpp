@@ -109,7 +109,8 @@ double KyGeVector3d::normalizeGetLength(double limit) {
 }
 
 KyGeVector3d& KyGeVector3d::setLength(double newLength) {
-  normalizeGetLength(1e-300);
+  constexpr double kNoDirection = 1e-300;
+  normalizeGetLength(kNoDirection);
   return *this *= newLength;
 }
 
@@ -133,7 +134,8 @@ double KyGeVector3d::angleTo(const KyGeVector3d& v) const {
 }
 
 double KyGeVector3d::angleTo(const KyGeVector3d& v, const KyGeVector3d& reference) const {
-  const bool isClockwise = crossProduct(v).dotProduct(reference) < -1e-10;
+  constexpr double kNoTurn = 1e-10;
+  const bool isClockwise = crossProduct(v).dotProduct(reference) < -kNoTurn;
   return isClockwise ? inFullTurn(-angleTo(v)) : angleTo(v);
 }
 
@@ -288,7 +290,8 @@ KyGeMatrix3d KyGeMatrix3d::alignCoordSys(const KyGePoint3d& fromOrigin, const Ky
 }
 
 KyGeMatrix3d KyGeMatrix3d::mirroring(const KyGePoint3d& p1, const KyGePoint3d& p2) {
-  if (p1.isEqualTo(p2, KyGeTol(1e-7, 1e-6))) return {};
+  constexpr KyGeTol kNoAxis(1e-6);
+  if (p1.isEqualTo(p2, kNoAxis)) return {};
   return turnAbout((p2 - p1).normal(), -1, 0, p1);
 }
 

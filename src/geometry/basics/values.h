@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "foundation/tolerance.h"
+#include "geometry/basics/tolerances.h"
 
 // The values that geometry passes around: points, vectors, scales, matrices, tolerances. Angles are in
 // radians. Matrices are row-major with the translation in the last column and act on columns: m * point.
@@ -90,8 +91,8 @@ class KyGePlane {
   constexpr KyGePlane() = default;
   constexpr KyGePlane(double a, double b, double c, double d) : a(a), b(b), c(c), d(d) {}
   friend constexpr bool operator==(const KyGePlane& p, const KyGePlane& q) {
-    return QvT::IsEqual(p.a, q.a, 1e-10) && QvT::IsEqual(p.b, q.b, 1e-10) && QvT::IsEqual(p.c, q.c, 1e-10) &&
-           QvT::IsEqual(p.d, q.d, 1e-10);
+    return KyGe::isSameNumber(p.a, q.a) && KyGe::isSameNumber(p.b, q.b) && KyGe::isSameNumber(p.c, q.c) &&
+           KyGe::isSameNumber(p.d, q.d);
   }
 };
 inline constexpr KyGePlane KyGePlane::kXYPlane{1, 1, 0, 0};
@@ -99,9 +100,6 @@ inline constexpr KyGePlane KyGePlane::kYZPlane{0, 1, 1, 0};
 inline constexpr KyGePlane KyGePlane::kZXPlane{1, 0, 1, 0};
 
 namespace KyGe {
-
-// Lengths up to this count as zero, and differences as none, whatever the tolerance says.
-constexpr double kNoLength = 1e-10;
 
 // Some operations take one, for callers who are used to it. None writes it.
 enum ErrorCondition { kOk };
@@ -168,8 +166,7 @@ class KyGeVector2d : public KyGe::Coordinates<KyGeVector2d, KyGeVector2d, KyGeMa
   constexpr double crossProduct(const KyGeVector2d& v) const { return x * v.y - y * v.x; }
   constexpr double lengthSqrd() const { return dotProduct(*this); }
   double length() const { return std::sqrt(lengthSqrd()); }
-  // The unit vector in this direction; the zero vector when this one is shorter than 1e-10, whatever `gTol`
-  // says.
+  // The unit vector in this direction; the zero vector when this one has no length, whatever `gTol` says.
   KyGeVector2d normal(const KyGeTol& = {}) const {
     const double now = length();
     return now <= KyGe::kNoLength ? KyGeVector2d() : *this / now;
@@ -287,8 +284,7 @@ class KyGeVector3d : public KyGe::Coordinates<KyGeVector3d, KyGeVector3d, KyGeMa
     return squared > 1e300 ? scaledLength() : std::sqrt(squared);
   }
   double scaledLength() const;
-  // The unit vector in this direction; the zero vector when this one is shorter than 1e-10, whatever `gTol`
-  // says.
+  // The unit vector in this direction; the zero vector when this one has no length, whatever `gTol` says.
   KyGeVector3d normal(const KyGeTol& = {}) const {
     const double now = length();
     return now <= KyGe::kNoLength ? KyGeVector3d() : *this / now;
@@ -397,8 +393,7 @@ class KyGeScale3d {
   constexpr KyGeScale3d operator*(double factor) const { return KyGeScale3d(*this) *= factor; }
   friend constexpr KyGeScale3d operator*(double factor, const KyGeScale3d& s) { return s * factor; }
   friend constexpr bool operator==(const KyGeScale3d& a, const KyGeScale3d& b) {
-    return QvT::IsEqual(a.sx, b.sx, 1e-10) && QvT::IsEqual(a.sy, b.sy, 1e-10) &&
-           QvT::IsEqual(a.sz, b.sz, 1e-10);
+    return KyGe::isSameNumber(a.sx, b.sx) && KyGe::isSameNumber(a.sy, b.sy) && KyGe::isSameNumber(a.sz, b.sz);
   }
 };
 inline constexpr KyGeScale3d KyGeScale3d::kIdentity{1, 1, 1};
@@ -431,7 +426,7 @@ class KyGeVector3dFloat {
   }
   // Whether the vector lies along the Z axis.
   constexpr bool is2d() const {
-    return QvT::IsZero(x, 1e-10) && QvT::IsZero(y, 1e-10) && !QvT::IsZero(z, 1e-10);
+    return QvT::IsZero(x, KyGe::kNoTilt) && QvT::IsZero(y, KyGe::kNoTilt) && !QvT::IsZero(z, KyGe::kNoTilt);
   }
 };
 
@@ -703,6 +698,9 @@ constexpr KyGeVector3d operator*(const KyGeMatrix3d& m, const KyGeVector3d& v) {
           m(2, 0) * v.x + m(2, 1) * v.y + m(2, 2) * v.z};
 }
 inline KyGeScale3d::operator KyGeMatrix3d() const { return KyGeMatrix3d::scaling(sx, sy, sz); }
+
+// Whether a figure with this unit normal lies in the XY plane with its back up.
+constexpr bool kgeFacesDown(const KyGeVector3d& normal) { return QvT::IsEqual(normal.z, -1, KyGe::kNoTilt); }
 
 // Whether what ran counter-clockwise in the XY plane runs clockwise afterwards.
 template <class Matrix>

@@ -3,9 +3,10 @@
 int orthonormalFrameFromAxes(KyGePoint3d* originOut, KyGeVector3d* xOut, KyGeVector3d* yOut,
                              KyGeVector3d* zOut, const KyGePoint3d& origin, KyGeVector3d xAxis,
                              KyGeVector3d yAxis) {
-  const bool haveLength = xAxis.normalizeGetLength(1e-11) > 0 && yAxis.normalizeGetLength(1e-11) > 0;
+  constexpr double kNoAxis = 1e-11;
+  const bool haveLength = xAxis.normalizeGetLength(kNoAxis) > 0 && yAxis.normalizeGetLength(kNoAxis) > 0;
   KyGeVector3d zAxis = xAxis.crossProduct(yAxis);
-  if (!haveLength || zAxis.normalizeGetLength(1e-10) == 0) {
+  if (!haveLength || zAxis.normalizeGetLength(KyGe::kNoLength) == 0) {
     xAxis = KyGeVector3d::kXAxis;
     zAxis = KyGeVector3d::kZAxis;
   }
@@ -20,7 +21,7 @@ KyGePoint2d computeViewCenterPointImp(const KyGePoint2d& center, const KyGeVecto
                                       const KyGePoint3d& target, double elevation) {
   KyGeVector3d sight = direction.isZeroLength() ? KyGeVector3d::kZAxis : direction / direction.length();
   KyGeVector3d right = KyGeVector3d::kZAxis.crossProduct(sight);
-  if (right.normalizeGetLength(1e-10) == 0) {
+  if (right.normalizeGetLength(KyGe::kNoLength) == 0) {
     sight = {0, 0, sight.z > 0 ? 1.0 : -1.0};
     right = {sight.z, 0, 0};
   }
@@ -28,6 +29,6 @@ KyGePoint2d computeViewCenterPointImp(const KyGePoint2d& center, const KyGeVecto
   const double cosine = std::cos(-twist), sine = std::sin(-twist);
   const KyGePoint3d middle =
       target + (right * cosine - up * sine) * center.x + (up * cosine + right * sine) * center.y;
-  if (!(std::abs(sight.z) > 1e-10)) return middle.convertXYPlanar2d();
+  if (!(std::abs(sight.z) > KyGe::kNoTilt)) return middle.convertXYPlanar2d();
   return (middle + sight * ((elevation - middle.z) / sight.z)).convertXYPlanar2d();
 }

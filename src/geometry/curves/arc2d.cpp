@@ -74,7 +74,7 @@ bool calcBulgeFrom3Points(const KyGePoint2d& start, const KyGePoint2d& middle, c
   const KyGeVector2d in = middle - start, out = end - middle;
   const double turn = std::atan2(in.crossProduct(out), in.dotProduct(out));
   // No arc leads over a point that lies on the line beyond one of the ends.
-  if (QvT::IsEqual(std::abs(turn), std::numbers::pi, 1e-10)) return false;
+  if (QvT::IsEqual(std::abs(turn), std::numbers::pi, KyGe::kNoAngle)) return false;
   bulge = std::tan(turn / 2);
   return true;
 }

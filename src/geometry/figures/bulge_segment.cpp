@@ -76,7 +76,8 @@ int QvBulgeSegment::crossExtended(const QvBulgeSegment& other, KyGePoint2d point
   const KyGeVector2d chord = end - start, otherChord = other.end - other.start;
   if (!isArc() && !other.isArc()) {
     const double area = chord.crossProduct(otherChord);
-    if (!(area * area > 1e-28 * chord.lengthSqrd() * otherChord.lengthSqrd())) return 0;
+    constexpr double kParallel = 1e-28;  // the square of the sine between them
+    if (!(area * area > kParallel * chord.lengthSqrd() * otherChord.lengthSqrd())) return 0;
     points[0] = start + chord * ((other.start - start).crossProduct(otherChord) / area);
     return 1;
   }

@@ -16,10 +16,10 @@ struct QvBulgeSegment {
   double bulge = 0;
 
   bool hasEqualEnds() const {
-    return QvT::IsEqual(start.x, end.x, 1e-10) && QvT::IsEqual(start.y, end.y, 1e-10);
+    return QvT::IsEqual(start.x, end.x, KyGe::kNoLength) && QvT::IsEqual(start.y, end.y, KyGe::kNoLength);
   }
   // Whether the segment is an arc. Between equal ends there is none, whatever the bulge.
-  bool isArc() const { return !QvT::IsZero(bulge, 1e-10) && !hasEqualEnds(); }
+  bool isArc() const { return !QvT::IsZero(bulge, KyGe::kNoBulge) && !hasEqualEnds(); }
 
   // The included angle, with the sign of the bulge; 0 when straight.
   double sweep() const { return isArc() ? 4 * std::atan(bulge) : 0; }

@@ -4,20 +4,21 @@
 #include <cstdint>
 
 #include "foundation/tolerance.h"
+#include "geometry/basics/tolerances.h"
 #include "geometry/basics/turns.h"
 
 // A point of an ellipse has two angles: the polar one, from the major axis as seen from the center, and the
 // eccentric one, which is its parameter. `ratio` is the minor radius divided by the major one. The results
 // stay in the turn of what they are made from.
 inline double kgeAngleToParam(double angle, double ratio) {
-  if (QvT::IsZero(angle, 1e-10)) return 0;
-  if (QvT::IsEqual(angle, kgeTurn, 1e-10)) return kgeTurn;
+  if (QvT::IsZero(angle, KyGe::kNoAngle)) return 0;
+  if (QvT::IsEqual(angle, kgeTurn, KyGe::kNoAngle)) return kgeTurn;
   return kgeNearestTurn(std::atan2(std::sin(angle), ratio * std::cos(angle)), angle);
 }
 
 inline double kgeParamToAngle(double param, double ratio) {
-  if (QvT::IsZero(param, 1e-10)) return 0;
-  if (QvT::IsEqual(param, kgeTurn, 1e-10)) return kgeTurn;
+  if (QvT::IsZero(param, KyGe::kNoAngle)) return 0;
+  if (QvT::IsEqual(param, kgeTurn, KyGe::kNoAngle)) return kgeTurn;
   return kgeNearestTurn(std::atan2(ratio * std::sin(param), std::cos(param)), param);
 }
 

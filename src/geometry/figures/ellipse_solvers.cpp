@@ -43,7 +43,8 @@ bool ellipseSecondFootAngle(double xRadius, double yRadius, const KyGeVector2d& 
   if (!(point.x < e / xRadius && std::abs(point.y) < e / yRadius)) return false;
   const double x = std::cbrt(point.x * xRadius / e), y = std::cbrt(-point.y * yRadius / e);
   const double h = std::hypot(x, y);
-  if (h <= 1e-100 || h >= 1) return false;
+  constexpr double kAtCenter = 1e-100;
+  if (h <= kAtCenter || h >= 1) return false;
   // Halves the range in which the tangent of half the angle lies.
   double low = std::atan2(y, x) / 2, high = 1;
   for (int i = 0; i < 100; ++i) {

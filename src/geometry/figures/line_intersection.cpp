@@ -1,5 +1,6 @@
 #include "geometry/figures/line_intersection.h"
 
+#include "geometry/basics/line_crossing.h"
 #include "geometry/figures/segments.h"
 #include "geometry/kernel/kernel_line.h"
 
@@ -24,12 +25,13 @@ void lengthen(KyGePoint2d& start, KyGePoint2d& end, double length) {
 // The crossing of the lines through p1, p2 and p3, p4, unless it lies behind an end that isn't in `extend`.
 bool intersectExtended(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3,
                        const KyGePoint2d& p4, int32_t extend, double tolerance, KyGePoint2d& crossing) {
-  const KyGeVector2d a = p1 - p2, b = p3 - p4, between = p4 - p2;
-  const double lengthA = a.length(), lengthB = b.length(), area = b.crossProduct(a);
-  const double rounding = roundingAt({p1, p2, p3, p4});
-  if (std::abs(area) <= flatArea(tolerance, lengthA * lengthB, rounding, lengthA + lengthB)) return false;
+  const KyGeVector2d a = p1 - p2, b = p3 - p4;
+  const double lengthA = a.length(), lengthB = b.length(), rounding = roundingAt({p1, p2, p3, p4});
+  const auto found =
+      kgeCrossLines(p4, b, p2, a, flatArea(tolerance, lengthA * lengthB, rounding, lengthA + lengthB));
+  if (!found) return false;
 
-  crossing = p4 + b * (a.crossProduct(between) / area);
+  crossing = p4 + b * found->onFirst;
   if (!std::isfinite(crossing.x + crossing.y)) return false;
   const int32_t passed =
       passedEnd(crossing, p1, p2, 10 * tolerance) | passedEnd(crossing, p3, p4, 10 * tolerance) << 2;

@@ -47,9 +47,10 @@ void findCommonPoints(const KgeEllipArc& ellipse, const KgeLinear& line, double 
   const double depth = (1 - fromCenter) * speed * ellipse.majorRadius() * ellipse.minorRadius();
   const double rounding = roundingAt({start, ellipse.center()});
   if (!(depth >= -std::max(tolerance, rounding))) return;
-  // A chord shorter than 1e-5 radii is a touch.
+  // A chord up to 1e-5 radii is a touch.
+  constexpr double kTouch = 2.5e-11;
   const double halfChordSqrd = (1 - fromCenter) * (1 + fromCenter);
-  const bool isTouch = halfChordSqrd <= 2.5e-11 || depth <= rounding;
+  const bool isTouch = halfChordSqrd <= kTouch || depth <= rounding;
   const double half = isTouch ? 0 : std::sqrt(halfChordSqrd) / speed;
   const double middle = -seen.dotProduct(step) / step.lengthSqrd();
   for (const double crossing : {middle - half, middle + half}) {
@@ -141,7 +142,8 @@ class Passage {
                        side * divisor * bend(place.direction));
     };
     // Rounding must not hide an extremum at a cut from both pieces.
-    if (slopeOfQuotient(start).first > 1e-12 || slopeOfQuotient(end).first < -1e-12) return;
+    constexpr double kRounding = 1e-12;
+    if (slopeOfQuotient(start).first > kRounding || slopeOfQuotient(end).first < -kRounding) return;
     const double nearest =
         findRoot(low, high, kSameAngle, [&](double angle) { return slopeOfQuotient(at(angle)); });
     const Place place = at(nearest);

@@ -117,7 +117,8 @@ void KgeArcOf<Curve>::transformBy(const Matrix& matrix) {
   minorAxis_ = matrix * minorAxis_;
   majorRadius_ *= makeUnit(majorAxis_);
   minorRadius_ *= makeUnit(minorAxis_);
-  if (std::abs(majorAxis_.dotProduct(minorAxis_)) <= 1e-10) return;
+  constexpr double kNoSlant = 1e-10;
+  if (std::abs(majorAxis_.dotProduct(minorAxis_)) <= kNoSlant) return;
 
   // Gives the arc perpendicular axes: its points stay, but are counted from where it is farthest from its
   // center.
@@ -158,8 +159,9 @@ void KgeArcOf<Curve>::evalPointAndDerivatives(double param, std::span<Vector> ou
 
 template <class Curve>
 bool KgeArcOf<Curve>::paramOf(const Point& point, double& param) const {
+  constexpr double kAtCenter = 1e-20;
   const KyGeVector2d seen = fromCenter(point);
-  if (!(seen.lengthSqrd() > 1e-20)) {
+  if (!(seen.lengthSqrd() > kAtCenter)) {
     param = 0;
     return false;
   }
@@ -230,7 +232,7 @@ bool KgeEllipArc::isOn(const KyGePoint2d& point, const KyGeTol& tol) const {
   const auto distanceAt = [&](double param) { return point.distanceTo(evalPoint(param)); };
   double param = 0;
   paramOf(point, param);
-  if (param >= startParam_ - 1e-12 && param <= endParam_ + 1e-12)
+  if (param >= startParam_ - kgeParamTol && param <= endParam_ + kgeParamTol)
     return distanceAt(param) <= toleranceOn(*this, tol);
   return std::min(distanceAt(startParam_), distanceAt(endParam_)) < toleranceOn(*this, tol);
 }
@@ -260,8 +262,9 @@ KgeBox2d KgeEllipArc::boundBlock(const KyGeInterval& range, const KyGeMatrix2d* 
 }
 
 bool KgeEllipArc::area(double from, double to, double& area, const KyGeTol&) const {
+  constexpr double kSlack = 1e-9;
   const double span = to - from;
-  if (!(std::abs(span) <= kgeTurn + 1e-9)) return false;
+  if (!(std::abs(span) <= kgeTurn + kSlack)) return false;
   area = majorRadius_ * minorRadius_ * (span - std::sin(span)) / 2;
   return true;
 }
@@ -275,22 +278,24 @@ KgeCircArc::KgeCircArc(const KyGePoint2d& center, double radius)
     : KgeCircArc(center, radius, 0, kgeTurn, KyGeVector2d::kXAxis, false) {}
 
 KgeCircArc::KgeCircArc(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3) {
+  constexpr double kOnOneLine = 1e-10;
   const KyGeVector2d a = p2 - p1, b = p3 - p1;
   const double area = a.crossProduct(b);
-  if (std::abs(area) > 1e-10 * a.length() * (p3 - p2).length()) {
+  if (std::abs(area) > kOnOneLine * a.length() * (p3 - p2).length()) {
     const KyGeVector2d toCenter = (a * b.lengthSqrd() - b * a.lengthSqrd()).perpVector() / (2 * area);
     *this = KgeCircArc(p1 + toCenter, toCenter.length(), 0, kgeTurn, -toCenter, area < 0);
     paramOf(p3, endParam_);
     return;
   }
-  const KyGeVector2d half = (b.length() > 1e-10 ? b : a) / 2;
-  if (half.length() > 1e-10) *this = KgeCircArc(p1 + half, half.length(), 0, std::numbers::pi, -half, false);
+  const KyGeVector2d half = (b.length() > KyGe::kNoLength ? b : a) / 2;
+  if (half.length() > KyGe::kNoLength)
+    *this = KgeCircArc(p1 + half, half.length(), 0, std::numbers::pi, -half, false);
 }
 
 KgeCircArc::KgeCircArc(const KyGePoint2d& start, const KyGePoint2d& end, double bulge, bool isHeight) {
   const KyGeVector2d half = (start - end) / 2;
   if (isHeight) bulge /= half.length();
-  if (!(std::abs(bulge) > 1e-10) || !(half.length() > 0.5e-10)) return;
+  if (!(std::abs(bulge) > KyGe::kNoBulge) || !(half.length() > KyGe::kNoLength / 2)) return;
   const KyGeVector2d toStart = half + half.perpVector() * ((1 / bulge - bulge) / 2);
   *this =
       KgeCircArc(start - toStart, toStart.length(), 0, 4 * std::atan(std::abs(bulge)), toStart, bulge < 0);
@@ -481,5 +486,6 @@ double KgeEllipArcReal::paramAtLength(double param, double length, bool forward)
     const double rest = length - this->length(param, reached);
     return std::pair(forward ? -rest : rest, evalDerivative(reached, 1).length());
   };
-  return findRoot(std::min(param, end), std::max(param, end), 1e-14, beyond);
+  constexpr double kPrecision = 1e-14;
+  return findRoot(std::min(param, end), std::max(param, end), kPrecision, beyond);
 }

@@ -1,9 +1,13 @@
 #include "geometry/kernel/kernel_line.h"
 
 #include "geometry/basics/kernel_vectors.h"
+#include "geometry/basics/line_crossing.h"
 #include "geometry/figures/segments.h"
 
-KyGeVector2d KgeLinear::direction() const { return kgeNormal2d(step_, 1e-300); }
+KyGeVector2d KgeLinear::direction() const {
+  constexpr double kNoDirection = 1e-300;
+  return kgeNormal2d(step_, kNoDirection);
+}
 
 bool KgeLinear::isParallelTo(const KgeLinear& other, const KyGeTol& tol) const {
   const KyGeVector2d a = kgeNormal2d(step_, tol.equalVector()),
@@ -98,12 +102,10 @@ const KgeLinear* kgeAsLinear(const KgeCurve& curve) {
 }
 
 bool intersectLines(const KgeLinear& a, const KgeLinear& b, KyGePoint2d& point, const KyGeTol& tol) {
-  const double area = a.step().crossProduct(b.step());
-  const double limit = tol.equalVector() * kgeLength2d(a.step()) * kgeLength2d(b.step());
-  if (!(std::abs(area) > limit)) return false;
-  const double param = (b.pointOnLine() - a.pointOnLine()).crossProduct(b.step()) / area;
-  if (!std::isfinite(param)) return false;
-  point = a.evalPoint(param);
+  const double flatArea = tol.equalVector() * kgeLength2d(a.step()) * kgeLength2d(b.step());
+  const auto crossing = kgeCrossLines(a.pointOnLine(), a.step(), b.pointOnLine(), b.step(), flatArea);
+  if (!crossing || !std::isfinite(crossing->onFirst)) return false;
+  point = a.evalPoint(crossing->onFirst);
   return a.isInRange(point, tol) && b.isInRange(point, tol);
 }
 

@@ -32,6 +32,7 @@ SweptArea sweptArea(const KgeNurbCurve3d& curve, double from, double to, const K
   const double size = std::max(curve.boundBlockInRange(kgeRange(from, to)).longestSide(), tol.equalPoint());
   const KyGePoint3d start = curve.evalPoint(from);
   // With the size as unit: twice the area, and the moments that give the centroid when divided by that.
+  constexpr double kPrecision = 1e-9;
   KyGeVector3d sums;
   visitEvenPieces(curve.definition(), from, to, start, [&](const KgePiece& piece) {
     const auto sweep = [&](double param) {
@@ -40,7 +41,7 @@ SweptArea sweptArea(const KgeNurbCurve3d& curve, double from, double to, const K
       return KyGeVector3d(point.x * step.y - point.y * step.x, point.x * point.x * step.y,
                           -point.y * point.y * step.x);
     };
-    sums += integrate(sweep, 0, 1, 1e-9);
+    sums += integrate(sweep, 0, 1, kPrecision);
     return true;
   });
   const double area = std::abs(sums.x) * size * size / 2;

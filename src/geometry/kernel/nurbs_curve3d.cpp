@@ -346,7 +346,9 @@ bool KgeNurbCurve3d::purgeFitData() {
 }
 
 void KgeNurbCurve3d::transformBy(const KyGeMatrix3d& matrix) {
-  if (!kgeIsUniScaledOrtho3d(matrix, 1e-10) || kgeHasPerspective3d(matrix, 1e-10)) purgeFitData();
+  constexpr double kNoDistortion = 1e-10;
+  if (!kgeIsUniScaledOrtho3d(matrix, kNoDistortion) || kgeHasPerspective3d(matrix, kNoDistortion))
+    purgeFitData();
   const bool keepsHeights = dimension_ == 2 && !hasFitData() && numWeights() == 0;
   for (Points* points : {&fit_.points, &definition_.points}) {
     for (KyGePoint3d& point : *points) {

@@ -259,7 +259,8 @@ double KgeNurbCurve3d::paramAtLength(double param, double length, bool forward) 
     const auto beyond = [&](double reached) {
       return std::pair(lengthOf(piece, 0, reached) - rest, evalBezier(piece.points, reached)[1].length());
     };
-    found = piece.from + (piece.to - piece.from) * findRoot(0, 1, 1e-14, beyond);
+    constexpr double kPrecision = 1e-14;
+    found = piece.from + (piece.to - piece.from) * findRoot(0, 1, kPrecision, beyond);
     return false;
   });
   return found;

@@ -22,9 +22,10 @@ void findSpanMult(double param, int32_t degree, std::span<const double> knots, i
 
 int32_t findSpan(double param, const KgeKnotVector& knots, int32_t degree) {
   const double start = knots.knotAt(degree), end = knots.knotAt(knots.length() - degree - 1);
-  if (!(param >= start - 1e-10 && param <= end + 1e-10)) return -1;
-  if (param <= start + 1e-10) param = start;
-  if (param >= end - 1e-10) param = end;
+  constexpr double kAtEnd = 1e-10;
+  if (!(param >= start - kAtEnd && param <= end + kAtEnd)) return -1;
+  if (param <= start + kAtEnd) param = start;
+  if (param >= end - kAtEnd) param = end;
   int32_t span = 0, multiplicity = 0;
   findSpanMult(param, degree, knots.knots(), span, multiplicity, 0);
   return span;

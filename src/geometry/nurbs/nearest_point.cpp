@@ -123,7 +123,9 @@ class KgeMinimizationProblem {
       updateBest(from + (to - from) * at, point.length());
       return std::pair(point.dotProduct(first), first.lengthSqrd() + point.dotProduct(second));
     };
-    return findRoot(0, 1, 1e-12, slope, 10);
+    constexpr double kPrecision = 1e-12;
+    constexpr int kMostSteps = 10;
+    return findRoot(0, 1, kPrecision, slope, kMostSteps);
   }
 
   const KgeNurbsView curve_;

@@ -306,8 +306,9 @@ class Triangulator {
       const double at =
           std::clamp((corner.point - edge->point).dotProduct(side) / side.lengthSqrd(), 0.0, 1.0);
       if (edge->point + side * at != corner.point) continue;
+      constexpr double kAtEnd = 1e-10;
       Vertex* twin = edge->next;
-      if (!QvT::IsEqual(at, 1, 1e-10)) link(twin = memory_.copyOf(corner), edge->next);
+      if (!QvT::IsEqual(at, 1, kAtEnd)) link(twin = memory_.copyOf(corner), edge->next);
       link(corner.previous, twin);
       link(edge, &corner);
       separate(ring, twin, &corner);
