@@ -30,7 +30,7 @@ Polyline wave(int64_t count, double phase = 0, double bulge = 0.2) {
   return polyline;
 }
 
-void deleteAll(const KyDbVoidPtrArray& curves) {
+void deleteAll(const QvNewEntities& curves) {
   for (void* curve : curves) delete static_cast<KyDbCurve*>(curve);
 }
 
@@ -86,22 +86,22 @@ GROWTH(area);
 void split(const KyDbPolyline& polyline) {
   KyArray<double> params;
   for (uint32_t i = 100; i < polyline.numVerts(); i += 100) params.append(i * 0.97);
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   splitPolylineAtParams(*polyline.getKyDbPolylineImp(), params, pieces, true);
   deleteAll(pieces);
 }
 GROWTH(split);
 
 void explode(const KyDbPolyline& polyline) {
-  KyDbVoidPtrArray parts;
+  QvNewEntities parts;
   polyline.explode(parts);
   deleteAll(parts);
 }
 GROWTH(explode);
 
 void crossItself(const KyDbPolyline& polyline) {
-  KyDbPointArray points;
-  polyline.intersectWith(&polyline, KyDb::kOnBothOperands, points);
+  QvPointArray points;
+  polyline.intersectWith(&polyline, KyDb::kExtendNeither, points);
 }
 GROWTH(crossItself);
 
@@ -110,8 +110,8 @@ void crossAnother(benchmark::State& state) {
   for (auto _ : state) {
     a->modified(nullptr);
     b->modified(nullptr);
-    KyDbPointArray points;
-    a->intersectWith(b.get(), KyDb::kOnBothOperands, points);
+    QvPointArray points;
+    a->intersectWith(b.get(), KyDb::kExtendNeither, points);
     state.counters["crossings"] = points.length();
   }
 }
@@ -120,14 +120,14 @@ BENCHMARK(crossAnother)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMicrosecond
 // Through 1,000 points.
 void crossSpline(benchmark::State& state) {
   const Polyline polyline = wave(state.range());
-  KyDbPointArray points;
+  QvPointArray points;
   for (int i = 0; i < 1000; ++i) points.append({i * state.range() / 1000.0, i % 2 ? 12.0 : -12.0, 0});
   KyDbSpline spline;
   spline.setFitData(points, 3, 0, {}, {});
   for (auto _ : state) {
     polyline->modified(nullptr);
-    KyDbPointArray crossings;
-    spline.intersectWith(polyline.get(), KyDb::kOnBothOperands, crossings);
+    QvPointArray crossings;
+    spline.intersectWith(polyline.get(), KyDb::kExtendNeither, crossings);
     state.counters["crossings"] = crossings.length();
   }
 }
@@ -216,7 +216,7 @@ void offset(benchmark::State& state) {
   const Polyline ring = roughRing(state.range());
   for (auto _ : state) {
     ring->modified(nullptr);
-    KyDbVoidPtrArray outlines;
+    QvNewEntities outlines;
     ring->getOffsetCurvesEx(5, outlines, {5000, 0, 0});
     double area = 0;
     if (outlines.length() == 1) static_cast<KyDbCurve*>(outlines[0])->getArea(area);

@@ -334,7 +334,7 @@ void addAccentedLetters(Font& font) {
 }
 
 // A text is measured up to its last letter's start plus the width of that letter's strokes. So strokes begin
-// at the start, and all the gap lies behind them.
+// at the start, and all the gap lies after them.
 void setFlushLeft(Glyph& glyph) {
   constexpr int kGap = 5;
   int left = INT_MAX, right = INT_MIN;

@@ -121,7 +121,7 @@ class Args : public Script {
 
 // A false answer means that the value is of another kind; what was read until then is worth nothing.
 JS_FROM(jsToDouble, double)
-// Whole numbers: what stands behind the point is cut off.
+// Whole numbers: what stands after the point is cut off.
 JS_FROM(jsToInt, int32_t)
 bool fromJs(Script& script, v8::Local<v8::Value> value, uint32_t& number);
 bool fromJs(Script& script, v8::Local<v8::Value> value, int64_t& number);

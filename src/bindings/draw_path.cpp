@@ -89,7 +89,7 @@ std::unique_ptr<KyDbPolyline> QvDrawPathData::toPolyline(double constantWidth) {
 
 std::unique_ptr<KyDbSpline> QvDrawPathData::toSpline() {
   if (figure_.size() < 2) return nullptr;
-  KyDbPointArray points;
+  QvPointArray points;
   points.setPhysicalLength(static_cast<int32_t>(figure_.size()));
   for (const QvDrawPathVertex& vertex : figure_) points.append(vertex.point);
   auto spline = std::make_unique<KyDbSpline>();

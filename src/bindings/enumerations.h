@@ -86,7 +86,7 @@ inline KyDb::LineWeight lineWeightOr(double given, KyDb::LineWeight otherwise) {
 inline bool jsToLineWeight(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {
   double given;
   if (!fromJs(script, value, given)) return false;
-  weight = lineWeightOr(given, KyDb::kLnWtByLwDefault);
+  weight = lineWeightOr(given, KyDb::kDefaultWeight);
   return true;
 }
 inline bool fromJs(Script& script, v8::Local<v8::Value> value, KyDb::LineWeight& weight) {

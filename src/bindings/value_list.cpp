@@ -52,7 +52,7 @@ constexpr MethodRow listMethods[] = {
        self.AddPoint(item.point, item.code);
        return true;
      }>},
-    {"itemDataType", method<&QvResbuf::ItemDataType, RTERROR>},
+    {"itemDataType", method<&QvResbuf::ItemDataType, kBufferError>},
     {"printData", nothing},
     {"remove", method<[](QvResbuf& self, int32_t index) {
        self.Remove(index);

@@ -89,7 +89,7 @@ QvDifference compare(const KyDbSpline& first, const KyDbSpline& second) {
     }
     int32_t degree = 0;
     bool rational = false, closed = false, periodic = false;
-    KyDbPointArray points;
+    QvPointArray points;
     KyArray<double> knots, weights;
     double pointTolerance = 0, knotTolerance = 0;
   } const a(first), b(second);

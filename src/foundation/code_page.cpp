@@ -147,7 +147,7 @@ void QvCodePageTable::add(uint16_t code, char16_t unit) {
 }
 
 size_t QvCodePageTable::characterLength(std::string_view bytes, size_t position) const {
-  // A damaged lead byte must not swallow the blank or the quote behind it.
+  // A damaged lead byte must not swallow the blank or the quote after it.
   const bool isDouble = isLead_[uint8_t(bytes[position])] && position + 1 < bytes.size() &&
                         uint8_t(bytes[position + 1]) >= lowestSecondByte_;
   return isDouble ? 2 : 1;
@@ -349,7 +349,7 @@ bool utf8ToWide(std::string_view utf8, std::u16string& wide) {
     } else if (*in >= 0xF0 && continues(1) && continues(2) && continues(3)) {
       const uint32_t point = (*in & 7) << 18 | bits(1) << 12 | bits(2) << 6 | bits(3);
       if (point < 0x10000 || point > 0x10FFFF) {
-        *out++ = *in++;  // the bytes behind it will be found invalid
+        *out++ = *in++;  // the bytes after it will be found invalid
         continue;
       }
       *out++ = 0xD800 + ((point - 0x10000) >> 10);
@@ -373,7 +373,7 @@ bool utf8ToWide(std::string_view utf8, std::u16string& wide) {
 std::string wideToUtf8(std::u16string_view text) {
   std::string utf8 = roomFor(text, 3);
   char* out = utf8.data();
-  // Writes the lead byte, which holds the bits from `shift` on, and six bits in each byte behind it.
+  // Writes the lead byte, which holds the bits from `shift` on, and six bits in each byte after it.
   const auto put = [&](uint8_t lead, uint32_t point, int shift) {
     *out++ = lead | point >> shift;
     while (shift > 0) *out++ = 0x80 | (point >> (shift -= 6) & 0x3F);

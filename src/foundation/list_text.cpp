@@ -59,7 +59,7 @@ std::string normalNumber(std::string_view text) {
   return std::string(text);
 }
 
-// Turns each backslash with a quote behind it into the quote.
+// Turns each backslash with a quote after it into the quote.
 std::string withoutEscapes(std::string_view text) {
   std::string result;
   for (size_t i = 0; i < text.size();) {

@@ -53,7 +53,7 @@ bool parseCode(std::string_view text, uint16_t& code) {
 template <class Text>
 bool matches(Text text, Text pattern) {
   size_t t = 0, p = 0;
-  size_t star = pattern.npos, starText = 0;  // the last star, and the text behind what it has taken so far
+  size_t star = pattern.npos, starText = 0;  // the last star, and the text after what it has taken so far
   while (t < text.size()) {
     // A star comes first, since the text may have one too.
     if (p < pattern.size() && pattern[p] == '*') {

@@ -59,7 +59,7 @@ class QvStringUtils {
  public:
   static std::string Format(const char* pattern, ...) __attribute__((format(printf, 1, 2)));
 
-  // Each byte as "%" and two capital digits, and back; a "%" without two bytes behind it ends the text.
+  // Each byte as "%" and two capital digits, and back; a "%" without two bytes after it ends the text.
   static std::string strToHex(std::string_view text);
   static std::string hexToStr(std::string_view text);
   // Each byte as two capital digits without "%", and back. Text of odd length gives nothing.

@@ -67,7 +67,7 @@ void Qv::kyutPolar(const double point[3], double angle, double distance, double 
 }
 
 Kyad::ErrorStatus Qv::getOffsetCurvesExSupportZValue(const KyDbCurve* curve, double distance,
-                                                     KyDbVoidPtrArray& curves, const KyGePoint3d& side) {
+                                                     QvNewEntities& curves, const KyGePoint3d& side) {
   if (const auto* polyline = KyDbPolyline::cast(curve)) {
     return offsetPolyline(*polyline->getKyDbPolylineImp(), distance, curves, side, false, true);
   }
@@ -75,15 +75,15 @@ Kyad::ErrorStatus Qv::getOffsetCurvesExSupportZValue(const KyDbCurve* curve, dou
 }
 
 Kyad::ErrorStatus Qv::getSplitCurvesSupportZValue(const KyDbCurve* curve, const KyArray<double>& params,
-                                                  KyDbVoidPtrArray& curves) {
+                                                  QvNewEntities& curves) {
   if (const auto* polyline = KyDbPolyline::cast(curve)) {
     return splitPolylineAtParams(*polyline->getKyDbPolylineImp(), params, curves, true);
   }
   return curve ? curve->getSplitCurves(params, curves) : Kyad::eInvalidInput;
 }
 
-Kyad::ErrorStatus Qv::getSplitCurvesSupportZValue(const KyDbCurve* curve, const KyDbPointArray& points,
-                                                  KyDbVoidPtrArray& curves) {
+Kyad::ErrorStatus Qv::getSplitCurvesSupportZValue(const KyDbCurve* curve, const QvPointArray& points,
+                                                  QvNewEntities& curves) {
   if (const auto* polyline = KyDbPolyline::cast(curve)) {
     return splitPolylineAtPoints(*polyline->getKyDbPolylineImp(), points, curves, true);
   }

@@ -28,10 +28,10 @@ void kyutPolar(const double point[3], double angle, double distance, double resu
 
 // As the curve's own operations of these names, but curves that are made of a polyline keep its heights.
 Kyad::ErrorStatus getOffsetCurvesExSupportZValue(const KyDbCurve* curve, double distance,
-                                                 KyDbVoidPtrArray& curves, const KyGePoint3d& side);
+                                                 QvNewEntities& curves, const KyGePoint3d& side);
 Kyad::ErrorStatus getSplitCurvesSupportZValue(const KyDbCurve* curve, const KyArray<double>& params,
-                                              KyDbVoidPtrArray& curves);
-Kyad::ErrorStatus getSplitCurvesSupportZValue(const KyDbCurve* curve, const KyDbPointArray& points,
-                                              KyDbVoidPtrArray& curves);
+                                              QvNewEntities& curves);
+Kyad::ErrorStatus getSplitCurvesSupportZValue(const KyDbCurve* curve, const QvPointArray& points,
+                                              QvNewEntities& curves);
 
 }  // namespace Qv

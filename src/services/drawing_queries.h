@@ -31,7 +31,7 @@ bool getNearestDistance(KyDbObjectId entity, const KyGePoint3d& point, double& d
 bool getTextBox(const char* text, double height, double widthFactor, KyDbObjectId textStyle,
                 KyDbExtents& box);
 // The box of a text entity of one line or of several. With `trim` it ends with the last letter, and doesn't
-// include the gap behind it.
+// include the gap after it.
 bool getTextEntityBox(const KyDbEntity* entity, bool trim, KyDbExtents& box);
 
 // Always answer the point itself: here the user's coordinates are those of the world.

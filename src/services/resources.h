@@ -22,7 +22,7 @@ void GetTheFromExternalReferenceUsed(const KyDbDatabase* database, std::vector<Q
 void GetTheImageUsed(const KyDbDatabase* database, std::vector<QvStringA>& names, bool skipCarried);
 
 // The pictures that the drawing carries. For each image definition with a picture there is one text: the name
-// of its file, and right behind that the picture. They are in the order of the definitions, and the same text
+// of its file, and right after that the picture. They are in the order of the definitions, and the same text
 // may be there twice.
 void GetTheImageBase64Used(const KyDbDatabase* database, std::vector<QvStringA>& pictures);
 void GetTheImageBase64Used(const std::vector<KyDbObjectId>& definitions, std::vector<QvStringA>& pictures);

@@ -32,9 +32,9 @@ int32_t usualCode(QvNodeValue value) {
     case QvNodeValue::kString:
       return kTextCode;
     case QvNodeValue::kId:
-      return RTOBJECTID;
+      return kIdValue;
     case QvNodeValue::kObject:
-      return RTTEMPOBJECT;
+      return kObjectValue;
     default:
       return 0;
   }
@@ -82,8 +82,9 @@ bool isJsonType(int32_t type) {
   const auto isAmong = [](int32_t value, std::initializer_list<int32_t> all) {
     return std::ranges::count(all, value) > 0;
   };
-  return isAmong(type, {usualCode(QvNodeValue::kPoint), RTDXF0, RTOBJECTID, RTTEMPOBJECT, RTXDATA}) ||
-         isAmong(Qv::DXFToType(type), {RTSTR, RTREAL, RTPOINT, RTLONG, RTSHORT});
+  return isAmong(type, {usualCode(QvNodeValue::kPoint), kTypeNameValue, kIdValue, kObjectValue,
+                        kExtendedDataMark}) ||
+         isAmong(Qv::DXFToType(type), {kTextValue, kRealValue, kPoint2dValue, kLongValue, kShortValue});
 }
 
 // A member of a JSON object. Null when there is none, or `object` is no object.
@@ -118,12 +119,12 @@ void QvResbuf::AddObjectId(KyDbObjectId id, int32_t code) {
 }
 
 void QvResbuf::AddObject(KyRxObject*& object) {
-  items_.emplace_back(Qv::kyutNewRb(RTTEMPOBJECT));
+  items_.emplace_back(Qv::kyutNewRb(kObjectValue));
   items_.back()->value.object = std::exchange(object, nullptr);
 }
 
 void QvResbuf::AddAppName(const char* name) {
-  items_.emplace_back(Qv::kyutNewRb(RTXDATA));
+  items_.emplace_back(Qv::kyutNewRb(kExtendedDataMark));
   AddString(name, kApplicationCode);
 }
 
@@ -148,19 +149,19 @@ KyDbObjectId QvResbuf::AtObjectId(int32_t index, bool* ok) const { return read<K
 
 KyRxObject* QvResbuf::AtObject(int32_t index, bool* ok) const {
   const resbuf* item = at(index);
-  const bool isObject = item && item->type == RTTEMPOBJECT;
+  const bool isObject = item && item->type == kObjectValue;
   if (ok) *ok = isObject;
   return isObject ? item->value.object : nullptr;
 }
 
 int32_t QvResbuf::ItemDataDxf(int32_t index) const {
   const resbuf* item = at(index);
-  return item ? int32_t{item->type} : RTERROR;
+  return item ? int32_t{item->type} : kBufferError;
 }
 
 int32_t QvResbuf::ItemDataType(int32_t index) const {
   const resbuf* item = at(index);
-  return item ? Qv::DXFToType(item->type) : RTERROR;
+  return item ? Qv::DXFToType(item->type) : kBufferError;
 }
 
 template <class T>
@@ -204,7 +205,7 @@ bool QvResbuf::getJson(std::string& result) const {
   JsonWriter json(text);
   json.StartArray();
   for (const QvResbufChain& item : items_) {
-    const bool namesItself = item->type == RTDXF0 || item->type == kApplicationCode;
+    const bool namesItself = item->type == kTypeNameValue || item->type == kApplicationCode;
     const int32_t type = namesItself ? item->type : usualCode(qvNodeValue(item->type));
     if (type == 0) continue;
     json.StartObject();
@@ -230,7 +231,7 @@ bool QvResbuf::setJson(std::string_view json) {
     if (!element.IsObject()) continue;
     const int32_t type = readLong(member(element, "type")), dxf = readLong(member(element, "dxf"));
     if (!isJsonType(type)) continue;
-    const int32_t code = dxf != 0 && type != RTDXF0 ? dxf : type;
+    const int32_t code = dxf != 0 && type != kTypeNameValue ? dxf : type;
     const Json& value = member(element, "val");
     switch (qvNodeValue(type)) {
       case QvNodeValue::kReal:
@@ -254,7 +255,7 @@ bool QvResbuf::setJson(std::string_view json) {
         QvT::Bug("qv:not support kEntity type data");
         break;
       default:
-        if (type == RTXDATA) add(*QvResbufChain(Qv::kyutNewRb(RTXDATA)), code);
+        if (type == kExtendedDataMark) add(*QvResbufChain(Qv::kyutNewRb(kExtendedDataMark)), code);
     }
   }
   return true;

@@ -33,7 +33,7 @@ class QvResbuf {
   KyDbObjectId AtObjectId(int32_t index, bool* ok = nullptr) const;
   // The object stays the list's.
   KyRxObject* AtObject(int32_t index, bool* ok = nullptr) const;
-  // The group code of an item, and the basic type of its value. RTERROR when there is no such item.
+  // The group code of an item, and the basic type of its value. kBufferError when there is no such item.
   int32_t ItemDataDxf(int32_t index) const;
   int32_t ItemDataType(int32_t index) const;
   // Replace what the array holds by all values of that type.

@@ -19,7 +19,7 @@ void commit(const QvDrawViewPortEdit& edit) {
   constexpr double kUnmoved = 0.001;
   const QvDisplayHandle* display = edit.controlDocument ? edit.controlDocument->DisplayHandle() : nullptr;
   if (!display) return;
-  KyDbPointArray points;
+  QvPointArray points;
   bool hasMoved = false;
   for (size_t i = 0; i < edit.editedBoundary.size() / 2; ++i) {
     const KyGePoint3d point =

@@ -110,7 +110,7 @@ TEST_F(BlockLife, APieceOfABlockKeepsItsPictureUntilItChanges) {
   auto* reference = new KyDbBlockReference({1, 1, 0}, block);
   reference->setScaleFactors({-2, 2, 2});
   add(reference);
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   reference->explode(pieces);
   const KyDbObjectId piece = add(static_cast<KyDbEntity*>(pieces[0]));
   const KyGePoint3d tip = shown(piece).arrows[1].tip;

@@ -7,7 +7,7 @@ using Dimensions = DimensionTest;
 using Points = std::vector<KyGePoint3d>;
 
 Points gripsOf(const KyDbDimension& dimension) {
-  KyDbPointArray points;
+  QvPointArray points;
   dimension.gripPoints(points);
   return {points.begin(), points.end()};
 }
@@ -56,15 +56,15 @@ TEST_F(Dimensions, GripsMoveWhatTheyStandFor) {
   for (const auto& each : cases) {
     SCOPED_TRACE(&each - cases);
     style().dimtmove = each.textMoves;
-    each.dimension->moveGripPointsAt(KyDbIntArray(), each.offset);
+    each.dimension->moveGripPointsAt(QvIntegerArray(), each.offset);
     each.dimension->moveGripPointsAt({each.grip, 0}, each.offset);
     EXPECT_EQ(gripsOf(*each.dimension), each.grips);
     EXPECT_EQ(each.dimension->textPosition(), each.text);
     EXPECT_EQ(each.dimension->isUsingDefaultTextPosition(), !each.isTextSet);
   }
 
-  KyDbPointArray points;
-  KyDbIntArray ids;
+  QvPointArray points;
+  QvIntegerArray ids;
   EXPECT_EQ(angle()->getOsnapPoints(KyDb::kSnapMiddle, 0, {}, {}, {}, points, ids), Kyad::eOk);
   EXPECT_EQ(KyDb3PointAngularDimension().getOsnapPoints(KyDb::kSnapEnd, 0, {}, {}, {}, points, ids),
             Kyad::eInvalidInput);
@@ -101,7 +101,7 @@ TEST_F(Dimensions, KindsWithoutALayoutKeepTheirBlockAndMirrorIt) {
            new KyDbArcDimension, new KyDbOrdinateDimension, new KyDbRadialDimensionLarge}) {
     edit(add(made), [&](KyDbDimension& each) {
       KyDbExtents box;
-      KyDbVoidPtrArray pieces;
+      QvNewEntities pieces;
       EXPECT_EQ(each.getGeomExtents(box), Kyad::eInvalidInput);
       EXPECT_EQ(each.explode(pieces), Kyad::eOk);
       EXPECT_EQ(each.recomputeDimBlock(), Kyad::eOk);

@@ -7,7 +7,7 @@ namespace {
 
 using Overrides = DimensionTest;
 
-// The items behind the application's name.
+// The items after the application's name.
 std::string itemsOf(const KyDbDimension& dimension) {
   std::ostringstream out;
   for (const resbuf* item = dimension.getConstXData("ACAD")->next; item; item = item->next) {

@@ -253,7 +253,7 @@ TEST(DimensionText, TheWholeTextHasToleranceAlternateUnitsAndTheUsersWords) {
   };
   const struct {
     std::function<void(V&)> change;
-    std::string text;  // behind the code that centers it
+    std::string text;  // after the code that centers it
     double value = 10;
     Measured what = Measured::kLength;
   } cases[] = {

@@ -16,8 +16,8 @@ namespace {
 using Places = std::vector<KyGePoint2d>;
 
 Places crossings(const KyDbEntity& a, const KyDbEntity& b) {
-  KyDbPointArray points;
-  const Kyad::ErrorStatus status = a.intersectWith(&b, KyDb::kOnBothOperands, points);
+  QvPointArray points;
+  const Kyad::ErrorStatus status = a.intersectWith(&b, KyDb::kExtendNeither, points);
   EXPECT_EQ(status == Kyad::eOk, !points.isEmpty());
   Places places;
   for (const KyGePoint3d& point : points) places.push_back(point.convertXYPlanar2d());
@@ -186,7 +186,7 @@ TEST_F(BlockCrossings, APolylineFromBelowIsMetExplodedAndMirroredWhereItIsShown)
     EXPECT_TRUE(areSame(crossings(*below, *curve), expected));
     EXPECT_TRUE(areSame(crossings(*curve, *below), expected));
   }
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   EXPECT_EQ(below->explode(pieces), Kyad::eOk);
   Places ofPieces;
   for (void* each : pieces) {

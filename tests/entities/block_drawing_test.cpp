@@ -126,7 +126,7 @@ TEST_F(BlockDrawing, ExplodingHeedsTheClipWhetherItWasDrawnOrNot) {
   edit<KyDbSpatialFilter>(clip(reference, {{2, 0.5}, {5, 3.5}}))
       ->setInverseblockmat(KyGeMatrix3d::translation({0, 1, 0}));
 
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   peekAs<KyDbEntity>(reference)->explode(pieces);
   EXPECT_EQ(pieces.length(), 4);
   for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
@@ -151,7 +151,7 @@ TEST_F(BlockDrawing, DraggingShowsAFewEntities) {
   const KyDbObjectId reference = addReference(addLadder("B", 600));
   QvDisplayHandle dragged({100, 100, 0});
   GraphUnitOptForSearchSpace options(dragged);
-  EntityWorldDrawOption driver(&options, &drawing, false, {}, {}, 1, false, nullptr, kKyGiForDragging);
+  EntityWorldDrawOption driver(&options, &drawing, false, {}, {}, 1, false, nullptr, kForDragging);
   {
     const QvArxTmpGraphUnitCount limited;
     driver.WorldDraw(peekAs<KyDbEntity>(reference));

@@ -18,7 +18,7 @@ using Entities = std::vector<std::unique_ptr<KyDbEntity>>;
 using Place = std::complex<double>;
 
 Entities piecesOf(const KyDbEntity& entity) {
-  KyDbVoidPtrArray made;
+  QvNewEntities made;
   EXPECT_EQ(entity.explode(made), Kyad::eOk);
   Entities pieces;
   for (void* piece : made) pieces.emplace_back(static_cast<KyDbEntity*>(piece));
@@ -53,7 +53,7 @@ std::vector<Place> samplesOf(const KyDbEntity& entity) {
   return {{at[0].x, at[0].y}, {at[1].x, at[1].y}, {at[2].x, at[2].y}};
 }
 
-std::vector<Place> placesOf(const KyDbPointArray& points) {
+std::vector<Place> placesOf(const QvPointArray& points) {
   std::vector<Place> places;
   for (const KyGePoint3d& point : points) places.emplace_back(point.x, point.y);
   return places;
@@ -83,8 +83,8 @@ class BlockPieces : public testing::Test {
   }
   // -1 for a failure.
   static int crossings(const KyDbEntity& a, const KyDbEntity& b,
-                       KyDb::Intersect type = KyDb::kOnBothOperands) {
-    KyDbPointArray points;
+                       KyDb::Intersect type = KyDb::kExtendNeither) {
+    QvPointArray points;
     return a.intersectWith(&b, type, points) == Kyad::eOk ? points.length() : points.length() - 1;
   }
   int objectsOutsideBlocks() const {
@@ -140,10 +140,10 @@ TEST_F(BlockPieces, LieWhereTheBlockShowsThem) {
     const KyDbLine knife({expected[0].real() + 9, expected[0].imag() + number(), 0},
                          {expected[5].real() - 9, expected[5].imag() + number(), 0});
     std::vector<Place> samples;
-    KyDbPointArray ofPieces, ofReference;
+    QvPointArray ofPieces, ofReference;
     for (const auto& piece : allPiecesOf(*outermost)) {
       for (const Place sample : samplesOf(*piece)) samples.push_back(sample);
-      piece->intersectWith(&knife, KyDb::kOnBothOperands, ofPieces);
+      piece->intersectWith(&knife, KyDb::kExtendNeither, ofPieces);
     }
     ASSERT_TRUE(areSame(samples, expected)) << testing::PrintToString(std::pair(samples, expected));
     outermost->intersectWith(&knife, KyDb::kExtendThis, ofReference);
@@ -297,7 +297,7 @@ TEST_F(BlockPieces, SurviveFactorsThatAreNone) {
     KyDbExtents box;
     EXPECT_EQ(reference.getGeomExtents(box), factor == 0 ? Kyad::eOk : Kyad::eUnsupported);
     EXPECT_EQ(allPiecesOf(reference).size(), 1);
-    crossings(reference, across, KyDb::kExtendArg);
+    crossings(reference, across, KyDb::kExtendOther);
   }
 }
 

@@ -29,13 +29,13 @@ class BlockReference : public testing::Test {
     auto* definition = new KyDbAttributeDefinition;
     definition->setTag(tag);
     definition->setTextString(text);
-    definition->setVerticalMode(KyDb::kTextBase);
+    definition->setVerticalMode(KyDb::kTextBaseline);
     definition->setPosition(at);
     definition->setInvisible(!isShown);
     return addEntity(*drawing, definition, block);
   }
   std::vector<KyGePoint3d> grips() const {
-    KyDbPointArray points;
+    QvPointArray points;
     reference->gripPoints(points);
     return {points.begin(), points.end()};
   }
@@ -179,7 +179,8 @@ TEST_F(BlockReference, HasGripsForItsAttributesOrForItsBox) {
   reference->createAttribute();
   reference->moveGripPointsAt({0}, {0, 1, 0});
   reference->moveGripPointsAt({2}, {0, 5, 0});
-  for (const KyDbIntArray& none : {KyDbIntArray(), {3}, {-1}}) reference->moveGripPointsAt(none, {9, 9, 0});
+  for (const QvIntegerArray& none : {QvIntegerArray(), {3}, {-1}})
+    reference->moveGripPointsAt(none, {9, 9, 0});
   EXPECT_EQ(grips(), Points({{0, 1, 0}, {1, 1, 0}, {3, 6, 0}}));
 
   Qv::SetArxDataFlag(1, true);
@@ -259,7 +260,7 @@ TEST_F(BlockReference, ABlockHasItsWholeBoxWhoeverAskedBefore) {
 
 TEST_F(BlockReference, AProxyOnlyBorrowsTheObjectsInItsData) {
   KyDbPoint borrowed({1, 2, 0});
-  resbuf* node = KyDbProxyEntityImp::kyutNewRb(RTTEMPOBJECT);
+  resbuf* node = KyDbProxyEntityImp::kyutNewRb(kObjectValue);
   node->value.object = &borrowed;
   KyDbProxyEntity().getProxyEntityImp()->SetEntData(node);
   EXPECT_EQ(borrowed.position(), KyGePoint3d(1, 2, 0));
@@ -290,7 +291,7 @@ TEST_F(BlockReference, AProxyIsWhatItsEntitiesAre) {
   proxy->transformBy(KyGeMatrix3d::translation({1, 0, 0}));
   proxy->setSubEntityColor(KyCmColor(255, 0, 0));
   EXPECT_EQ(right(), 4);
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   proxy->explode(pieces);
   EXPECT_EQ(pieces.length(), 2);
   for (void* piece : pieces)

@@ -13,8 +13,8 @@ using std::numbers::pi;
 namespace {
 
 std::vector<KyGePoint3d> snapPoints(const KyDbEntity& entity, KyDb::OsnapMode mode, const KyGePoint3d& from) {
-  KyDbPointArray points;
-  KyDbIntArray ids;
+  QvPointArray points;
+  QvIntegerArray ids;
   EXPECT_EQ(entity.getOsnapPoints(mode, 0, from, from, {}, points, ids), Kyad::eOk);
   return {points.begin(), points.end()};
 }
@@ -115,7 +115,7 @@ TEST(Circle, IsSplitIntoArcsThatMakeItUp) {
   };
   const KyDbCircle circle(KyGePoint2d(), 1);
   for (const auto& c : cases) {
-    KyDbPointArray points;
+    QvPointArray points;
     for (const double cut : c.cuts) points.append(onUnitCircle(cut) * 1.001);
     MadeCurves pieces;
     ASSERT_EQ(circle.getSplitCurves(points, pieces.curves), Kyad::eOk);
@@ -126,7 +126,7 @@ TEST(Circle, IsSplitIntoArcsThatMakeItUp) {
     }
   }
   MadeCurves none;
-  EXPECT_EQ(circle.getSplitCurves(KyDbPointArray(), none.curves), Kyad::eInvalidInput);
+  EXPECT_EQ(circle.getSplitCurves(QvPointArray(), none.curves), Kyad::eInvalidInput);
 }
 
 TEST(Circle, NeverShrinksToNothing) {

@@ -13,9 +13,9 @@ using std::numbers::pi;
 
 namespace {
 
-KyDbPointArray crossings(const KyDbEntity& a, const KyDbEntity& b, int type = 0, int32_t flags = 15) {
+QvPointArray crossings(const KyDbEntity& a, const KyDbEntity& b, int type = 0, int32_t flags = 15) {
   installEntityGeometry();
-  KyDbPointArray points;
+  QvPointArray points;
   a.intersectWith(&b, static_cast<KyDb::Intersect>(type), points, 0, 0, flags);
   return points;
 }
@@ -46,7 +46,7 @@ TEST(PolylineCrossings, AreThoseOfAllPairsOfSegmentsInTheirOrder) {
     const auto a = polylineOf(dice.tangle(25), false, setting),
                b = polylineOf(dice.tangle(20), true, setting);
     for (const KyDbPolyline* other : {b.get(), a.get()}) {
-      const KyDbPointArray points = crossings(*a, *other);
+      const QvPointArray points = crossings(*a, *other);
       const KyGePoint3d* next = points.begin();
       for (const std::vector<KyGePoint2d>& pair : crossingsOfEachPair(*a, *other)) {
         ASSERT_LE(pair.size(), points.end() - next) << setting;
@@ -135,17 +135,17 @@ TEST(PolylineCrossings, OnlyEndsAreExtended) {
         << &c - cases;
   }
 
-  KyDbPointArray points;
+  QvPointArray points;
   const KyDbCurve unknown;
-  EXPECT_EQ(open->intersectWith(&unknown, KyDb::kOnBothOperands, points), Kyad::eInvalidInput);
+  EXPECT_EQ(open->intersectWith(&unknown, KyDb::kExtendNeither, points), Kyad::eInvalidInput);
   points.append({});
-  EXPECT_EQ(open->intersectWith(&above, KyDb::kOnBothOperands, points), Kyad::eOk);
+  EXPECT_EQ(open->intersectWith(&above, KyDb::kExtendNeither, points), Kyad::eOk);
 }
 
 // Of chords, in the setting's own units. Those of one curve count twice.
 std::vector<KyGePoint2d> crossingsOfChords(const KyDbCurve& a, const KyDbCurve& b, const Setting& setting) {
   const auto chordsOf = [&](const KyDbCurve& curve) {
-    KyDbPointArray samples;
+    QvPointArray samples;
     KyArray<double> params;
     curve.getSamplePoints(1e-4 * setting.size, samples, params);
     std::vector<KyGePoint2d> points;
@@ -190,7 +190,7 @@ TEST(CurveCrossings, OfSplinesAndEllipsesAreThoseOfTheirChords) {
         SCOPED_TRACE(testing::Message()
                      << setting << ", " << a->isA()->name() << " with curve " << &b - curves);
         std::vector<KyGePoint2d> truth = crossingsOfChords(*a, *b, setting);
-        const KyDbPointArray points = crossings(*a, *b);
+        const QvPointArray points = crossings(*a, *b);
         EXPECT_EQ(crossings(*b, *a).length(), points.length());
         all += truth.size();
         for (const KyGePoint3d& point : points) {
@@ -217,7 +217,7 @@ TEST(CurveCrossings, ASplineMeetsTheLineThatGoesOnFromIt) {
     KyDbSpline spline;
     spline.setFitData(KyArray<KyGePoint3d>{point(), point(), end}, 3, 0, {}, way);
     for (const double length : {0.1, -0.1}) {
-      const KyDbPointArray points = crossings(spline, KyDbLine(end, end + way * length));
+      const QvPointArray points = crossings(spline, KyDbLine(end, end + way * length));
       const auto isAtEnd = [&end](const KyGePoint3d& point) { return point.distanceTo(end) < 1e-2; };
       EXPECT_TRUE(std::any_of(points.begin(), points.end(), isAtEnd)) << i;
     }
@@ -237,9 +237,9 @@ TEST(CurveCrossings, ExtendedArgumentsAndLongSplines) {
   }
   const auto spline = splineThrough(wave);
   EXPECT_EQ(crossings(*spline, farAway).length(), 0);
-  EXPECT_EQ(crossings(*spline, farAway, KyDb::kExtendArg).length(), 100);
+  EXPECT_EQ(crossings(*spline, farAway, KyDb::kExtendOther).length(), 100);
   EXPECT_EQ(crossings(*spline, *splineThrough(opposite)).length(), 100);
-  KyDbPointArray points;
+  QvPointArray points;
   EXPECT_TRUE(KyDbEntityToGe::KyDbEntitySefIntersectWith(spline.get(), points));
   EXPECT_TRUE(points.isEmpty());
 }

@@ -8,7 +8,7 @@ TEST(Curve, KeepsItsOwnLinetypeScaleWeightAndThickness) {
   KyDbCurve curve;
   EXPECT_TRUE(curve.linetypeId().isNull());
   EXPECT_EQ(curve.linetypeScale(), 1);
-  EXPECT_EQ(curve.lineWeight(), KyDb::kLnWtByLwDefault);
+  EXPECT_EQ(curve.lineWeight(), KyDb::kDefaultWeight);
   EXPECT_EQ(curve.thickness(), 0);
 
   curve.setLinetypeScale(0.1);

@@ -23,7 +23,7 @@ Curve anyCurve(int kind, Dice& dice) {
   const KyGeVector3d up = KyGeVector3d::kZAxis, along = KyGeVector3d::kXAxis;
   Corners corners = dice.tangle(3);
   corners.insert(corners.begin(), {0, 0});
-  KyDbPointArray points;
+  QvPointArray points;
   for (const Corner& corner : corners) points.append(KyGePoint3d(corner.x, corner.y, 0));
   auto spline = std::make_unique<KyDbSpline>();
   switch (kind) {
@@ -51,7 +51,7 @@ Curve anyCurve(int kind, Dice& dice) {
   }
 }
 
-void expectPiecesThatOneSees(const KyDbCurve& curve, int kind, const KyDbPointArray& crossings,
+void expectPiecesThatOneSees(const KyDbCurve& curve, int kind, const QvPointArray& crossings,
                              const Setting& setting) {
   const double rounding = 1e-6 * setting.size + 1e-13 * std::abs(setting.place.y);
   double start = 0, end = 0;
@@ -117,9 +117,9 @@ TEST(Cuts, WhereOthersMeetACurveLeaveThePiecesThatOneSees) {
       put(*other, place, std::atan2(way.y, way.x));
 
       for (const bool isSwapped : {false, true}) {
-        KyDbPointArray crossings;
+        QvPointArray crossings;
         (isSwapped ? other : curve)
-            ->intersectWith((isSwapped ? curve : other).get(), KyDb::kOnBothOperands, crossings);
+            ->intersectWith((isSwapped ? curve : other).get(), KyDb::kExtendNeither, crossings);
         const auto isAtPlace = [&](const KyGePoint3d& point) {
           return point.distanceTo(place) <= 1e-4 * setting.size;
         };

@@ -39,7 +39,7 @@ Hatch hatchOf(const Rings& rings, const std::vector<HatchPatternLine>& pattern =
 }
 
 Entities piecesOf(const KyDbEntity& entity) {
-  KyDbVoidPtrArray made;
+  QvNewEntities made;
   EXPECT_EQ(entity.explode(made), Kyad::eOk);
   Entities pieces;
   for (void* piece : made) pieces.emplace_back(static_cast<KyDbEntity*>(piece));
@@ -238,7 +238,7 @@ TEST_F(ShownHatch, FillsExplodeIntoTheirLoops) {
   EXPECT_EQ(areas, (std::vector<double>{9, 1, 4, 16}));
   EXPECT_TRUE(piecesOf(*hatchOf({box(0, 0, 10, 1e-7)})).empty());
 
-  KyDbVoidPtrArray taken{nullptr};
+  QvNewEntities taken{nullptr};
   hatch->explode(taken);
   EXPECT_EQ(taken.length(), 1);
   Qv::SetActiveDoc(nullptr);

@@ -243,7 +243,7 @@ TEST(Hatch, AppliesAngleAndScaleToItsPatternWhenAsked) {
 TEST(Hatch, ExtentsAreThoseOfTheLoopsThatCount) {
   KyDbHatch hatch;
   KyDbExtents extents;
-  KyDbPointArray grips;
+  QvPointArray grips;
   hatch.appendLoop(0, {{0, 0}, {10, 0}, {10, 0}}, {0, 1, 0});
   EXPECT_EQ(hatch.getGeomExtents(extents), Kyad::eUnsupported);
   EXPECT_EQ(hatch.gripPoints(grips), Kyad::eInvalidInput);
@@ -277,7 +277,7 @@ TEST(Hatch, MovesWhereItIsToldWhateverItsNormal) {
     hatch.setNormal({0, 0, z});
     hatch.moveGripPointsAt({1}, {50, 50, 0});
     hatch.moveGripPointsAt({0}, {3, 4, 0});
-    KyDbPointArray grips;
+    QvPointArray grips;
     ASSERT_EQ(hatch.gripPoints(grips), Kyad::eOk);
     EXPECT_EQ(grips[0], KyGePoint3d(5 * z + 3, 6, 0));
     expectExtents(hatch, grips[0] - KyGeVector3d(5, 2, 0), grips[0] + KyGeVector3d(5, 2, 0));

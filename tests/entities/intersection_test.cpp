@@ -72,7 +72,7 @@ TEST_F(Intersection, OfEachPairInEachMode) {
       {circle, {kRay, 0, 0, 1, 0}, 0, 15, {{1, 0}}},
       {flat, {kLine, 1, -1, 1, 1}, 4, 15, {}},
   };
-  const auto expectPoints = [](const KyDbPointArray& found, std::vector<KyGePoint2d> points, double size,
+  const auto expectPoints = [](const QvPointArray& found, std::vector<KyGePoint2d> points, double size,
                                const KyGePoint2d& place) {
     ASSERT_EQ(found.length(), static_cast<int32_t>(points.size()) + 1) << size;
     for (int32_t i = 1; i < found.length(); ++i) {
@@ -91,7 +91,7 @@ TEST_F(Intersection, OfEachPairInEachMode) {
         const auto type = static_cast<KyDb::Intersect>(c.type);
         const Kyad::ErrorStatus status = c.points.empty() ? Kyad::eInvalidInput : Kyad::eOk;
         // What was in the array stays, and the pair may be asked from the other side.
-        KyDbPointArray points{KyGePoint3d()}, reversed{KyGePoint3d()};
+        QvPointArray points{KyGePoint3d()}, reversed{KyGePoint3d()};
         EXPECT_EQ(first->intersectWith(second.get(), type, points, 0, 0, c.flags), status);
         EXPECT_EQ(second->intersectWith(first.get(), Qv::ReverseIntersectType(type), reversed, 0, 0,
                                         Qv::ReverseExtendDirection(c.flags)),
@@ -104,7 +104,7 @@ TEST_F(Intersection, OfEachPairInEachMode) {
 }
 
 TEST_F(Intersection, EntitiesWithoutCurvesMeetNothing) {
-  KyDbPointArray points;
+  QvPointArray points;
   const KyDbLine line({}, {1, 0, 0});
   EXPECT_EQ(line.intersectWith(std::make_unique<KyDbEntity>().get(), KyDb::kExtendBoth, points),
             Kyad::eInvalidInput);
@@ -134,9 +134,9 @@ TEST_F(Intersection, ARayEndsAtItsStartAlsoBesideAnotherOne) {
   ray.setUnitDir({1, 0, 0});
   across.setBasePoint({-5, -5, 0});
   across.setUnitDir({0, 1, 0});
-  KyDbPointArray points;
-  ray.intersectWith(&across, KyDb::kOnBothOperands, points);
-  across.intersectWith(&ray, KyDb::kOnBothOperands, points);
+  QvPointArray points;
+  ray.intersectWith(&across, KyDb::kExtendNeither, points);
+  across.intersectWith(&ray, KyDb::kExtendNeither, points);
   EXPECT_EQ(points.length(), 0);
   ray.intersectWith(&across, KyDb::kExtendThis, points);
   EXPECT_EQ(points.length(), 1);

@@ -4,7 +4,7 @@
 
 // The curves that an operation made, and their end.
 struct MadeCurves {
-  KyDbVoidPtrArray curves;
+  QvNewEntities curves;
 
   MadeCurves() = default;
   MadeCurves(const MadeCurves&) = delete;

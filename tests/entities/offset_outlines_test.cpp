@@ -87,7 +87,7 @@ void place(Corners& corners, Dice& dice) {
   }
 }
 
-// A few vertices get one or two more beside them, before or behind.
+// A few vertices get one or two more beside them, before or after.
 void doubleVertices(Outline& outline, Dice& dice, double farthest) {
   Corners doubled;
   for (const Corner& corner : outline.corners) {
@@ -166,7 +166,7 @@ TEST(PolylineOffset, RealOutlinesLoseNothing) {
       for (const TrueSegment& segment : trueSegments(made.at<KyDbPolyline>(i))) found.push_back(segment);
     }
 
-    // Wherever there is still room behind it.
+    // Wherever there is still room after it.
     const double behind = 1.002 * distance + 0.002;
     for (const TrueSegment& segment : clean) {
       for (const double part : {0.01, 0.2, 0.5, 0.8, 0.99}) {

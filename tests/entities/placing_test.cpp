@@ -235,7 +235,7 @@ TEST_F(Placing, Curves) {
           return new KyDbEllipse({4, 1, 0}, KyGeVector3d::kZAxis, {3, 1, 0}, 0.4, 0.3, 4);
         }));
   check("spline", made([] {
-          KyDbPointArray points;
+          QvPointArray points;
           for (const KyGePoint3d& point : {KyGePoint3d{0, 0, 0}, {1, 5, 0}, {2, 0, 0}, {3, 5, 0}, {6, 0, 0}})
             points.append(point);
           auto* spline = new KyDbSpline;

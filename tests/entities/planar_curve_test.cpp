@@ -150,7 +150,7 @@ void checkPointsBesideTheCurve(const Row& row) {
 }
 
 void checkSamplesAndBox(const Row& row) {
-  KyDbPointArray points;
+  QvPointArray points;
   KyArray<double> params;
   ASSERT_EQ(row.entity->getSamplePoints(1e-3 * row.size, points, params), Kyad::eOk);
   ASSERT_EQ(points.length(), params.length());
@@ -172,7 +172,7 @@ void checkSamplesAndBox(const Row& row) {
 // Every piece lies on the curve, and together they are as long.
 void checkPieces(const Row& row) {
   const double third = row.from + (row.to - row.from) / 3, middle = (row.from + row.to) / 2;
-  const KyDbPointArray cuts{row.pointAt(third), row.pointAt(middle), row.pointAt(third)};
+  const QvPointArray cuts{row.pointAt(third), row.pointAt(middle), row.pointAt(third)};
   MadeCurves pieces;
   ASSERT_EQ(row.entity->getSplitCurves(cuts, pieces.curves), Kyad::eOk) << row;
   ASSERT_EQ(pieces.curves.length(), row.kind == "circle" ? 2 : 3) << row;
@@ -220,8 +220,8 @@ void checkMoves(const Row& row) {
 }
 
 void checkGrips(const Row& row) {
-  KyDbPointArray grips;
-  KyDbIntArray bases;
+  QvPointArray grips;
+  QvIntegerArray bases;
   row.entity->gripPoints(grips);
   row.entity->getGripBasePointsIndex(bases);
   ASSERT_EQ(grips.length(), bases.length()) << row;
@@ -229,7 +229,7 @@ void checkGrips(const Row& row) {
   for (int32_t i = 0; i < grips.length(); ++i) {
     const std::unique_ptr<KyRxObject> copy(row.entity->clone());
     KyDbCurve* moved = KyDbCurve::cast(copy.get());
-    ASSERT_EQ(moved->moveGripPointsAt(KyDbIntArray(), offset), Kyad::eOk);
+    ASSERT_EQ(moved->moveGripPointsAt(QvIntegerArray(), offset), Kyad::eOk);
     ASSERT_EQ(moved->moveGripPointsAt({i}, offset), Kyad::eOk) << row << ", grip " << i;
     const KyGePoint2d target = (grips[i] + offset).convertXYPlanar2d();
     if (bases[i] >= 0) {
@@ -237,7 +237,7 @@ void checkGrips(const Row& row) {
       continue;
     }
     // A grip without a base takes the whole curve along.
-    KyDbPointArray now;
+    QvPointArray now;
     moved->gripPoints(now);
     expectSamePoint(row, now[i].convertXYPlanar2d(), target);
     EXPECT_NEAR(lengthOf(*moved), lengthOf(*row.entity), row.tolerance()) << row;

@@ -139,9 +139,9 @@ TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
     expectKeepsDistance(*source, made, distance);
 
     // What is parallel to a segment and clear of all others must be there, wherever that makes an outline.
-    KyDbPointArray crossings;
+    QvPointArray crossings;
     installEntityGeometry();
-    if (source->intersectWith(source.get(), KyDb::kOnBothOperands, crossings) == Kyad::eOk) continue;
+    if (source->intersectWith(source.get(), KyDb::kExtendNeither, crossings) == Kyad::eOk) continue;
     const std::vector<TrueSegment> segments = trueSegments(*source);
     const std::vector<TrueSegment> found = segmentsOf(made);
     int clear = 0, missing = 0;
@@ -207,7 +207,7 @@ TEST(PolylineOffset, RoughRingStaysOneOutline) {
 
 TEST(PolylineOffset, OpenPolylinesSidesAndHeights) {
   const auto verticesOf = [](const MadeCurves& made) {
-    KyDbPointArray points;
+    QvPointArray points;
     for (const QvPolylineVertex& vertex : made.at<KyDbPolyline>(0).getKyDbPolylineImp()->vertices())
       points.append(vertex.point);
     return points;

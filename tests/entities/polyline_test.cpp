@@ -50,7 +50,7 @@ TEST(Polyline, KeepsItsVerticesInOrderWhereverTheyComeAndGo) {
        {polyline.addVertexAt(beyond + 1, point), polyline.removeVertexAt(beyond),
         polyline.getPointAt(beyond, point), polyline.setPointAt(beyond, point),
         polyline.setBulgeAt(beyond, 1), KyDbPolylineCompute(&polyline).setWidthsAt(-1, 1, 1)})
-    EXPECT_EQ(status, Kyad::eInvalidIndex);
+    EXPECT_EQ(status, Kyad::eNoSuchIndex);
   EXPECT_EQ(polyline.getBulgeAt(beyond, number), Kyad::eInvalidInput);
   EXPECT_EQ(polyline.getWidthsAt(beyond, number, number), Kyad::eInvalidInput);
 }
@@ -153,7 +153,7 @@ TEST(Polyline, EveryQueryHasTheTrueAnswer) {
         EXPECT_LE(trueDistance(segments, point.convertXYPlanar2d()), tolerance);
       }
 
-      KyDbPointArray samples;
+      QvPointArray samples;
       KyArray<double> none;
       ASSERT_EQ(polyline->getSamplePoints(1e-3 * setting.size, samples, none), Kyad::eOk);
       for (int32_t i = 1; i < samples.length(); ++i) {
@@ -220,13 +220,13 @@ TEST(Polyline, WithoutACurveAnswersNothing) {
     double number = 0;
     KyGePoint3d point;
     KyDbExtents extents;
-    KyDbPointArray points;
+    QvPointArray points;
     MadeCurves made;
     for (const auto status : {polyline->getEndParam(number), polyline->getPointAtDist(0, point),
                               polyline->getClosestPointTo({}, point), polyline->getGeomExtents(extents),
                               polyline->getOffsetCurvesEx(1, made.curves, {}),
                               polyline->getSplitCurves(KyArray<double>{0.5}, made.curves),
-                              line.intersectWith(polyline.get(), KyDb::kOnBothOperands, points)})
+                              line.intersectWith(polyline.get(), KyDb::kExtendNeither, points)})
       EXPECT_EQ(status, Kyad::eInvalidInput) << corners.size();
     EXPECT_NE(polyline->getArea(number), Kyad::eOk);
   }
@@ -289,9 +289,9 @@ TEST(Polyline, PiecesAddUpInLengthWidthsAndHeights) {
 TEST(Polyline, SplitsAtItsEndsAndAtPoints) {
   const auto polyline = polylineOf({{0, 0}, {2, 0, 1}, {4, 0}}, false);
   MadeCurves pieces;
-  EXPECT_EQ(polyline->getSplitCurves(KyDbPointArray{{1, 0, 0}, {-1, 0, 0}}, pieces.curves),
+  EXPECT_EQ(polyline->getSplitCurves(QvPointArray{{1, 0, 0}, {-1, 0, 0}}, pieces.curves),
             Kyad::eInvalidInput);
-  ASSERT_EQ(polyline->getSplitCurves(KyDbPointArray{{2, 0, 0}, {4, 0, 0}, {0, 0, 0}}, pieces.curves),
+  ASSERT_EQ(polyline->getSplitCurves(QvPointArray{{2, 0, 0}, {4, 0, 0}, {0, 0, 0}}, pieces.curves),
             Kyad::eOk);
   const std::vector<Values> expected{{{0}, {0}}, {{0}, {2}}, {{2, 1}, {4}}, {{4}, {4}}};
   ASSERT_EQ(pieces.curves.length(), 4);
@@ -322,7 +322,7 @@ TEST(Polyline, ExplodesAndMirrors) {
 TEST(Polyline, GripsAndSnaps) {
   const auto polyline = polylineOf({{0, 0, 1}, {2, 0}, {2, 2, 1}, {0, 2}}, true);
   EXPECT_TRUE(areAt(gripsOf(*polyline), {{0, 0}, {1, -1}, {2, 0}, {2, 2}, {1, 3}, {0, 2}}));
-  KyDbIntArray bases;
+  QvIntegerArray bases;
   polyline->getGripBasePointsIndex(bases);
   EXPECT_EQ(std::vector(bases.begin(), bases.end()), (std::vector{2, 1, 0, 2, 4, 3}));
 
@@ -341,7 +341,7 @@ TEST(Polyline, GripsAndSnaps) {
   EXPECT_NEAR(trueDistance(trueSegments(*polyline), {1, -1}), 0, 1e-12);
   polyline->moveGripPointsAt({4}, {0, -1, 0});
   polyline->moveGripPointsAt({5}, {1, 1, 0});
-  const KyDbPointArray grips = gripsOf(*polyline);
+  const QvPointArray grips = gripsOf(*polyline);
   ASSERT_EQ(grips.length(), 5);
   EXPECT_TRUE(areAt({grips[0], grips[2], grips[3], grips[4]}, {{-1, 0.5}, {2, 0}, {2, 2}, {0, 2}}));
 }

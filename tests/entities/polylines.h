@@ -40,7 +40,7 @@ inline std::unique_ptr<KyDbPolyline> polylineOf(const Corners& corners, bool isC
 
 inline std::unique_ptr<KyDbSpline> splineThrough(const Corners& corners, const Setting& setting = {}) {
   installEntityGeometry();
-  KyDbPointArray points;
+  QvPointArray points;
   for (const Corner& corner : corners) points.append(setting.at(corner.x, corner.y));
   auto spline = std::make_unique<KyDbSpline>();
   spline->setFitData(points, 3, 0, {}, {});
@@ -144,20 +144,20 @@ inline std::vector<KyGePoint2d> pointsAlong(const KyDbCurve& curve, int steps) {
   return points;
 }
 
-inline KyDbPointArray snapPoints(const KyDbEntity& entity, int32_t mode, const KyGePoint3d& point = {}) {
-  KyDbPointArray points;
-  KyDbIntArray ids;
+inline QvPointArray snapPoints(const KyDbEntity& entity, int32_t mode, const KyGePoint3d& point = {}) {
+  QvPointArray points;
+  QvIntegerArray ids;
   EXPECT_EQ(entity.getOsnapPoints(mode, 0, point, point, {}, points, ids), Kyad::eOk);
   return points;
 }
 
-inline KyDbPointArray gripsOf(const KyDbEntity& entity) {
-  KyDbPointArray points;
+inline QvPointArray gripsOf(const KyDbEntity& entity) {
+  QvPointArray points;
   entity.gripPoints(points);
   return points;
 }
 
-inline testing::AssertionResult areAt(const KyDbPointArray& points, const std::vector<KyGePoint2d>& expected,
+inline testing::AssertionResult areAt(const QvPointArray& points, const std::vector<KyGePoint2d>& expected,
                                       double tolerance = 1e-9) {
   const auto isNear = [=](const KyGePoint3d& a, const KyGePoint2d& b) {
     return a.distanceTo(b) <= tolerance;

@@ -10,20 +10,20 @@ namespace {
 using Points = std::vector<KyGePoint3d>;
 
 Points gripsOf(const KyDbEntity& entity) {
-  KyDbPointArray points;
+  QvPointArray points;
   entity.gripPoints(points);
   return {points.begin(), points.end()};
 }
 
 TEST(RasterImage, ItsCornersMoveScaleAndStretchIt) {
   const struct {
-    KyDbIntArray grip;
+    QvIntegerArray grip;
     KyGeVector3d offset;
     KyGePoint3d lowerLeft, upperRight;
   } rows[] = {
       {{0, 1}, {5, 7, 0}, {5, 7, 0}, {205, 107, 0}}, {{1}, {5, 7, 0}, {}, {205, 100, 0}},
       {{2}, {10, 0, 0}, {}, {208, 104, 0}},          {{3}, {5, 7, 0}, {}, {200, 107, 0}},
-      {{4}, {5, 7, 0}, {}, {200, 100, 0}},           {KyDbIntArray(), {5, 7, 0}, {}, {200, 100, 0}},
+      {{4}, {5, 7, 0}, {}, {200, 100, 0}},           {QvIntegerArray(), {5, 7, 0}, {}, {200, 100, 0}},
   };
   const KyGeMatrix3d turn = KyGeMatrix3d::rotation(2, KyGeVector3d::kZAxis, {30, 40, 0});
   for (const auto& row : rows) {
@@ -86,7 +86,7 @@ TEST(Wipeout, HasGripsForUpToFiftyVertices) {
   KyDbExtents box;
   EXPECT_EQ(wipeout.getGeomExtents(box), Kyad::eNoVertices);
   for (const int count : {50, 51}) {
-    wipeout.setVertices(KyDbPointArray().setLogicalLength(count));
+    wipeout.setVertices(QvPointArray().setLogicalLength(count));
     for (const int grip : {49, 50, -1}) wipeout.moveGripPointsAt({grip}, {1, 0, 0});
     wipeout.getGeomExtents(box);
     EXPECT_EQ(box.maxPoint().x, count == 50);
@@ -97,14 +97,14 @@ TEST(Wipeout, HasGripsForUpToFiftyVertices) {
 TEST(Region, IsThePointsOfItsContours) {
   KyDbQvRegion region;
   KyDbExtents box;
-  region.addContour(KyDbPointArray());
+  region.addContour(QvPointArray());
   EXPECT_EQ(region.getGeomExtents(box), Kyad::eInvalidInput);
   KyGeRegion::Contour line{{0, 0, 0}, {1, 0, 0}}, triangle{{2, 0, 0}, {3, 0, 0}, {3, 1, 4}};
   region.setRegionData({&line, &triangle});
   for (const int grip : {3, 5}) region.moveGripPointsAt({grip}, {1, 0, 0});
   region.getGeomExtents(box);
   EXPECT_EQ(box.maxPoint(), KyGePoint3d(4, 1, 4));
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   region.explode(pieces);
   ASSERT_EQ(pieces.length(), 2);
   const std::unique_ptr<KyDbPolyline> first(static_cast<KyDbPolyline*>(pieces[0])),

@@ -9,16 +9,16 @@ namespace {
 
 using Curve = std::unique_ptr<KyDbCurve>;
 
-KyDbPointArray crossings(const KyDbCurve& a, const KyDbCurve& b) {
+QvPointArray crossings(const KyDbCurve& a, const KyDbCurve& b) {
   installEntityGeometry();
-  KyDbPointArray points;
-  a.intersectWith(&b, KyDb::kOnBothOperands, points);
+  QvPointArray points;
+  a.intersectWith(&b, KyDb::kExtendNeither, points);
   return points;
 }
 
 std::unique_ptr<KyDbSpline> splineOf(int32_t degree, const Corners& corners, const std::vector<double>& knots,
                                      const std::vector<double>& weights, const Setting& setting) {
-  KyDbPointArray points;
+  QvPointArray points;
   KyArray<double> allKnots, allWeights;
   for (const Corner& corner : corners) points.append(setting.at(corner.x, corner.y));
   for (const double knot : knots) allKnots.append(knot);
@@ -120,7 +120,7 @@ TEST(SplineCrossings, AreThoseOfTheirChordsWhateverTheKind) {
       const Chords chordsOfA(*a, setting), chordsOfB(*b, setting);
       const std::vector<Crossing> truth = crossingsOf(chordsOfA, chordsOfB);
       all += truth.size();
-      for (const KyDbPointArray& points : {crossings(*a, *b), crossings(*b, *a)}) {
+      for (const QvPointArray& points : {crossings(*a, *b), crossings(*b, *a)}) {
         std::vector<Crossing> left = truth;
         for (const KyGePoint3d& found : points) {
           const KyGePoint2d point =
@@ -155,7 +155,7 @@ TEST(SplineCrossings, CountEndsThatLieOnTheOtherCurve) {
       arc.addVertexAt(end, 0.3);
       arc.addVertexAt(away);
       for (const KyDbCurve* other : std::initializer_list<const KyDbCurve*>{&line, &arc}) {
-        for (const KyDbPointArray& points : {crossings(*spline, *other), crossings(*other, *spline)}) {
+        for (const QvPointArray& points : {crossings(*spline, *other), crossings(*other, *spline)}) {
           const auto isAtEnd = [&](const KyGePoint3d& point) {
             return point.distanceTo(end) <= 1e-6 * setting.size + 1e-13 * std::abs(setting.place.y);
           };

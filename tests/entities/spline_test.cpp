@@ -12,7 +12,7 @@ const Corners kWave{{0, 0}, {0.25, 0.1}, {0.5, 0}, {0.8, -0.1}, {1, 0.05}};
 // Of radius 1 around the origin of the setting.
 std::unique_ptr<KyDbSpline> circle(const Setting& setting = {}) {
   const double w = std::sqrt(0.5);
-  KyDbPointArray points;
+  QvPointArray points;
   for (const Corner& c :
        Corners{{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}})
     points.append(setting.at(c.x, c.y));
@@ -24,7 +24,7 @@ std::unique_ptr<KyDbSpline> circle(const Setting& setting = {}) {
 
 // Along the X axis, one unit for each control point.
 std::unique_ptr<KyDbSpline> straight(int32_t count, int32_t degree) {
-  KyDbPointArray points;
+  QvPointArray points;
   KyArray<double> knots;
   for (int32_t i = 0; i < count; ++i) points.append({double(i), 0, 0});
   for (int32_t i = 0; i <= count + degree; ++i) knots.append(std::clamp(i, degree, count));
@@ -57,13 +57,13 @@ TEST(Spline, MeasuresACircle) {
     ASSERT_EQ(spline->getArea(number), Kyad::eOk);
     EXPECT_NEAR(number, length * setting.size / 2, tolerance * setting.size);
     EXPECT_TRUE(areAt(snapPoints(*spline, KyDb::kSnapCentroid), {setting.place}, tolerance));
-    KyDbPointArray touch;
-    KyDbIntArray ids;
+    QvPointArray touch;
+    QvIntegerArray ids;
     spline->getOsnapPoints(KyDb::kSnapTangent, 0, setting.at(0.3, 1), setting.at(2, 0), {}, touch, ids);
     EXPECT_TRUE(areAt(touch, {setting.at(0.5, std::sqrt(0.75))}, 1e-5 * setting.size));
 
     MadeCurves pieces;
-    ASSERT_EQ(spline->getSplitCurves(KyDbPointArray{setting.at(0, -2), setting.at(1, 1)}, pieces.curves),
+    ASSERT_EQ(spline->getSplitCurves(QvPointArray{setting.at(0, -2), setting.at(1, 1)}, pieces.curves),
               Kyad::eOk);
     ASSERT_EQ(pieces.curves.length(), 3);
     for (const int32_t i : {0, 1, 2})
@@ -76,7 +76,7 @@ TEST(Spline, RunsThroughItsFitPointsAlongItsTangents) {
   for (const Setting& setting : kSettings) {
     for (const int count : {2, 3, 4, 12}) {
       const auto spline = splineThrough(dice.tangle(count), setting);
-      const KyDbPointArray points = gripsOf(*spline);
+      const QvPointArray points = gripsOf(*spline);
       ASSERT_EQ(points.length(), count);
       for (const bool withTangents : {false, true}) {
         if (withTangents) spline->setFitData(points, 5, 0, {0, 1, 0}, {-1, 0, 0});
@@ -127,11 +127,11 @@ TEST(Spline, BeyondTheLimitsMeetsNothingAndIsOffsetAsAPolyline) {
     SCOPED_TRACE(testing::Message() << count << " of degree " << degree);
     const bool isBeyond = count > 1640 || degree > 9;
     const auto spline = straight(count, degree);
-    KyDbPointArray points;
+    QvPointArray points;
     MadeCurves pieces, offsets;
     EXPECT_NEAR(wholeLength(*spline), count - 1, 1e-7);
-    EXPECT_EQ(spline->getSplitCurves(KyDbPointArray{{4, 0, 0}}, pieces.curves), Kyad::eOk);
-    spline->intersectWith(&line, KyDb::kOnBothOperands, points);
+    EXPECT_EQ(spline->getSplitCurves(QvPointArray{{4, 0, 0}}, pieces.curves), Kyad::eOk);
+    spline->intersectWith(&line, KyDb::kExtendNeither, points);
     EXPECT_EQ(points.length(), !isBeyond);
     if (!isBeyond) continue;
     ASSERT_EQ(spline->getOffsetCurvesEx(1, offsets.curves, {1, 1, 0}), Kyad::eOk);
@@ -155,7 +155,7 @@ TEST(Spline, GripsMoveFitPointsOrControlPoints) {
   EXPECT_TRUE(areAt(snapPoints(*ring, KyDb::kSnapEnd), {{0, 2}, {0, 2}}));
 
   KyDbSpline empty;
-  KyDbPointArray points;
+  QvPointArray points;
   int32_t degree = 0;
   double tolerance = 0;
   bool flag = false;
@@ -164,7 +164,7 @@ TEST(Spline, GripsMoveFitPointsOrControlPoints) {
                      KyArray<double>());
   EXPECT_EQ(empty.getGeomExtents(extents), Kyad::eInvalidInput);
   EXPECT_EQ(empty.gripPoints(points), Kyad::eUnsupported);
-  EXPECT_EQ(ring->getFitData(points, degree, tolerance, flag, tangent, tangent), Kyad::eKeyNotFound);
+  EXPECT_EQ(ring->getFitData(points, degree, tolerance, flag, tangent, tangent), Kyad::eNoSuchKey);
 }
 
 TEST(Spline, IsShownWhereItRunsAndSoIsAnEllipse) {
@@ -208,7 +208,7 @@ TEST(Spline, FilingLosesNothingThatCannotBeFittedOrCounted) {
 std::unique_ptr<KyDbSpline> anySpline(Dice& dice, const Setting& setting) {
   const int32_t degree = static_cast<int32_t>(dice.between(1, 6)),
                 count = degree + 1 + static_cast<int32_t>(dice.between(0, 9));
-  KyDbPointArray points;
+  QvPointArray points;
   KyArray<double> knots, weights;
   for (int32_t i = 0; i < count; ++i) {
     points.append(setting.at(dice.between(-1, 1), dice.between(-1, 1)));

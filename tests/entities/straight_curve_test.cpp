@@ -68,8 +68,8 @@ void checkUnbounded(double startX, const std::vector<KyGePoint3d>& nearest,
   EXPECT_EQ(curve.getGeomExtents(box), Kyad::eInvalidInput);
   for (const auto& [mode, expected] :
        {std::pair(KyDb::kSnapNearest, nearest), std::pair(KyDb::kSnapPerpendicular, feet)}) {
-    KyDbPointArray points;
-    KyDbIntArray ids;
+    QvPointArray points;
+    QvIntegerArray ids;
     curve.getOsnapPoints(mode, 0, {-7, 3, 0}, {-7, 3, 0}, {}, points, ids);
     EXPECT_EQ(std::vector(points.begin(), points.end()), expected);
   }

@@ -148,7 +148,7 @@ TEST_F(TextPlacing, AMultilineTextCoversTheBoxThatItsReferenceShowed) {
       edit<KyDbMText>(placed)->setTextHeight(peekAs<KyDbMText>(placed)->textHeight());
       check(placed, " when edited");
 
-      KyDbVoidPtrArray lines;
+      QvNewEntities lines;
       edit(placed)->explode(lines);
       QvRect box = QvRect::nothing();
       for (void* line : lines) {

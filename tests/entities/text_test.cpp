@@ -110,13 +110,13 @@ TEST_F(Texts, TheCloseFindsThePositionAndTheBoxStaysAtTheAnchor) {
 }
 
 TEST_F(Texts, AlignedAndFitTextsFillTheirWayHoweverOftenTheyAreRealigned) {
-  for (const int mode : {KyDb::kTextAlign, KyDb::kTextFit}) {
+  for (const int mode : {KyDb::kTextAligned, KyDb::kTextFitted}) {
     KyDbText* text = newText("ab", mode);
     text->setAlignmentPoint({100, 90, 0});
     const KyDbObjectId id = add(text);
     edit<KyDbText>(id)->recordGraphicsModified();
     EXPECT_EQ(words({text->height(), text->widthFactor(), text->rotation()}),
-              mode == KyDb::kTextAlign ? "20 1 1.571" : "10 2 1.571");
+              mode == KyDb::kTextAligned ? "20 1 1.571" : "10 2 1.571");
   }
 }
 
@@ -151,7 +151,7 @@ TEST_F(Texts, TypefacesShowChineseAndVerticalTextRunsDownwards) {
   EXPECT_EQ(strokesOf(add(line)), "[100 50 108 60][110 50 118 60]");
 
   KyDbMText* columns = newMText("ab\\Pc");
-  columns->setFlowDirection(KyDbMText::kTtoB);
+  columns->setFlowDirection(KyDbMText::kTopToBottom);
   EXPECT_EQ(strokesOf(add(columns)), "[0 0 3 -2.4][0 -3 3 -5.4][5 0 8 -2.4]");
   EXPECT_EQ(boxOf(*columns), "0 -5.4 8 0");
 }
@@ -217,11 +217,11 @@ TEST_F(Texts, MirroredTextsStayReadable) {
 }
 
 TEST_F(Texts, GripsAndTransformsMoveTheRightPoints) {
-  const std::unique_ptr<KyDbText> text(newText("a", KyDb::kTextFit));
+  const std::unique_ptr<KyDbText> text(newText("a", KyDb::kTextFitted));
   text->moveGripPointsAt({0}, {5, 0, 0});
   text->moveGripPointsAt({1}, {0, 5, 0});
   text->transformBy(KyGeMatrix3d::rotation(kQuarter, KyGeVector3d::kZAxis) * KyGeMatrix3d::scaling(2));
-  KyDbPointArray grips;
+  QvPointArray grips;
   text->gripPoints(grips);
   ASSERT_EQ(grips.length(), 2);
   EXPECT_EQ(words({grips[0].x, grips[0].y, grips[1].x, grips[1].y, text->height(), text->rotation()}),
@@ -286,7 +286,7 @@ TEST_F(Texts, FragmentsHaveTheirColoursFontsAndPlaces) {
   const std::vector<KyDbMTextFragment>& fragments = text->getKyDbMTextImp()->fragments;
   EXPECT_TRUE(fragments[0].color.isByLayer() && fragments[1].color == KyCmColor(255, 0, 0));
 
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   ASSERT_EQ(text->explode(pieces), Kyad::eOk);
   std::string exploded;
   for (void* piece : pieces) exploded += '[' + boxOf(added(static_cast<KyDbText*>(piece))) + ']';

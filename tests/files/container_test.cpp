@@ -109,7 +109,7 @@ TEST(Container, EveryCodingGivesThePlainFileBack) {
   }
 }
 
-// Made by other writers: an end mark in place of the length, or bytes behind a complete stream.
+// Made by other writers: an end mark in place of the length, or bytes after a complete stream.
 TEST(Container, TheEndMayBeMarked) {
   if (!hasXz()) GTEST_SKIP() << "needs xz";
   const TemporaryFolder folder;

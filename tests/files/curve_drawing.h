@@ -19,7 +19,7 @@ inline void addCurves(KyDbDatabase& drawing) {
   addEntity(drawing, polyline);
   addEntity(drawing, new KyDbEllipse({1, 2, 0}, -KyGeVector3d::kZAxis, {3, 4, 0}, 0.5, 1, 4));
 
-  const KyDbPointArray points{{0, 0, 0}, {1, 2, 0}, {3, 1, 0}, {4, -2, 0}};
+  const QvPointArray points{{0, 0, 0}, {1, 2, 0}, {3, 1, 0}, {4, -2, 0}};
   auto *fitted = new KyDbSpline, *periodic = new KyDbSpline;
   fitted->setFitData(points, 3, 1e-4, {0, 1, 0}, {});
   periodic->setNurbsData(2, true, true, true, points, {0, 1, 2, 4, 5}, {1, 2, 1, 0.5});

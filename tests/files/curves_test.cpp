@@ -16,7 +16,7 @@ namespace {
 std::string describe(const KyDbEntity* entity) {
   std::ostringstream out;
   out << std::hexfloat << entity->isA()->name();
-  KyDbPointArray points;
+  QvPointArray points;
   KyArray<double> params;
   entity->gripPoints(points);
   EXPECT_EQ(KyDbCurve::cast(entity)->getSamplePoints(0.01, points, params), Kyad::eOk);

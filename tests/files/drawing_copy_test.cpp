@@ -74,7 +74,7 @@ struct Description {
     for (const resbuf* node = filer.GetData(); node; node = node->next) {
       const bool isOwnName = record && node->type == 1000 && record->name() == node->value.string;
       if (!isOwnName) text << ' ' << valueOf(*node, object);
-      if (kept && node->type == RTXDATAEND) break;  // files have its bytes in place of its fields
+      if (kept && node->type == kExtendedDataEnd) break;  // files have its bytes in place of its fields
     }
     for (const KyDbObject* owned : ownedBy(object)) {
       text << " {" << of(*owned)
@@ -333,8 +333,8 @@ TEST_F(Combining, WritesWhatIsChosenAndWhatItNeeds) {
   const KyDbObjectId reference = idsOf(source)[0], part = idsOf(source, door)[0];
   QvWritable<KyDbObject>(reference)->createExtensionDictionary();
   auto* link = new KyDbXrecord;
-  link->SetInnerData(Qv::kyutBuildList(RTOBJECTID, reference.asOldId(), RTOBJECTID,
-                                       source.layerTableId().asOldId(), RTOBJECTID, linked.asOldId(), 0));
+  link->SetInnerData(Qv::kyutBuildList(kIdValue, reference.asOldId(), kIdValue,
+                                       source.layerTableId().asOldId(), kIdValue, linked.asOldId(), 0));
   setAt(reference.peek()->extensionDictionary(), "link", link);
 
   for (const bool withDictionaries : {false, true}) {
@@ -421,7 +421,7 @@ TEST_F(Combining, NoSpaceComesAlongAsABlock) {
   addEntity(source, new KyDbPoint);
   addEntity(source, new KyDbPoint, sheet);
   QvWritable<KyDbEntity>(line)->setXData(
-      QvResbufChain(Qv::kyutBuildList(1001, "SPACES", RTOBJECTID, source.modelSpace().asOldId(), RTOBJECTID,
+      QvResbufChain(Qv::kyutBuildList(1001, "SPACES", kIdValue, source.modelSpace().asOldId(), kIdValue,
                                       sheet.asOldId(), 0))
           .get());
   const auto expectNoBlock = [this](const KyDbEntity& copy) {
@@ -538,7 +538,7 @@ TEST_F(Combining, AnOriginalOutlivesItsCopying) {
   show(block);
   const KyDbObjectId reference = entitiesOf(source).front()->objectId();
   const auto explode = [](KyDbObjectId id, int count) {
-    KyDbVoidPtrArray pieces;
+    QvNewEntities pieces;
     peekAs<KyDbEntity>(id)->explode(pieces);
     EXPECT_EQ(pieces.length(), count);
     for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);

@@ -241,7 +241,7 @@ TEST_F(EntityBytes, CountsTakeNoMemory) {
 
 TEST_F(EntityBytes, CopiesHoldLongListsAndDocuments) {
   KyDbWipeout wipeout;
-  wipeout.setVertices(KyDbPointArray().setLogicalLength(40000));
+  wipeout.setVertices(QvPointArray().setLogicalLength(40000));
   EXPECT_EQ(fieldsOf(*std::unique_ptr<KyDbObject>(wipeout.clone()), source), fieldsOf(wipeout, source));
   for (const size_t length : {32766, 32767, 70000}) {
     kds_binary document(length, 1);

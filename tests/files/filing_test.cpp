@@ -115,7 +115,7 @@ struct Change {
   }
 };
 
-// Values that a class doesn't keep as it reads them, by their places behind what every object files. Derived
+// Values that a class doesn't keep as it reads them, by their places after what every object files. Derived
 // classes do the same, unless they have a row of their own.
 struct Exceptions {
   std::set<size_t> inFiles, inMemory, inShortForm;
@@ -156,7 +156,7 @@ const std::map<std::string, Exceptions> kExceptions = {
     // Triangles without corners are dropped.
     {"KyDbAttribute", {{1, 3, 5, 7, 8, 9, 11, 30, 33}, {2, 3, 5, 7, 10, 29, 32}, {1, 3, 6}}},
     {"KyDbAttributeDefinition", {{1, 3, 5, 7, 8, 9, 11, 31, 34}, {2, 3, 5, 7, 10, 30, 33}, {1, 3, 6}}},
-    // An unused value stands behind the colour.
+    // An unused value stands after the colour.
     {"KyDbLayerTableRecord", {{4}, {4}, {4}}},
 };
 
@@ -245,4 +245,4 @@ TEST_P(Filing, KeepsEveryValueOfEveryClass) {
 
 INSTANTIATE_TEST_SUITE_P(Each, Filing,
                          testing::Values(KyDb::kFileFiler, KyDb::kCopyFiler, KyDb::kUndoFiler,
-                                         KyDb::kDeepCloneFiler, KyDb::kShareFiler, KyDb::kSkipFiler));
+                                         KyDb::kReferencesFiler, KyDb::kShareFiler, KyDb::kSkipFiler));

@@ -91,7 +91,7 @@ class MixedDrawing {
   T* dressed(T* entity) {
     marked(entity)->setLayer(anyOf(layers_));
     if (entities_.empty() || below(3) > 0) return entity;
-    QvResbufChain links(Qv::kyutBuildList(1001, "LINKS", RTOBJECTID, anyOf(layers_).asOldId(), 0));
+    QvResbufChain links(Qv::kyutBuildList(1001, "LINKS", kIdValue, anyOf(layers_).asOldId(), 0));
     resbuf* name = links->next->next = Qv::kyutNewRb(330);
     Qv::kydbGetAdsName(name->value.name, anyOf(entities_));
     entity->setXData(links.get());

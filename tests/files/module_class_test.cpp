@@ -34,7 +34,7 @@ class TestMarker : public KyDbCurve {
     center_.transformBy(transform);
     return Kyad::eOk;
   }
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& pieces) const override {
+  Kyad::ErrorStatus explode(QvNewEntities& pieces) const override {
     pieces.append(new KyDbCircle(center_.convertXYPlanar2d(), 2));
     return Kyad::eOk;
   }
@@ -54,7 +54,7 @@ class TestSymbol : public KyDbBlockReference {
 class TestEndless : public KyDbEntity {
  public:
   KY_RUNTIME_CLASS(TestEndless)
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& pieces) const override {
+  Kyad::ErrorStatus explode(QvNewEntities& pieces) const override {
     for (int i = 0; i < 3; ++i) pieces.append(new TestEndless);
     pieces.append(nullptr);
     throw 5;

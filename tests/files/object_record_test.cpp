@@ -22,7 +22,7 @@ class TestExtension : public KyDbEntity {
   KyDbHardPointerId nothing, object;
   int32_t version = 0;
 
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override {
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override {
     for (const double x : {1, 2}) entities.append(new KyDbLine({x, 0, 0}, {x, 1, 0}));
     return Kyad::eOk;
   }
@@ -367,7 +367,7 @@ TEST_F(ObjectRecord, AnyByteMayBeDamaged) {
   auto* proxy = add(new KyDbProxyEntity);
   proxy->getProxyEntityImp()->AddEnt(new KyDbLine);
   QvExtendedData data;
-  data["APP"] = QvResbufChain(Qv::kyutBuildList(1000, "text", RTOBJECTID, proxy->objectId().asOldId(), 0));
+  data["APP"] = QvResbufChain(Qv::kyutBuildList(1000, "text", kIdValue, proxy->objectId().asOldId(), 0));
   proxy->SetInnerExData(std::move(data));
   proxy->createExtensionDictionary();
   auto* group = new KyDbGroup("all");

@@ -142,7 +142,7 @@ TEST_F(PartSet, OtherSectionsAreThoseOfTheSingleFile) {
             "QvWeb10End" + std::string(22, 0) + bytesOf<uint64_t>(index.size() / 16 - 3) + bytesOf(0.0));
 }
 
-// The first part ends behind the count of model space, the second amid its entities.
+// The first part ends after the count of model space, the second amid its entities.
 TEST_F(PartSet, ChunksRunThroughThreePartsByHandle) {
   const KyDbObjectId late = addRecord(drawing, "z", new KyDbBlockTableRecord);
   addRecord(drawing, "a", new KyDbBlockTableRecord);

@@ -122,7 +122,7 @@ TEST_F(Pictures, TakeThePlaceOfOleFrames) {
   EXPECT_TRUE(KyDbOle2Frame::cast(entities[2]));
   const auto* image = KyDbRasterImage::cast(entities[1]);
   ASSERT_TRUE(image);
-  KyDbPointArray corners;
+  QvPointArray corners;
   image->gripPoints(corners);
   EXPECT_TRUE(corners[0] == KyGePoint3d(1, 3, 0) && corners[2] == KyGePoint3d(4, 5, 0));
   EXPECT_STREQ(image->layer(), "tables");
@@ -144,7 +144,7 @@ TEST_F(Pictures, AreDefinedOnceForEachFile) {
       peekAs<KyDbRasterImage>(KrxDbgUtils::drawImage("a/logo.png", {5, 5, 0}, KyGePoint3d(1, 2, 0), 0));
   ASSERT_TRUE(image);
   EXPECT_TRUE(image->imageDefId() == logo && !logo.isObjectEraseSataus());
-  KyDbPointArray corners;
+  QvPointArray corners;
   image->gripPoints(corners);
   EXPECT_TRUE(corners[0] == KyGePoint3d(1, 2, 0) && corners[2] == KyGePoint3d(5, 5, 0));
 }

@@ -37,7 +37,7 @@ TEST_F(ValueChain, StandsAsDocumentedInTheFile) {
   EXPECT_EQ(written(nullptr), std::string("\xE9\0\0\0\0", 5));
   const double point[] = {1, 2, 0};
   const QvResbufChain chain(Qv::kyutBuildList(1000, "abc", 1010, point, 1040, 0.5, 1070, 7, 1071, 70'000,
-                                              RTLB, RTOBJECTID, uint64_t{0}, 0));
+                                              kListBegin, kIdValue, uint64_t{0}, 0));
   const std::string bytes = written(chain.get());
   EXPECT_EQ(bytes.substr(0, 13), std::string("\xE9\7\0\0\0\xE8\3\13\3\0abc", 13));
   EXPECT_TRUE(equalChains(readBack(bytes).get(), chain.get()));
@@ -73,9 +73,9 @@ TEST_F(ValueChain, CountsCannotExceedTheFile) {
 TEST_F(ValueChain, IdsAreThoseOfTheNewObjects) {
   KyDbLine* line = add(new KyDbLine);
   resbuf name{};
-  name.type = RTENAME;
+  name.type = kEntityValue;
   Qv::kydbGetAdsName(name.value.name, line->objectId());
-  resbuf id{.next = &name, .type = RTSOFTPOINTER, .value = {}};
+  resbuf id{.next = &name, .type = kSoftPointerValue, .value = {}};
   id.value.id.word = line->objectId().asOldId();
 
   QvExtendedData data;

@@ -116,7 +116,7 @@ TEST(Text, EscapesNeedAllTheirDigits) {
   for (const char* text : {"\\U+00E", "\\U+00G1", "U+00E9", "\\U00E9", "\\", ""})
     EXPECT_FALSE(parseUnicodeEscape(text, code)) << text;
   EXPECT_EQ(code, 0xE9);
-  // What lies behind the end of the text is not part of it.
+  // What lies after the end of the text is not part of it.
   EXPECT_FALSE(parseUnicodeEscape(std::string_view("\\U+1234").substr(0, 6), code));
 
   uint32_t page = 0;

@@ -34,8 +34,8 @@ void ask(KyDbCurve& curve, double number, const KyGePoint3d& point) {
   double answer = 0;
   KyGePoint3d found;
   KyDbExtents extents;
-  KyDbPointArray points;
-  KyDbIntArray ids;
+  QvPointArray points;
+  QvIntegerArray ids;
   KyArray<double> params;
   MadeCurves offsets, pieces, parts;
   curve.getPointAtDist(number, found);
@@ -66,7 +66,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   ellipse.set(point, takePoint(input).asVector(), takeNumber(input), number, point.x);
 
   KyDbPolyline polyline;
-  KyDbPointArray points;
+  QvPointArray points;
   while (!input.empty() && points.length() < 12) {
     const KyGePoint3d vertex = takePoint(input);
     polyline.addVertexAt(vertex, choices & 1 ? takeNumber(input) : 0);

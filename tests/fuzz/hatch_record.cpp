@@ -16,7 +16,7 @@ extern "C" int LLVMFuzzerTestOneInput(const char* data, size_t size) {
 
   KyDbExtents extents;
   hatch->getGeomExtents(extents);
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   hatch->explode(pieces);
   for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
   hatch->Mirror({0, 0, 0}, {1, 1, 0});

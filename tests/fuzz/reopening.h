@@ -77,11 +77,11 @@ inline void explodeAndIntersect(const KyDbDatabase& drawing) {
   const KyDbLine line({-5, -3, 0}, {25, 21, 0});
   for (const KyDbEntity* entity : entitiesOf(drawing)) {
     KyDbExtents box;
-    KyDbPointArray points;
-    KyDbVoidPtrArray pieces;
+    QvPointArray points;
+    QvNewEntities pieces;
     entity->getGeomExtents(box, false);
-    entity->intersectWith(&line, KyDb::kOnBothOperands, points);
-    entity->intersectWith(&line, KyDb::kExtendArg, points);
+    entity->intersectWith(&line, KyDb::kExtendNeither, points);
+    entity->intersectWith(&line, KyDb::kExtendOther, points);
     entity->explode(pieces);
     for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
   }

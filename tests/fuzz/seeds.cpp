@@ -31,7 +31,7 @@ struct Seed {
 class Extension : public KyDbEntity {
  public:
   KY_RUNTIME_CLASS(Extension)
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override {
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override {
     entities.append(new KyDbLine({0, 0, 0}, {1, 1, 0}));
     return Kyad::eOk;
   }

@@ -9,7 +9,7 @@
 using namespace CQvGeometry;
 
 TEST(LineIntersection, GoesOnBeyondEndsAsAllowed) {
-  // The first segment ends before the crossing at (2, 0), the second begins behind it.
+  // The first segment ends before the crossing at (2, 0), the second begins after it.
   const KyGePoint2d p1(0, 0), p2(1, 0), p3(2, 1), p4(2, 2);
   const struct {
     Intersect mode;

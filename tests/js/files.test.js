@@ -44,7 +44,7 @@ test('a file that could not be opened is safe from the drawing that is there ins
   const whole = fs.readFileSync(good);
   fs.writeFileSync(`${folder}/second.qvweb`, 'damaged too');
   const rows = [['cut.qvweb', whole.subarray(0, -20), 1], ['drawing.qvdwg', 'a text', 1], ['picture.png', 'PNG', 5],
-    ['picture.bmp', 'BM', 5], ['other.dwg', 'AC1032', 1], ['no extension', 'a text', 5]];
+    ['picture.bmp', 'BM', 5], ['other.dwg', 'a drawing', 1], ['no extension', 'a text', 5]];
   for (const [name, content, scaleAfterwards] of rows) {
     const file = path.join(folder, name);
     fs.writeFileSync(file, content);

@@ -226,9 +226,9 @@ TEST(ChangeArchive, ReadsWhatWasWrittenAndNeverPassesItsEnd) {
 TEST_F(Collaboration, ABlobByItsBytes) {
   auto* line = new KyDbLine({1, 2, 3}, {4, 5, 6});
   line->setColor(KyCmColor(1, 2, 3));
-  line->setXData(QvResbufChain(Qv::kyutBuildList(1001, "APP", 1040, 0.5, RTOBJECTID,
-                                                 a.drawing.zeroLayerId().asOldId(), 0))
-                     .get());
+  line->setXData(
+      QvResbufChain(Qv::kyutBuildList(1001, "APP", 1040, 0.5, kIdValue, a.drawing.zeroLayerId().asOldId(), 0))
+          .get());
   addEntity(a.drawing, line);
   const auto reals = [](std::initializer_list<double> values) {
     std::string bytes;
@@ -627,7 +627,7 @@ class Editor {
 
   void setExtendedData() {
     const QvResbufChain data(
-        Qv::kyutBuildList(1001, name().c_str(), 1071, below(99), RTOBJECTID, anyOf(entities_).asOldId(), 0));
+        Qv::kyutBuildList(1001, name().c_str(), 1071, below(99), kIdValue, anyOf(entities_).asOldId(), 0));
     if (QvWritable<KyDbObject> object{anyOf(below(3) ? entities_ : records_)}) object->setXData(data.get());
   }
 

@@ -28,10 +28,10 @@ TEST(DrawingHelpers, ALayerIsUselessUntilALiveEntityAnywhereIsOnIt) {
 TEST(DrawingHelpers, WhatIsMadeOfAPolylineKeepsItsHeight) {
   KyDbPolyline polyline;
   for (const double x : {0, 4, 8}) polyline.addVertexAt(KyGePoint3d(x, x * x, 7), 0, 0, 0);
-  KyDbVoidPtrArray curves;
+  QvNewEntities curves;
   EXPECT_EQ(Qv::getOffsetCurvesExSupportZValue(&polyline, 1, curves, {9, 0, 0}), Kyad::eOk);
   EXPECT_EQ(Qv::getSplitCurvesSupportZValue(&polyline, KyArray<double>{0.5}, curves), Kyad::eOk);
-  EXPECT_EQ(Qv::getSplitCurvesSupportZValue(&polyline, KyDbPointArray{{2, 8, 7}}, curves), Kyad::eOk);
+  EXPECT_EQ(Qv::getSplitCurvesSupportZValue(&polyline, QvPointArray{{2, 8, 7}}, curves), Kyad::eOk);
   EXPECT_EQ(Qv::getSplitCurvesSupportZValue(nullptr, KyArray<double>{0.5}, curves), Kyad::eInvalidInput);
   EXPECT_EQ(curves.length(), 5);
   for (void* made : curves) {

@@ -197,7 +197,7 @@ TEST(SelectionByPlace, OtherCurvesAreRightToAFiveHundredthOfTheirSize) {
     ShownDrawing shown;
     const KyGePoint3d center(5e5, 4e6, 0);
     auto* spline = new KyDbSpline;
-    KyDbPointArray through;
+    QvPointArray through;
     for (double x = 0; x < 1.1; x += 0.25)
       through.append(center + KyGeVector3d(3 + x, std::sin(9 * x) / 2, 0) * size);
     spline->setFitData(through, 3, 0, {}, {});

@@ -30,31 +30,41 @@ TEST_F(Selection, ModesAndTheirAnswers) {
   const KyGePoint3d nowhere(std::nan(""), 0, 0), infinite(std::numeric_limits<double>::infinity(), 1e300, 0);
   const KyArray<KyGePoint3d> across{{5, -1, 0}, {5, 1, 0}}, single{{5, 0, 0}}, broken{{5, -1, 0}, nowhere};
   int32_t set[2];
-  EXPECT_EQ(Qv::kyedSSGet("X", nullptr, nullptr, nullptr, set), RTERROR) << "there is nothing";
+  EXPECT_EQ(Qv::kyedSSGet("X", nullptr, nullptr, nullptr, set), kBufferError) << "there is nothing";
   addLine({0, 0}, {10, 0});
   const struct {
     const char* mode;
     const void *first, *second;
     int answer;
   } cases[] = {
-      {"x", nullptr, nullptr, RTNORM},      {"_a", nullptr, nullptr, RTNORM},
-      {"XXX", nullptr, nullptr, RTERROR},   {"X:L", nullptr, nullptr, RTERROR},
-      {nullptr, &low, &high, RTERROR},      {"I", nullptr, nullptr, RTERROR},
-      {"w", &high, &low, RTNORM},           {"_W", &low, nullptr, RTERROR},
-      {"_C", &far, &farther, RTCAN},        {"C", &low, &infinite, RTNORM},
-      {"W", &low, &infinite, RTNORM},       {"C", &low, &nowhere, RTCAN},
-      {"_point", &beside, nullptr, RTNORM}, {"POINT", &low, nullptr, RTERROR},
-      {"_POINT", &nowhere, nullptr, RTCAN}, {"_POINT", &far, nullptr, RTCAN},
-      {"_F", &across, nullptr, RTNORM},     {"_F", &single, nullptr, RTERROR},
-      {"_F", &broken, nullptr, RTCAN},      {"_CP", &across, nullptr, RTERROR},
+      {"x", nullptr, nullptr, RTNORM},
+      {"_a", nullptr, nullptr, RTNORM},
+      {"XXX", nullptr, nullptr, kBufferError},
+      {"X:L", nullptr, nullptr, kBufferError},
+      {nullptr, &low, &high, kBufferError},
+      {"I", nullptr, nullptr, kBufferError},
+      {"w", &high, &low, RTNORM},
+      {"_W", &low, nullptr, kBufferError},
+      {"_C", &far, &farther, kNothingSelected},
+      {"C", &low, &infinite, RTNORM},
+      {"W", &low, &infinite, RTNORM},
+      {"C", &low, &nowhere, kNothingSelected},
+      {"_point", &beside, nullptr, RTNORM},
+      {"POINT", &low, nullptr, kBufferError},
+      {"_POINT", &nowhere, nullptr, kNothingSelected},
+      {"_POINT", &far, nullptr, kNothingSelected},
+      {"_F", &across, nullptr, RTNORM},
+      {"_F", &single, nullptr, kBufferError},
+      {"_F", &broken, nullptr, kNothingSelected},
+      {"_CP", &across, nullptr, kBufferError},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(Qv::kyedSSGet(c.mode, c.first, c.second, nullptr, set), c.answer) << &c - cases;
-    EXPECT_EQ(Qv::kyedSSFree(set), c.answer == RTNORM ? int{RTNORM} : RTREJ) << &c - cases;
+    EXPECT_EQ(Qv::kyedSSFree(set), c.answer == RTNORM ? int{RTNORM} : kNoSuchMember) << &c - cases;
   }
   EXPECT_EQ(across[0], KyGePoint3d(5, -1, 0)) << "the fence stays the caller's";
   Qv::SetActiveDoc(nullptr);
-  EXPECT_EQ(Qv::kyedSSGet("X", nullptr, nullptr, nullptr, set), RTERROR);
+  EXPECT_EQ(Qv::kyedSSGet("X", nullptr, nullptr, nullptr, set), kBufferError);
 }
 
 TEST_F(Selection, TheDefaultApertureIsTenPixels) {
@@ -87,25 +97,25 @@ TEST_F(Selection, Filters) {
   edit(line)->setColorIndex(1);
   edit(circle)->setLayer(addLayer("Wells"));
   edit(circle)->setXData(filterOf(1001, "Survey", 1000, "x").get());
-  const auto condition = RTCONDITION;
+  const auto condition = kConditionMark;
   const struct {
     QvResbufChain filter;
     Ids passed;
   } cases[] = {
-      {filterOf(RTDXF0, "line,Insert"), {line, door}},
+      {filterOf(kTypeNameValue, "line,Insert"), {line, door}},
       {filterOf(8, "w?LLS"), {line, circle}},
       {filterOf(8, "wa*,0"), {line, door}},
       {filterOf(8, "Walls", 8, "Wells"), {}},
       {filterOf(8, ""), {}},
       {filterOf(2, "d*"), {door}},
       {filterOf(62, 1), {line}},
-      {filterOf(RTXDATA, 1001, "surv*"), {circle}},
-      {filterOf(RTXDATA), {line, circle, door}},
+      {filterOf(kExtendedDataMark, 1001, "surv*"), {circle}},
+      {filterOf(kExtendedDataMark), {line, circle, door}},
       {filterOf(condition, ">=", 40, 7.0), {line, circle, door}},
       {filterOf(condition, "<or", 8, "Walls", 8, "Wells", condition, "OR>"), {line, circle}},
       {filterOf(condition, "<OR", condition, "OR>", 62, 1), {line}},
-      {filterOf(condition, "<OR", condition, "<AND", 8, "W*", RTDXF0, "CIRCLE", condition, "AND>", 2, "*",
-                condition, "OR>"),
+      {filterOf(condition, "<OR", condition, "<AND", 8, "W*", kTypeNameValue, "CIRCLE", condition, "AND>", 2,
+                "*", condition, "OR>"),
        {circle, door}},
       {filterOf(condition, "<OR", 8, "Walls"), {}},
       {filterOf(8, "*", condition, "OR>"), {}},
@@ -123,10 +133,10 @@ TEST_F(Selection, Filters) {
 
 TEST_F(Selection, FiltersOfAnyDepth) {
   const KyDbObjectId line = addLine({0, 0}, {1, 1});
-  KrxDbgRbList deep(Qv::kyutBuildList(RTDXF0, "LINE", 0));
+  KrxDbgRbList deep(Qv::kyutBuildList(kTypeNameValue, "LINE", 0));
   for (int depth = 0; depth < 100'000; ++depth) {
-    deep.addHead(Qv::kyutBuildList(RTCONDITION, depth % 2 ? "<OR" : "<AND", 0));
-    deep.addTail(Qv::kyutBuildList(RTCONDITION, depth % 2 ? "OR>" : "AND>", 0));
+    deep.addHead(Qv::kyutBuildList(kConditionMark, depth % 2 ? "<OR" : "<AND", 0));
+    deep.addTail(Qv::kyutBuildList(kConditionMark, depth % 2 ? "OR>" : "AND>", 0));
   }
   KrxDbgSelSetFilter filter;
   EXPECT_TRUE(filter.IsTure(drawing.modelSpace()));
@@ -182,7 +192,7 @@ TEST_F(Selection, SetsAreKnownByTheirNames) {
   int32_t set[2], other[2], entity[2], member[2], length = -1;
   Qv::kydbGetAdsName(entity, line);
   ASSERT_EQ(Qv::kyedSSAdd(entity, nullptr, set), RTNORM);
-  EXPECT_EQ(Qv::kyedSSDel(entity, set), RTCAN) << "a new set is empty";
+  EXPECT_EQ(Qv::kyedSSDel(entity, set), kNothingSelected) << "a new set is empty";
   Qv::kyedSSAdd(entity, set, set);
   Qv::kyedSSAdd(entity, set, set);
   EXPECT_EQ(Qv::kyedSSDel(entity, set), RTNORM);
@@ -190,13 +200,13 @@ TEST_F(Selection, SetsAreKnownByTheirNames) {
   EXPECT_EQ(length, 1);
   EXPECT_EQ(Qv::kyedSSName(set, 0, member), RTNORM);
   EXPECT_TRUE(member[0] == entity[0] && member[1] == entity[1]);
-  EXPECT_EQ(Qv::kyedSSName(set, 1, member), RTREJ);
-  EXPECT_EQ(Qv::kyedSSName(set, -1, member), RTREJ);
+  EXPECT_EQ(Qv::kyedSSName(set, 1, member), kNoSuchMember);
+  EXPECT_EQ(Qv::kyedSSName(set, -1, member), kNoSuchMember);
 
   EXPECT_EQ(Qv::kyedSSFree(set), RTNORM);
   Qv::kyedSSAdd(nullptr, nullptr, other);
   const int32_t invented[][2] = {{set[0], set[1]}, {0, 0}, {-1, 1}, {INT32_MAX, 1}};
-  for (const auto& name : invented) EXPECT_EQ(Qv::kyedSSLength(name, &length), RTREJ);
+  for (const auto& name : invented) EXPECT_EQ(Qv::kyedSSLength(name, &length), kNoSuchMember);
   Qv::kyedSSFree(other);
 
   KrxDbgSelSet held;

@@ -46,8 +46,8 @@ TEST(ValueList, AnswersZeroForWhatIsNotThere) {
     EXPECT_EQ(list.AtPoint(index), KyGePoint3d());
     EXPECT_FALSE(list.AtObject(index));
   }
-  EXPECT_EQ(list.ItemDataDxf(1), RTERROR);
-  EXPECT_EQ(list.ItemDataType(0), RTSHORT);
+  EXPECT_EQ(list.ItemDataDxf(1), kBufferError);
+  EXPECT_EQ(list.ItemDataType(0), kShortValue);
   list.Remove(1);
   list.Remove(-1);
   EXPECT_EQ(list.GetCount(), 1);

@@ -145,7 +145,7 @@ TEST(Tokeniser, CodesSetProperties) {
       {u"\\Q-90;", &TextProps::obliquingAngle, -std::numbers::pi / 2}};
   for (const auto& [codes, get, value] : numbers)
     EXPECT_EQ((after(codes).*get)(), value) << wideToUtf8(codes);
-  EXPECT_EQ(after(u"\\c66051;").color, (TextColor{TextColor::kByColor, 3, 2, 1, 7}));
+  EXPECT_EQ(after(u"\\c66051;").color, (TextColor{TextColor::kByComponents, 3, 2, 1, 7}));
   EXPECT_EQ(after(u"\\C99999999999999999999;").color.index, 0xFFFF);
   EXPECT_EQ(after(u"\\A2;\\A-3;").verticalAlignment, 0);
 

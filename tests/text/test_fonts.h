@@ -60,7 +60,7 @@ inline std::string bigFile(std::vector<Shape> shapes) {
   return index + definitions;
 }
 
-// A rising stroke from the start of the base line to the top, and behind it a gap of 2.
+// A rising stroke from the start of the base line to the top, and after it a gap of 2.
 inline Shape letter(uint16_t code, int advance = 10) {
   return {code, "", {8, advance - 2, 10, 2, 8, 2, -10}};
 }

@@ -80,7 +80,7 @@ class Survey {
     Qv::SetActiveDoc(&document_);
     sorted([&] {
       for (const KyDbEntity& entity : QvLiveEntities(peekAs<KyDbBlockTableRecord>(space))) {
-        KyDbVoidPtrArray made;
+        QvNewEntities made;
         entity.explode(made);
         for (void* each : made) {
           const std::unique_ptr<KyDbEntity> piece(static_cast<KyDbEntity*>(each));
@@ -267,7 +267,7 @@ class History : public ShownDrawing {
   // For good.
   void breakUp(KyDbObjectId id) {
     const KyDbObjectId owner = id.peek()->ownerId();
-    KyDbVoidPtrArray pieces;
+    QvNewEntities pieces;
     if (id.isObjectEraseSataus() || owner.isObjectEraseSataus()) return;
     peekAs<KyDbEntity>(id)->explode(pieces);
     for (void* piece : pieces) entities_.push_back(add(static_cast<KyDbEntity*>(piece), owner));

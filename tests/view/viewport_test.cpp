@@ -281,7 +281,7 @@ TEST_F(Sheets, LookingAtOneChangesNothing) {
 
   edit<KyDbLayout>(sheet.layout)->setBlockTableRecordId({});
   int32_t set[2];
-  EXPECT_EQ(Qv::kyedSSGet("_POINT", &KyGePoint3d::kOrigin, nullptr, nullptr, set), RTERROR);
+  EXPECT_EQ(Qv::kyedSSGet("_POINT", &KyGePoint3d::kOrigin, nullptr, nullptr, set), kBufferError);
 }
 
 TEST_F(Sheets, ACompositeAnswersWithItsActiveChild) {

@@ -106,14 +106,17 @@ class WholeBox : public testing::Test, protected ShownDrawing {
          hatch->setPattern(KyDbHatch::kPreDefined, "SOLID");
          add(hatch, block);
        }},
-      {"text", [this](KyDbObjectId block) { add(newText(KyDb::kTextLeft, KyDb::kTextBase, 0.3), block); }},
+      {"text",
+       [this](KyDbObjectId block) { add(newText(KyDb::kTextLeft, KyDb::kTextBaseline, 0.3), block); }},
       {"centred text",
        [this](KyDbObjectId block) { add(newText(KyDb::kTextCenter, KyDb::kTextTop, 0), block); }},
       {"paragraph",
        [this](KyDbObjectId block) { add(newMText("A PARAGRAPH OF SOME WORDS WHICH TAKES LINES"), block); }},
       {"underlined", [this](KyDbObjectId block) { add(newMText("\\LWITH A LINE BELOW\\l", 0.5), block); }},
       {"text from below",
-       [this](KyDbObjectId block) { addFromBelow(newText(KyDb::kTextLeft, KyDb::kTextBase, 0.3), block); }},
+       [this](KyDbObjectId block) {
+         addFromBelow(newText(KyDb::kTextLeft, KyDb::kTextBaseline, 0.3), block);
+       }},
       {"paragraph from below", [this](KyDbObjectId block) { addFromBelow(newMText("SOME WORDS"), block); }},
       {"bow from below",
        [this](KyDbObjectId block) {
@@ -152,7 +155,7 @@ class WholeBox : public testing::Test, protected ShownDrawing {
 };
 
 int countPieces(const KyDbEntity& reference) {
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   reference.explode(pieces);
   for (void* piece : pieces) delete static_cast<KyDbEntity*>(piece);
   return pieces.length();

@@ -12,7 +12,7 @@ namespace js {
 namespace {
 
 // The script owns what a curve was made into.
-std::vector<std::unique_ptr<KyDbObject>> takeOver(const KyDbVoidPtrArray& curves) {
+std::vector<std::unique_ptr<KyDbObject>> takeOver(const QvNewEntities& curves) {
   std::vector<std::unique_ptr<KyDbObject>> objects;
   for (void* curve : curves) objects.emplace_back(static_cast<KyDbCurve*>(curve));
   return objects;
@@ -25,7 +25,7 @@ std::optional<KyGePoint3d> closestPoint(const KyDbCurve& self, KyGePoint3d point
   return closest;
 }
 
-// A question to a curve, which writes its answer behind the arguments. When it can't, the answer is zero.
+// A question to a curve, which writes its answer after the arguments. When it can't, the answer is zero.
 template <class Question>
 struct Query;
 template <class Answer, class... Arguments>
@@ -64,18 +64,18 @@ constexpr MethodRow curveMethods[] = {
     {"getStartParam", ask<double(), &KyDbCurve::getStartParam>},
     {"getStartPoint", ask<KyGePoint3d(), &KyDbCurve::getStartPoint>},
     {"getOffsetCurvesEx", method<[](const KyDbCurve& self, double distance, KyGePoint3d side) {
-       KyDbVoidPtrArray curves;
+       QvNewEntities curves;
        self.getOffsetCurvesEx(distance, curves, side);
        return takeOver(curves);
      }>},
     {"splitCurvesByParams", method<[](const KyDbCurve& self, std::vector<double> params) {
-       KyDbVoidPtrArray pieces;
+       QvNewEntities pieces;
        if (!params.empty()) self.getSplitCurves(arrayOf(params), pieces);
        return takeOver(pieces);
      }>},
     {"splitCurvesByPts", nothing},
     {"getSamplePoints", method<[](const KyDbCurve& self, double approximation) {
-       KyDbPointArray points;
+       QvPointArray points;
        KyArray<double> params;
        self.getSamplePoints(approximation, points, params);
        return vectorOf<KyGePoint3d>(points);

@@ -27,7 +27,7 @@ std::vector<KyDbObjectId> explode(const KyDbEntity& self) {
     reference->explodeInto(drawing->currentSpaceId(), true, made);
     return {made.begin(), made.end()};
   }
-  KyDbVoidPtrArray pieces;
+  QvNewEntities pieces;
   self.explode(pieces);
   // Pieces of a proxy are copies that have all their settings. Others take what they lack from the drawing.
   const Scoped takeSettings(getArxData().defaultsOnAdd, !self.isKindOf("KyDbProxyEntity"));
@@ -46,7 +46,7 @@ std::vector<KyDbObjectId> explode(const KyDbEntity& self) {
 }
 
 std::vector<KyGePoint3d> intersectWith(const KyDbEntity& self, QvJSObject* other, int32_t mode) {
-  KyDbPointArray points;
+  QvPointArray points;
   const QvJSOpenObject<KyDbEntity> entity(other, Open::read);
   if (entity) self.intersectWith(&*entity, static_cast<KyDb::Intersect>(mode), points);
   return {points.begin(), points.end()};

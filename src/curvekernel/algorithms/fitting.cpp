@@ -102,7 +102,7 @@ int QvBaseNurbsCurve::insertKnotRefit(double* t, int continuity, int* index, int
   QvBaseNurbsCurve refined = *this;
   if (const int status = refined.knots_.insertKnot(t, continuity, index, inserted)) return status;
   if (*inserted == 0) return kQvOk;
-  // The control point before the new knots moves behind them; the places between are fitted.
+  // The control point before the new knots moves after them; the places between are fitted.
   for (int i = 0; i < *inserted; ++i) {
     refined.points_.QvBasePointArray::insertAt(points_.pointAt(*index - 1), *index);
     if (isRational()) refined.weights_.insertAt(weightAt(*index - 1), *index);

@@ -85,20 +85,20 @@ class CutSearch {
   QvBaseDoubleArray onFirst_, onSecond_;
 };
 
-// Shortens the path to its first cut, and appends the parts behind that, the last one first.
+// Shortens the path to its first cut, and appends the parts after that, the last one first.
 int cutPath(Path& path, QvBaseExGeoPathArray& parts) {
   // The pieces from the last cut back to where the search is, in that order.
-  std::vector<Piece> behind;
+  std::vector<Piece> after;
   const auto finishPart = [&] {
-    if (behind.empty()) return;
+    if (after.empty()) return;
     parts.push_back(path.withoutPieces());
-    parts.back().pieces.assign(std::make_move_iterator(behind.rbegin()),
-                               std::make_move_iterator(behind.rend()));
-    behind.clear();
+    parts.back().pieces.assign(std::make_move_iterator(after.rbegin()),
+                               std::make_move_iterator(after.rend()));
+    after.clear();
   };
   const auto takePiece = [&](QvCurvePtr curve, uint64_t tag) {
     if (curve->curveType() == kQvNurbs) trimToRange(curve);
-    behind.push_back({std::move(curve), tag, {}});
+    after.push_back({std::move(curve), tag, {}});
   };
   for (auto piece = path.pieces.rbegin(); piece != path.pieces.rend(); ++piece) {
     QvBaseCurve& curve = *piece->curve;
@@ -115,7 +115,7 @@ int cutPath(Path& path, QvBaseExGeoPathArray& parts) {
     takePiece(std::move(piece->curve), piece->tag);
     if (isCutAtStart && piece + 1 != path.pieces.rend()) finishPart();
   }
-  path.pieces.assign(std::make_move_iterator(behind.rbegin()), std::make_move_iterator(behind.rend()));
+  path.pieces.assign(std::make_move_iterator(after.rbegin()), std::make_move_iterator(after.rend()));
   return kQvOk;
 }
 

@@ -53,7 +53,7 @@ class QvBaseGeoKnots : public QvBaseDoubleArray {
   // Repeats `t` until it is there degree - continuity times. On a periodic curve `t` is moved into the stored
   // period; outside an open one it is refused.
   int insertKnot(double* t, int continuity, int* index, int* inserted);
-  // Removes `n` knots; behind the last one it goes on with the first. Answers the new count.
+  // Removes `n` knots; after the last one it goes on with the first. Answers the new count.
   int removeRange(int start, int n);
   // Mirrors the knots, so that the first is 0.
   int reverse();

@@ -65,7 +65,7 @@ class QvQbSqSz : public QvDzSz {
   double& entry(int row, int column) override;
 };
 
-// A band, and `borderSize` full rows and columns behind it. The equations of a closed curve are so: their
+// A band, and `borderSize` full rows and columns after it. The equations of a closed curve are so: their
 // band runs round the corner.
 //
 //      x x . . . | x

@@ -43,7 +43,7 @@ OffsetCurve offsetOf(const QvBulgeSegment& source, double distance, double gap) 
   return {moved, first, last, isCollapsed, moved.start, moved.end};
 }
 
-// Here and below, `b` comes from the segment behind that of `a`. Whether the path turns straight back, so
+// Here and below, `b` comes from the segment after that of `a`. Whether the path turns straight back, so
 // that parallel lines would have to meet.
 bool reverses(const OffsetCurve& a, const OffsetCurve& b) {
   return 1 + a.endTangent.dotProduct(b.startTangent) <= 1e-9;

@@ -291,7 +291,7 @@ class Offset {
     if (kept == 0) return;
     const bool isWhole = other == 0 || isClosed_;
     if (isClosed_ && other > 0.1 * kept) return;
-    // Begins with the earliest curve, or behind a part that isn't kept.
+    // Begins with the earliest curve, or after a part that isn't kept.
     size_t first = 0;
     for (size_t i = 0; i < runs.size(); ++i) {
       if (runs[i].curve < runs[first].curve) first = i;
@@ -305,7 +305,7 @@ class Offset {
     std::vector<QvBulgeSegment> curves;
     for (const Run& run : runs)
       curves.push_back(run.curve == kNoCurve ? QvBulgeSegment{run.start, run.end} : curveOf(run.curve));
-    std::vector<KyGePoint2d> joints;  // behind each run
+    std::vector<KyGePoint2d> joints;  // after each run
     for (size_t i = 0; i < runs.size(); ++i)
       joints.push_back(jointOf(curves[i], runs[i].curve, curves[(i + 1) % runs.size()],
                                runs[(i + 1) % runs.size()].curve, runs[i].end));

@@ -34,12 +34,12 @@ Side sideOf(const QvBulgePath& path, const KyGePoint2d& point) {
     }
   }
   const double fraction = std::clamp(path[nearest].fractionOf(point), 0.0, 1.0);
-  const size_t before = fraction == 0 ? nearest + path.size() - 1 : nearest, behind = before + 1;
+  const size_t before = fraction == 0 ? nearest + path.size() - 1 : nearest, after = before + 1;
   const bool isAtCorner = (fraction == 0 || fraction == 1) &&
-                          (isClosedPath(path) || (fraction == 0 ? nearest > 0 : behind < path.size()));
+                          (isClosedPath(path) || (fraction == 0 ? nearest > 0 : after < path.size()));
   side.isLeft =
       isAtCorner
-          ? isLeftOfCorner(path[before % path.size()], path[behind % path.size()], point)
+          ? isLeftOfCorner(path[before % path.size()], path[after % path.size()], point)
           : path[nearest].tangentAt(fraction).crossProduct(point - path[nearest].pointAt(fraction)) >= 0;
   return side;
 }
@@ -111,7 +111,7 @@ QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
            (isMerging || segment.length() <= nearest / kSpeck || (follows && turnsSharply(before, segment)) ||
             (isFollowed && turnsSharply(segment, path[(i + 1) % count])));
   };
-  // Begins behind the first flaws, so that none lies across the seam.
+  // Begins after the first flaws, so that none lies across the seam.
   size_t first = 0;
   for (; first < count && isFlaw(first); ++first) isMerging = true;
   for (size_t i = first, end = isClosed ? first + count : count; i < end; ++i) {

@@ -67,7 +67,7 @@ inline bool isClosedPath(const QvBulgePath& path) {
 // between them too.
 bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points);
 
-// Whether a path turns back at a vertex, given the directions before and behind it.
+// Whether a path turns back at a vertex, given the directions before and after it.
 inline bool isCusp(const KyGeVector2d& arriving, const KyGeVector2d& leaving) {
   return arriving.dotProduct(leaving) < -1 + 1e-4;
 }
@@ -99,7 +99,7 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool
 // from one to the next in straight lines. There may be holes now in what is too near, but only inside.
 std::vector<QvOffsetStep> withoutDetours(const std::vector<QvOffsetStep>& steps,
                                          const QvOffsetMeasures& measures);
-// A segment of the path moved to the left (even numbers), or the arc around the vertex behind it (odd ones).
+// A segment of the path moved to the left (even numbers), or the arc around the vertex after it (odd ones).
 QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance);
 // The outlines of what keeps the distance on the left of the source, and on both sides of the loops that were
 // cut off it.

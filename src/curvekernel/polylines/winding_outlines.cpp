@@ -58,7 +58,7 @@ class Crossings {
 
   // False when rounding has made the crossings contradict each other.
   bool findOutlines(int least, std::vector<QvRing>& outlines) {
-    std::vector<int32_t> windings(passages_.size());  // behind each passage
+    std::vector<int32_t> windings(passages_.size());  // after each passage
     uint32_t first = 0;
     for (size_t path = 0; path + 1 < starts_.size(); ++path) {
       const int32_t start = starts_[path], end = starts_[path + 1];

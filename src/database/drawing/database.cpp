@@ -326,5 +326,5 @@ void KyDbDatabaseImp::giveCurrentSettings(KyDbEntity& entity) const {
   if (entity.textStyle().isNull() && !dimension.includes(entity))
     entity.setTextStyle(variables_->GetCurTextStyleId());
   if (entity.color().colorMethod() == KyCmColor::kNotSet) entity.setColor(variables_->GetCurColor());
-  if (entity.lineWeight() == KyDb::kLnWtByLwDefault) entity.setLineWeight(variables_->GetLineWeight());
+  if (entity.lineWeight() == KyDb::kDefaultWeight) entity.setLineWeight(variables_->GetLineWeight());
 }

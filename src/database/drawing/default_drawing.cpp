@@ -163,7 +163,7 @@ void KyDbDatabaseImp::BulidDefaultDatabase() {
   KyCmColor byLayer;
   byLayer.setColorIndex(256);
   variables_->SetCurColor(byLayer);
-  variables_->SetLineWeight(KyDb::kLnWtByLayer);
+  variables_->SetLineWeight(KyDb::kWeightByLayer);
 
   DefaultDrawing drawing(database_, ids_);
   drawing.addTables();

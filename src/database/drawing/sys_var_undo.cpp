@@ -44,9 +44,9 @@ QvResbufChain getValue(KyDbDatabase& database, const QvStringA& name) {
   if (name == Variables::kCECOLOR) {
     // `kyedGetVar` would leave out the alpha, so that is a second node.
     const KyCmColor color = database.cecolor();
-    return QvResbufChain(Qv::kyutBuildList(RTLONG, color.color(), RTLONG, int32_t{color.getN()}, 0));
+    return QvResbufChain(Qv::kyutBuildList(kLongValue, color.color(), kLongValue, int32_t{color.getN()}, 0));
   }
-  QvResbufChain value(Qv::kyutNewRb(RTLONG));
+  QvResbufChain value(Qv::kyutNewRb(kLongValue));
   return Qv::kyedGetVar(name.c_str(), value.get(), &database) == RTNORM ? std::move(value) : nullptr;
 }
 

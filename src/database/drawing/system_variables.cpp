@@ -52,7 +52,7 @@ const resbuf* QvDabebaseSystemVariable::GetSysVar(const QvStringA& name) const {
 
 const char* QvDabebaseSystemVariable::GetStringSysVar(const QvStringA& name) const {
   const resbuf* value = GetSysVar(name);
-  return value && value->type == RTSTR ? value->value.string : nullptr;
+  return value && value->type == kTextValue ? value->value.string : nullptr;
 }
 
 // Calls `use` with the field of the current viewport that the name stands for. False for any other name, and

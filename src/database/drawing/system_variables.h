@@ -259,7 +259,7 @@ class QvDabebaseSystemVariable {
   bool FireHeaderSysVarWillChange(const char* name, bool recordUndo);
   bool FireHeaderSysVarChanged(const char* name, bool succeeded);
 
-  // Drawing files hold the fields first, and behind them the named values as a chain.
+  // Drawing files hold the fields first, and after them the named values as a chain.
   void fields(QvFields& fields);
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const { return QvFields::write(*filer, *this); }
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return QvFields::read(*filer, *this); }

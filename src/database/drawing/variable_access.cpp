@@ -23,7 +23,7 @@ struct SpecialVariable {
 
 resbuf pointNode(const KyGePoint3d& point) {
   resbuf node = qvVariableNode(point);
-  node.type = RT3DPOINT;
+  node.type = kPointValue;
   return node;
 }
 
@@ -40,7 +40,8 @@ constexpr SpecialVariable setting(const char* name) {
           },
           [](Drawing& drawing, const resbuf& value, const char*) {
             Held held;
-            if (value.type != (isReal ? RTREAL : RTLONG) || !qvReadVariable(value, held)) return false;
+            if (value.type != (isReal ? kRealValue : kLongValue) || !qvReadVariable(value, held))
+              return false;
             (drawing.SysVar()->*set)(static_cast<Value>(held));
             return true;
           }};
@@ -58,7 +59,7 @@ constexpr SpecialVariable currentRecord(const char* name) {
           [](Drawing& drawing, const resbuf& value, const char*) {
             const auto* records = peekAs<KyDbSymbolTable>(drawing.ids().*table);
             KyDbObjectId record;
-            if (!records || value.type != RTSTR) return false;
+            if (!records || value.type != kTextValue) return false;
             if (records->getAt(value.value.string, record) != Kyad::eOk) return false;
             (drawing.SysVar()->*set)(record);
             return true;
@@ -74,7 +75,7 @@ bool getLayout(Drawing& drawing, resbuf& out) {
 bool setLayout(Drawing& drawing, const resbuf& value, const char*) {
   const auto* layouts = peekAs<KyDbDictionary>(drawing.ids().layouts);
   KyDbObjectId layout;
-  if (!layouts || value.type != RTSTR) return false;
+  if (!layouts || value.type != kTextValue) return false;
   if (layouts->getAt(value.value.string, layout) != Kyad::eOk) return false;
   drawing.SysVar()->SetCurLayoutId(layout);
   return true;
@@ -104,12 +105,13 @@ bool getColor(Drawing& drawing, resbuf& out) {
   return true;
 }
 
-// The colour comes as a whole, in a node of the type RTLONG, or as an index, in one of the type RTSHORT.
+// The colour comes as a whole, in a node of the type kLongValue, or as an index, in one of the type
+// kShortValue.
 bool setColor(Drawing& drawing, const resbuf& value, const char*) {
   KyCmColor color;
-  if (value.type == RTLONG) {
+  if (value.type == kLongValue) {
     color.setColor(value.value.longValue);
-  } else if (value.type == RTSHORT) {
+  } else if (value.type == kShortValue) {
     color.setColorIndex(value.value.shortValue);
   } else {
     return false;
@@ -124,7 +126,7 @@ bool getLineWeight(Drawing& drawing, resbuf& out) {
 }
 
 bool setLineWeight(Drawing& drawing, const resbuf& value, const char*) {
-  if (value.type != RTLONG || !KyDb::isLineWeight(value.value.longValue)) return false;
+  if (value.type != kLongValue || !KyDb::isLineWeight(value.value.longValue)) return false;
   drawing.SysVar()->SetLineWeight(static_cast<KyDb::LineWeight>(value.value.longValue));
   return true;
 }
@@ -136,7 +138,8 @@ bool getInsertionBase(Drawing& drawing, resbuf& out) {
 
 bool setInsertionBase(Drawing& drawing, const resbuf& value, const char*) {
   KyGePoint3d point;
-  if ((value.type != RTPOINT && value.type != RT3DPOINT) || !qvReadVariable(value, point)) return false;
+  if ((value.type != kPoint2dValue && value.type != kPointValue) || !qvReadVariable(value, point))
+    return false;
   drawing.SysVar()->SetINSBASE(point);
   return true;
 }
@@ -177,28 +180,28 @@ Drawing* drawingOf(KyDbDatabase* database) {
 }  // namespace
 
 int CQvSysVar::kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database) {
-  if (!out) return RTERROR;
+  if (!out) return kBufferError;
   *out = {};
-  out->type = RTSHORT;
+  out->type = kShortValue;
   Drawing* drawing = drawingOf(database);
-  if (!drawing) return RTERROR;
+  if (!drawing) return kBufferError;
 
   const QvStringA capitals = foldDrawingText(name);
   const SpecialVariable* special = findSpecial(capitals);
   if (!special) {
     const resbuf* value = drawing->SysVar()->GetSysVar(capitals);
-    return value && Qv::SetResBufNode(value, out) ? RTNORM : RTERROR;
+    return value && Qv::SetResBufNode(value, out) ? RTNORM : kBufferError;
   }
   resbuf value{};
-  return special->get(*drawing, value) && Qv::SetResBufNode(&value, out) ? RTNORM : RTERROR;
+  return special->get(*drawing, value) && Qv::SetResBufNode(&value, out) ? RTNORM : kBufferError;
 }
 
 int CQvSysVar::kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database) {
   Drawing* drawing = drawingOf(database);
-  if (!value || !drawing) return RTERROR;
+  if (!value || !drawing) return kBufferError;
   const QvStringA capitals = foldDrawingText(name);
   const SpecialVariable* special = findSpecial(capitals);
   const bool isSet = special ? special->set(*drawing, *value, special->name)
                              : drawing->SysVar()->SetSysVar(capitals, *value);
-  return isSet ? RTNORM : RTERROR;
+  return isSet ? RTNORM : kBufferError;
 }

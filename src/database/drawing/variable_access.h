@@ -9,11 +9,11 @@ class KyDbDatabase;
 // Reads and sets any variable of a drawing by its name, in any letter case, wherever the drawing keeps it:
 // see `QvDabebaseSystemVariable`. Without a drawing the working one is meant.
 struct CQvSysVar {
-  // RTERROR when there is no such variable, else RTNORM. `out` must own nothing before, and the caller
+  // kBufferError when there is no such variable, else RTNORM. `out` must own nothing before, and the caller
   // releases the value that it holds afterwards.
   static int kyedGetVar(const char* name, resbuf* out, KyDbDatabase* database);
-  // Layers, linetypes, text styles and layouts are set by name. RTERROR, and nothing changed, when there is
-  // no such variable or record, or the variable holds another type of value.
+  // Layers, linetypes, text styles and layouts are set by name. kBufferError, and nothing changed, when there
+  // is no such variable or record, or the variable holds another type of value.
   static int kyedSetVar(const char* name, const resbuf* value, KyDbDatabase* database);
 };
 
@@ -34,7 +34,7 @@ namespace KrxDbgUtils {
 
 template <class T>
 Kyad::ErrorStatus getSysVar(const char* name, T& value, KyDbDatabase* database) {
-  const QvResbufChain node(Qv::kyutNewRb(RTSHORT));
+  const QvResbufChain node(Qv::kyutNewRb(kShortValue));
   const bool isRead = Qv::kyedGetVar(name, node.get(), database) == RTNORM && qvReadVariable(*node, value);
   return isRead ? Kyad::eOk : Kyad::eInvalidInput;
 }

@@ -33,7 +33,7 @@ class Slots {
   }
 
   // The lowest free record from the slot `next` on; when there is none and the range can't grow, the lowest
-  // of all. `next` moves behind it. Null when the range is full.
+  // of all. `next` moves after it. Null when the range is full.
   QvIdRecord* take(uint32_t& next) {
     uint64_t slot = freeFrom(next);
     if (slot == QvIdRange::count && !growByOne()) {

@@ -126,7 +126,7 @@ KyDbDictionary::KyDbDictionary() : KyDbObject(std::make_unique<KyDbDictionaryImp
 
 Kyad::ErrorStatus KyDbDictionary::getAt(const QvStringA& key, KyDbObjectId& id, bool openErased) const {
   const auto entry = getDictionaryImp()->find(key, !openErased);
-  if (entry == getDictionaryImp()->entries.end()) return Kyad::eKeyNotFound;
+  if (entry == getDictionaryImp()->entries.end()) return Kyad::eNoSuchKey;
   id = entry->second.id;
   return Kyad::eOk;
 }

@@ -24,7 +24,7 @@ struct KyDbDictionaryImp : KyDbObjectImp {
   Entries entries;
   uint64_t nextNumber = 0;
   uint64_t changes = 0;  // rises whenever an entry comes or goes
-  KyDb::DuplicateRecordCloning mergeStyle = KyDb::kDrcNotApplicable;
+  KyDb::DuplicateRecordCloning mergeStyle = KyDb::kNoMergeStyle;
   bool isTreatElementsAsHard = false;
 
   void add(const QvStringA& key, KyDbObjectId id);
@@ -58,14 +58,14 @@ class KyDbDictionary : public KyDbObject {
   KY_RUNTIME_CLASS(KyDbDictionary)
   KyDbDictionary();
 
-  // eKeyNotFound, and the output untouched, when there is no such entry.
+  // eNoSuchKey, and the output untouched, when there is no such entry.
   Kyad::ErrorStatus getAt(const QvStringA& key, KyDbObjectId& id, bool openErased = false) const;
-  // Opens the object. Every failure gives eKeyNotFound, also when the object can't be opened or is no T.
+  // Opens the object. Every failure gives eNoSuchKey, also when the object can't be opened or is no T.
   template <class T>
   Kyad::ErrorStatus getAt(const QvStringA& key, T*& object, KyDb::OpenMode mode = KyDb::kForRead) const {
     KyDbObjectId id;
     getAt(key, id);
-    return openAs(object, id, mode) == Kyad::eOk ? Kyad::eOk : Kyad::eKeyNotFound;
+    return openAs(object, id, mode) == Kyad::eOk ? Kyad::eOk : Kyad::eNoSuchKey;
   }
   bool has(const QvStringA& key, bool liveOnly = true) const;
   // Whether an entry leads to the object, erased or not. `key` becomes the first such key.

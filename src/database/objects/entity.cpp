@@ -95,7 +95,7 @@ struct FiledSettings {
 };
 
 // Files the values that later versions of drawing files have added. Each group of them has its length in
-// front, and a zero stands behind the last group.
+// front, and a zero stands after the last group.
 void fileLaterValues(QvFields& f, FiledSettings& settings, float& drawOrder) {
   const KyDb::KyDbQvEntityFileVersion version = f.filer().getEntityFileVersion();
   if (version < kFirstVersionWithAlpha) return;
@@ -205,12 +205,12 @@ void KyDbEntity::applyDatabaseCurrentyProperties(KyDbDatabase* database) {
   setLineWeight(database->celweight(), true);
 }
 
-Kyad::ErrorStatus KyDbEntity::getGripPoints(KyDbPointArray&, KyDbIntArray&, KyDbIntArray&) const {
+Kyad::ErrorStatus KyDbEntity::getGripPoints(QvPointArray&, QvIntegerArray&, QvIntegerArray&) const {
   return Kyad::eOk;
 }
-Kyad::ErrorStatus KyDbEntity::getGripBasePointsIndex(KyDbIntArray&) const { return Kyad::eOk; }
+Kyad::ErrorStatus KyDbEntity::getGripBasePointsIndex(QvIntegerArray&) const { return Kyad::eOk; }
 
-Kyad::ErrorStatus KyDbEntity::moveGripPointsAt(const KyDbIntArray&, const KyGeVector3d&) {
+Kyad::ErrorStatus KyDbEntity::moveGripPointsAt(const QvIntegerArray&, const KyGeVector3d&) {
   assertWriteEnabled();
   return Kyad::eOk;
 }
@@ -236,10 +236,10 @@ Kyad::ErrorStatus KyDbEntity::transformBy(const KyGeMatrix3d&) {
   return Kyad::eInvalidInput;
 }
 
-Kyad::ErrorStatus KyDbEntity::explode(KyDbVoidPtrArray&) const { return Kyad::eInvalidInput; }
+Kyad::ErrorStatus KyDbEntity::explode(QvNewEntities&) const { return Kyad::eInvalidInput; }
 
 Kyad::ErrorStatus KyDbEntity::getOsnapPoints(int32_t, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                             const KyGeMatrix3d&, KyDbPointArray&, KyDbIntArray&) const {
+                                             const KyGeMatrix3d&, QvPointArray&, QvIntegerArray&) const {
   return Kyad::eInvalidInput;
 }
 
@@ -249,14 +249,14 @@ Kyad::ErrorStatus KyDbEntity::Mirror(const KyGePoint3d& first, const KyGePoint3d
 }
 
 Kyad::ErrorStatus KyDbEntity::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
-                                            KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                            QvPointArray& points, int64_t thisMarker, int64_t otherMarker,
                                             int32_t extendFlags) const {
   if (!other) return Kyad::eInvalidInput;
   return coreSeams().geometry->intersect(*this, *other, type, points, thisMarker, otherMarker, extendFlags);
 }
 
 Kyad::ErrorStatus KyDbEntity::intersectWith(const KyDbEntity* other, KyDb::Intersect type, const KyGePlane&,
-                                            KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                            QvPointArray& points, int64_t thisMarker, int64_t otherMarker,
                                             int32_t extendFlags) const {
   return intersectWith(other, type, points, thisMarker, otherMarker, extendFlags);
 }
@@ -321,7 +321,7 @@ bool KyDbEntity::worldDrawForODDrawingEntity(KyGiWorldDraw* draw, int32_t mode, 
   return data->isEmpty() || coreSeams().display->drawTessellated(*data, *draw, mode, deviation);
 }
 
-bool KyDbEntity::explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyGeMatrix3d* transform,
+bool KyDbEntity::explodeForODDrawingEntity(QvNewEntities& entities, const KyGeMatrix3d* transform,
                                            bool triangles, bool lines) const {
   const QvTessellatedData* data = entityImp()->tessellatedData();
   if (data) coreSeams().geometry->explodeTessellated(*data, entities, transform, triangles, lines);

@@ -18,10 +18,10 @@ struct QvSimpleTessellation;
 struct QvTessellatedData;
 struct QvTessellation;
 
-using KyDbPointArray = KyArray<KyGePoint3d>;
-using KyDbIntArray = KyArray<int32_t>;
+using QvPointArray = KyArray<KyGePoint3d>;
+using QvIntegerArray = KyArray<int32_t>;
 // Entities that an operation has made. They aren't in a drawing, and the caller owns them.
-using KyDbVoidPtrArray = KyArray<void*>;
+using QvNewEntities = KyArray<void*>;
 
 // Stands for a part of an entity in the signatures of outside modules. It is empty, since only whole entities
 // are highlighted.
@@ -53,7 +53,7 @@ class KyDbEntity : public KyDbObject {
   Kyad::ErrorStatus setLinetype(const char* name, bool doSubents = true);
   virtual double linetypeScale() const { return 1.0; }
   virtual Kyad::ErrorStatus setLinetypeScale(double scale, bool doSubents = true);
-  virtual KyDb::LineWeight lineWeight() const { return KyDb::kLnWtByLwDefault; }
+  virtual KyDb::LineWeight lineWeight() const { return KyDb::kDefaultWeight; }
   virtual Kyad::ErrorStatus setLineWeight(KyDb::LineWeight weight, bool doSubents = true);
 
   KyDb::Visibility visibility() const;
@@ -76,14 +76,14 @@ class KyDbEntity : public KyDbObject {
   // eUnsupported or eInvalidInput.
 
   // The points by which a user drags the entity. The other two arrays stay as they are.
-  virtual Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                          KyDbIntArray& geomIds) const;
-  Kyad::ErrorStatus gripPoints(KyDbPointArray& points) const {
-    KyDbIntArray osnapModes, geomIds;
+  virtual Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                          QvIntegerArray& geomIds) const;
+  Kyad::ErrorStatus gripPoints(QvPointArray& points) const {
+    QvIntegerArray osnapModes, geomIds;
     return getGripPoints(points, osnapModes, geomIds);
   }
-  virtual Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const;
-  virtual Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset);
+  virtual Kyad::ErrorStatus getGripBasePointsIndex(QvIntegerArray& indices) const;
+  virtual Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset);
   virtual Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const;
   // A box, in the plane that the matrix leads to, outside of which the entity surely draws nothing. By this
   // box entities are left out of a search or a drawing. `getGeomExtents` may give a smaller one. Empty when
@@ -94,18 +94,18 @@ class KyDbEntity : public KyDbObject {
   // Moves the entity to where a block reference with this matrix would show it, mirrored and stretched in the
   // same way. To be called through `qvPlaceCopy`.
   virtual Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) { return transformBy(transform); }
-  virtual Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
+  virtual Kyad::ErrorStatus explode(QvNewEntities& entities) const;
   virtual Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                            const KyGePoint3d& last, const KyGeMatrix3d& view,
-                                           KyDbPointArray& points, KyDbIntArray& geometryIds) const;
+                                           QvPointArray& points, QvIntegerArray& geometryIds) const;
   virtual Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second);
   // `extendFlags` says which ends may be lengthened: 1 and 2 are the start and the end of this entity, 4 and
   // 8 those of the other.
+  virtual Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, QvPointArray& points,
+                                          int64_t thisMarker = 0, int64_t otherMarker = 0,
+                                          int32_t extendFlags = 15) const;
   virtual Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type,
-                                          KyDbPointArray& points, int64_t thisMarker = 0,
-                                          int64_t otherMarker = 0, int32_t extendFlags = 15) const;
-  virtual Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type,
-                                          const KyGePlane& plane, KyDbPointArray& points,
+                                          const KyGePlane& plane, QvPointArray& points,
                                           int64_t thisMarker = 0, int64_t otherMarker = 0,
                                           int32_t extendFlags = 15) const;
   virtual KyGeMatrix3d blockTransform(bool) const { return {}; }
@@ -154,7 +154,7 @@ class KyDbEntity : public KyDbObject {
   Kyad::ErrorStatus dwgOutFieldsForExDrawingEntity(KyDbDwgFiler* filer, int32_t minimumVersion) const;
   // Draw the data, and make lines of it. False when there is no data.
   bool worldDrawForODDrawingEntity(KyGiWorldDraw* draw, int32_t mode, double deviation) const;
-  bool explodeForODDrawingEntity(KyDbVoidPtrArray& entities, const KyGeMatrix3d* transform, bool triangles,
+  bool explodeForODDrawingEntity(QvNewEntities& entities, const KyGeMatrix3d* transform, bool triangles,
                                  bool lines) const;
 
   // Deletes an entity that is open for write. After eOk it doesn't exist any more, so call this through
@@ -266,7 +266,7 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
     if (!isShownByDataAlone()) clearODDrawingOpenGLData();
   }
 
-  // The fields that all entities have. They stand behind those of `KyDbObject`.
+  // The fields that all entities have. They stand after those of `KyDbObject`.
   void fields(QvFields& f);
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) { return QvFields::read(*filer, *this); }
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const { return QvFields::write(*filer, *this); }
@@ -297,8 +297,8 @@ namespace Qv {
 // The arguments of `intersectWith` for the call in which the two entities have changed places.
 constexpr int32_t ReverseExtendDirection(int32_t bits) { return (bits & 3) << 2 | (bits >> 2 & 3); }
 constexpr KyDb::Intersect ReverseIntersectType(KyDb::Intersect type) {
-  if (type == KyDb::kExtendThis) return KyDb::kExtendArg;
-  if (type == KyDb::kExtendArg) return KyDb::kExtendThis;
+  if (type == KyDb::kExtendThis) return KyDb::kExtendOther;
+  if (type == KyDb::kExtendOther) return KyDb::kExtendThis;
   return type;
 }
 

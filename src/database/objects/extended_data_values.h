@@ -12,7 +12,7 @@ class KyDbObject;
 // read and written one by one.
 struct QvValuePlaces {
   explicit QvValuePlaces(resbuf* chain);
-  // Puts a copy of the value behind all others.
+  // Puts a copy of the value after all others.
   void append(const resbuf& value);
 
   std::map<int16_t, std::vector<resbuf*>> byCode;

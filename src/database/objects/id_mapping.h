@@ -36,7 +36,7 @@ namespace KyDb {
 
 // Which operation copies: `insert`, `wblock` or `Marge` of `KyDbDatabase`.
 enum DeepCloneType : int32_t { kNoClone = 0, kInsertClone = 6, kWblockClone = 7, kMergeClone = 12 };
-enum DuplicateRecordCloning : int32_t { kDrcNotApplicable = 0 };
+enum DuplicateRecordCloning : int32_t { kNoMergeStyle = 0 };
 
 }  // namespace KyDb
 
@@ -185,7 +185,7 @@ class KyDbIdMapping : public KyRxObject {
   Kyad::ErrorStatus setOrigDb(KyDbDatabase* database);
   bool isSameDatabse() const { return imp_.destination == imp_.source; }
   KyDb::DeepCloneType deepCloneContext() const { return KyDb::kNoClone; }
-  KyDb::DuplicateRecordCloning duplicateRecordCloning() const { return KyDb::kDrcNotApplicable; }
+  KyDb::DuplicateRecordCloning duplicateRecordCloning() const { return KyDb::kNoMergeStyle; }
 
   void addNeedLastReplaceId(KyDbObjectId id) { imp_.needLastReplace.insert(id); }
   const std::set<KyDbObjectId>& getNeedLastReplaceId() const { return imp_.needLastReplace; }

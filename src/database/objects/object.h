@@ -170,7 +170,7 @@ class KyDbObject : public KyRxObject {
  protected:
   explicit KyDbObject(std::unique_ptr<KyDbObjectImp> imp);
 
-  // Files what a whole family of classes, such as the entities, has in common. It stands behind the fields of
+  // Files what a whole family of classes, such as the entities, has in common. It stands after the fields of
   // `KyDbObject`.
   virtual void familyFields(QvFields&) {}
 

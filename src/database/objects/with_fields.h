@@ -3,7 +3,7 @@
 #include "database/objects/object.h"
 
 // The base of a class that has fields of its own. The class lists them once, in `fields`, for reading and
-// writing; they stand behind the fields of `Base`.
+// writing; they stand after the fields of `Base`.
 template <class Base>
 class QvWithFields : public Base {
  public:

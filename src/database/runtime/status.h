@@ -16,8 +16,8 @@ enum ErrorStatus : int32_t {
   eNotInList = 9,       // a close of an object that stands in no drawing; a handle that nobody has
   eNothingOpened = 10,  // an object pointer that never had anything to open
   eNoObject = 11,       // a null id, or one whose object is gone
-  eKeyNotFound = 15,    // no entry of that name or key
-  eInvalidIndex = 17,   // also for updating a shared text in place
+  eNoSuchKey = 15,      // no entry of that name or key
+  eNoSuchIndex = 17,    // also for updating a shared text in place
   eAlreadyInDatabase = 19,
   eNotOpened = 32,       // an object that this one refers to can't be opened
   eBlockNotOpened = 33,  // the block for the entities of a file can't be opened
@@ -89,7 +89,7 @@ enum OpenMode : int32_t { kForRead = 0, kForWrite = 1 };
 enum Visibility : int32_t { kVisible = 0, kInvisible = 1 };
 
 // Hundredths of a millimetre, or one of the three named values.
-enum LineWeight : int32_t { kLnWtByLayer = -1, kLnWtByBlock = -2, kLnWtByLwDefault = -3 };
+enum LineWeight : int32_t { kWeightByLayer = -1, kWeightByBlock = -2, kDefaultWeight = -3 };
 
 constexpr bool isLineWeight(double number) {
   for (const int weight : {-3, -2, -1, 0,  5,  9,  13,  15,  18,  20,  25,  30,  35, 40,
@@ -100,7 +100,7 @@ constexpr bool isLineWeight(double number) {
 }
 
 // Which of two operands an intersection may extend.
-enum Intersect : int32_t { kOnBothOperands = 0, kExtendThis = 1, kExtendArg = 2, kExtendBoth = 3 };
+enum Intersect : int32_t { kExtendNeither = 0, kExtendThis = 1, kExtendOther = 2, kExtendBoth = 3 };
 
 // Which points of an entity `getOsnapPoints` is asked for.
 enum OsnapMode : int32_t {
@@ -118,15 +118,15 @@ enum OsnapMode : int32_t {
 
 // Which point of a line of text lies at its anchor. Aligned and fit texts fill the way between two points: by
 // their height, or by their width factor.
-enum TextHorzMode : int32_t { kTextLeft, kTextCenter, kTextRight, kTextAlign, kTextMid, kTextFit };
-enum TextVertMode : int32_t { kTextBase, kTextBottom, kTextVertMid, kTextTop };
+enum TextHorzMode : int32_t { kTextLeft, kTextCenter, kTextRight, kTextAligned, kTextMiddle, kTextFitted };
+enum TextVertMode : int32_t { kTextBaseline, kTextBottom, kTextHalfHeight, kTextTop };
 
 // What a filer is for. By this an object decides which of its fields it files; see database/values/filer.h.
 enum FilerType : int32_t {
   kFileFiler = 0,
   kCopyFiler = 1,
   kUndoFiler = 2,
-  kDeepCloneFiler = 6,
+  kReferencesFiler = 6,
   kSkipFiler = 10,
   kWholeCopyFiler = 11,  // of other modules; carries what copies do
   kShareFiler = 13,

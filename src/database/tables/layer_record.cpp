@@ -22,7 +22,7 @@ void KyDbLayerTableRecordImp::setColor(const KyCmColor& color) {
 
 void KyDbLayerTableRecordImp::setLineWeight(KyDb::LineWeight weight) {
   const bool isNamed =
-      weight == KyDb::kLnWtByLayer || weight == KyDb::kLnWtByBlock || weight == KyDb::kLnWtByLwDefault;
+      weight == KyDb::kWeightByLayer || weight == KyDb::kWeightByBlock || weight == KyDb::kDefaultWeight;
   lineWeight_ = weight;
   display_.lineWeight = isNamed ? 0 : weight;
 }
@@ -40,7 +40,7 @@ void KyDbLayerTableRecordImp::fields(QvFields& f) {
   f.Long(flags);
   f.ColorWithAlpha(color);
   f.As<&QvFields::Long>(lineWeight);
-  // Drawing files store the linetype behind the layer's record, see files/records/table_section.cpp.
+  // Drawing files store the linetype after the layer's record, see files/records/table_section.cpp.
   if (f.filer().filerType() != KyDb::kFileFiler) f.HardPointerId(linetype_);
   f.Int(isPlottable);
   f.String(description_);

@@ -15,7 +15,7 @@ namespace {
 constexpr size_t kLongestDefinition = 2048;
 constexpr double kRadiansPerDegree = 0.017453292519943295;
 
-// The number at a position of an item. It may be read without a copy of the item, because behind that there
+// The number at a position of an item. It may be read without a copy of the item, because after that there
 // is a comma or the end of the text.
 double numberAt(std::string_view item, size_t position) {
   if (item.size() <= position) return 0;

@@ -8,7 +8,7 @@
 struct QvLinetypeDash {
   enum Kind : int8_t { kNone = 0, kPlain = 1, kText = 2, kShape = 3 };
 
-  Kind kind = kPlain;  // in files a dash of the kind `kNone` stands behind the last one
+  Kind kind = kPlain;  // in files a dash of the kind `kNone` stands after the last one
   double length = 0;   // negative for a gap
   QvStringA text;
   KyDbObjectId style;  // the text's style; for a shape the style that names the file of shapes

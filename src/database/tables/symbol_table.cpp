@@ -171,14 +171,14 @@ Kyad::ErrorStatus KyDbSymbolTableImp::add(KyDbObjectId& id, KyDbSymbolTableRecor
 
 Kyad::ErrorStatus KyDbSymbolTableImp::getAt(const QvStringA& name, KyDbObjectId& id, bool openErased) const {
   const auto entry = findEntry(name, !openErased);
-  return entry == entries_.end() ? Kyad::eKeyNotFound : keep(id, entry->second);
+  return entry == entries_.end() ? Kyad::eNoSuchKey : keep(id, entry->second);
 }
 
 Kyad::ErrorStatus KyDbSymbolTableImp::getAt(const QvStringA& name, KyDbSymbolTableRecord*& record,
                                             KyDb::OpenMode mode, bool openErased) const {
   const auto entry = findEntry(name, !openErased);
   const bool isOpen = entry != entries_.end() && openAs(record, entry->second, mode, openErased) == Kyad::eOk;
-  return isOpen ? Kyad::eOk : Kyad::eKeyNotFound;
+  return isOpen ? Kyad::eOk : Kyad::eNoSuchKey;
 }
 
 bool KyDbSymbolTableImp::has(const QvStringA& name, bool openErased) const {

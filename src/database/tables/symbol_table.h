@@ -44,7 +44,7 @@ class KyDbSymbolTableRecord : public KyDbObject {
 
  protected:
   explicit KyDbSymbolTableRecord(std::unique_ptr<KyDbSymbolTableRecordImp> imp);
-  // Files the name, and behind it what the `Imp` lists in `fields`.
+  // Files the name, and after it what the `Imp` lists in `fields`.
   void familyFields(QvFields& f) override;
   // For text and dimension styles: tells dimensions that the style has changed.
   void noteStyleEdit() const {
@@ -61,7 +61,7 @@ class KyDbSymbolTableRecordImp : public KyDbObjectImp {
   // for a moment.
   void restoreName(const QvStringA& name);
   bool isAnonymity() const;
-  // Lists the fields of this kind of record, which stand behind the name.
+  // Lists the fields of this kind of record, which stand after the name.
   virtual void fields(QvFields&) {}
   void SetSymbolTable(KyDbSymbolTableImp* table) { table_ = table; }
 
@@ -115,7 +115,7 @@ class KyDbSymbolTable : public KyDbObject {
   Kyad::ErrorStatus add(KyDbSymbolTableRecord* record);
   Kyad::ErrorStatus add(KyDbObjectId& id, KyDbSymbolTableRecord* record);
 
-  // The first record of that name: a live one, or with `openErased` also an erased one. eKeyNotFound, and
+  // The first record of that name: a live one, or with `openErased` also an erased one. eNoSuchKey, and
   // `id` untouched, when there is none.
   Kyad::ErrorStatus getAt(const QvStringA& name, KyDbObjectId& id, bool openErased = false) const;
   // eWrongClass when the record is of another kind.
@@ -126,7 +126,7 @@ class KyDbSymbolTable : public KyDbObject {
     const Kyad::ErrorStatus status = getAt(name, id, openErased);
     return status == Kyad::eOk ? openAs(record, id, mode, openErased) : status;
   }
-  // Opens the record. Every failure gives eKeyNotFound.
+  // Opens the record. Every failure gives eNoSuchKey.
   Kyad::ErrorStatus getAt(const QvStringA& name, KyDbSymbolTableRecord*& record,
                           KyDb::OpenMode mode = KyDb::kForRead, bool openErased = false) const;
 
@@ -212,7 +212,7 @@ class KyDbSymbolTableImp : public KyDbObjectImp {
   // begins at 1.
   uint32_t freeNumberAfter(uint32_t largest, const QvStringA& prefix) const;
 
-  // The largest number behind a prefix, as `nextAnonymityNumber` last found it. Names that come and go keep
+  // The largest number after a prefix, as `nextAnonymityNumber` last found it. Names that come and go keep
   // it right.
   struct Largest {
     QvStringA prefix;

@@ -32,9 +32,9 @@ class KyCmColor {
   enum ColorMethod : uint8_t {
     kByLayer = 1,
     kByBlock = 2,
-    kByColor = 3,  // red, green and blue are the colour
-    kByACI = 4,
-    kByPen = 5,
+    kByComponents = 3,  // red, green and blue are the colour
+    kByIndexNumber = 4,
+    kByPenNumber = 5,
     kForeground = 6,
     kNotSet = 9,  // a new entity's, until a database gives it the current colour
   };
@@ -62,7 +62,7 @@ class KyCmColor {
   constexpr void setN(uint8_t alpha) { alpha_ = alpha; }
   constexpr Kyad::ErrorStatus setRGB(uint8_t red, uint8_t green, uint8_t blue) {
     red_ = red, green_ = green, blue_ = blue;
-    return setColorMethod(kByColor);
+    return setColorMethod(kByComponents);
   }
   constexpr Kyad::ErrorStatus setColor(uint32_t color) {
     setRGB(color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF);
@@ -71,9 +71,9 @@ class KyCmColor {
 
   constexpr bool isByLayer() const { return method_ == kByLayer; }
   constexpr bool isByBlock() const { return method_ == kByBlock; }
-  constexpr bool isByColor() const { return method_ == kByColor; }
-  constexpr bool isByACI() const { return method_ == kByACI; }
-  constexpr bool isByPen() const { return method_ == kByPen; }
+  constexpr bool isByColor() const { return method_ == kByComponents; }
+  constexpr bool isByACI() const { return method_ == kByIndexNumber; }
+  constexpr bool isByPen() const { return method_ == kByPenNumber; }
   constexpr bool isForeground() const { return method_ == kForeground; }
 
   // 0 means by block and 256 by layer. For any other index the colour for which it stands is kept, and not
@@ -93,7 +93,7 @@ class KyCmColor {
   uint8_t blue_ = 0;
   uint8_t green_ = 0;
   uint8_t red_ = 0;
-  ColorMethod method_ = kByColor;
+  ColorMethod method_ = kByComponents;
   uint8_t alpha_ = 255;
 };
 

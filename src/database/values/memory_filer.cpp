@@ -34,7 +34,7 @@ template <std::integral T>
 requires(sizeof(T) == 4) struct Filed<T> : FiledNumber<kLongCode, int32_t> {
 };
 template <std::integral T>
-requires(sizeof(T) == 8) struct Filed<T> : FiledNumber<RTOBJECTID, int64_t> {
+requires(sizeof(T) == 8) struct Filed<T> : FiledNumber<kIdValue, int64_t> {
 };
 
 struct Coordinates {
@@ -78,9 +78,9 @@ struct FiledId {
   static void assign(KyDbObjectId& id, Bare bare) { id.setFromOldId(bare); }
 };
 template <>
-struct Filed<KyDbObjectId> : FiledId<RTOBJECTID> {};
+struct Filed<KyDbObjectId> : FiledId<kIdValue> {};
 template <int kind>
-struct Filed<KyDbReference<kind>> : FiledId<RTOBJECTID - kind> {};
+struct Filed<KyDbReference<kind>> : FiledId<kIdValue - kind> {};
 
 template <>
 struct Filed<KyCmColor> {
@@ -261,44 +261,45 @@ bool KyDbDwgFilerImplement::nextIs(Value kind) {
 
 Kyad::ErrorStatus KyDbDwgFilerImplement::readTempObject(KyRxObject*& object) {
   object = nullptr;
-  take(RTTEMPOBJECT, object);
+  take(kObjectValue, object);
   return Kyad::eOk;
 }
 
 Kyad::ErrorStatus KyDbDwgFilerImplement::writeTempObject(KyRxObject* object) {
-  put(RTTEMPOBJECT, object);
+  put(kObjectValue, object);
   return Kyad::eOk;
 }
 
-// Extended data stands between two markers. For each application there is its name, and behind that its
+// Extended data stands between two markers. For each application there is its name, and after that its
 // values.
 Kyad::ErrorStatus KyDbDwgFilerImplement::writeXdata(const QvExtendedData& data) {
-  insert(RTXDATABEGIN, 0);
+  insert(kExtendedDataBegin, 0);
   for (const auto& [application, chain] : data) {
-    put(RTXDATANAME, Filed<QvStringA>::bare(application));
+    put(kExtendedDataName, Filed<QvStringA>::bare(application));
     for (const resbuf* node = chain.get(); node; node = node->next) {
       if (qvIsCopied(node->type)) putNode(*node);
     }
   }
-  insert(RTXDATAEND, 0);
+  insert(kExtendedDataEnd, 0);
   return Kyad::eOk;
 }
 
 Kyad::ErrorStatus KyDbDwgFilerImplement::readXdata(QvExtendedData& data) {
   data.clear();
-  if (!isType(next_, RTXDATABEGIN)) return Kyad::eOk;
+  if (!isType(next_, kExtendedDataBegin)) return Kyad::eOk;
   next_ = after(next_);
   std::string_view name;
-  while (take(RTXDATANAME, name)) {
+  while (take(kExtendedDataName, name)) {
     QvStringA application;
     Filed<QvStringA>::assign(application, name);
     KrxDbgRbList nodes;
-    for (; next_ != end_ && !isType(next_, RTXDATANAME) && !isType(next_, RTXDATAEND); next_ = after(next_)) {
+    for (; next_ != end_ && !isType(next_, kExtendedDataName) && !isType(next_, kExtendedDataEnd);
+         next_ = after(next_)) {
       nodes.addTail(qvCopyNode(nodeAt(next_)));
     }
     if (!nodes.isEmpty()) data.emplace(std::move(application), nodes.orphanData());
   }
-  if (isType(next_, RTXDATAEND)) next_ = after(next_);
+  if (isType(next_, kExtendedDataEnd)) next_ = after(next_);
   return Kyad::eOk;
 }
 
@@ -430,7 +431,7 @@ bool KyDbDwgFilerImplement::getNextDeepCloneObject(KyDbObjectId& id) {
 }
 
 bool KyDbDwgFilerImplement::getNextOwnedObject(KyDbObjectId& id) {
-  const uint8_t* bytes = nextId(scan_, RTHARDOWNER, RTSOFTOWNER);
+  const uint8_t* bytes = nextId(scan_, kHardOwnerValue, kSoftOwnerValue);
   if (bytes) load(bytes, id);
   return bytes;
 }

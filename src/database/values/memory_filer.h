@@ -105,9 +105,9 @@ class KyDbDwgFilerImplement : public KyDbDwgFiler {
   void putNode(const resbuf& node);
   resbuf* copyData() const;
 
-  // The bytes of the next id whose type is in the range, and `place` moves behind it. Null after the last
+  // The bytes of the next id whose type is in the range, and `place` moves after it. Null after the last
   // one. The types of ids count downwards.
-  uint8_t* nextId(size_t& place, int16_t firstType = RTOBJECTID, int16_t lastType = RTSOFTPOINTER);
+  uint8_t* nextId(size_t& place, int16_t firstType = kIdValue, int16_t lastType = kSoftPointerValue);
   template <class Translate>
   bool translateIds(Translate translate);
 
@@ -140,7 +140,7 @@ class KyDbUndoFiler : public KyDbDwgFilerImplement {
 class KyDbDeepCloneFiler : public KyDbDwgFilerImplement {
  public:
   KY_ABSTRACT_CLASS(KyDbDeepCloneFiler)
-  KyDbDeepCloneFiler() : KyDbDwgFilerImplement(KyDb::kDeepCloneFiler) {}
+  KyDbDeepCloneFiler() : KyDbDwgFilerImplement(KyDb::kReferencesFiler) {}
 };
 
 // Gives an object that was read from a file its references, when all objects of the file exist. The object is

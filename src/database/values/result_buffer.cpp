@@ -20,12 +20,12 @@ struct CodeRange {
   int16_t first, last, kind;
 };
 constexpr CodeRange kCodeRanges[] = {
-    {0, 9, RTSTR},        {10, 17, RT3DPOINT},   {38, 59, RTREAL},      {60, 79, RTSHORT},
-    {90, 99, RTLONG},     {100, 102, RTSTR},     {105, 105, RTSTR},     {110, 112, RTSTR},
-    {140, 149, RTREAL},   {170, 179, RTSHORT},   {210, 219, RT3DPOINT}, {270, 299, RTSHORT},
-    {300, 309, RTSTR},    {320, 369, RTENAME},   {370, 389, RTSHORT},   {390, 399, RTENAME},
-    {400, 409, RTSHORT},  {410, 419, RTSTR},     {999, 1009, RTSTR},    {1010, 1013, RT3DPOINT},
-    {1038, 1059, RTREAL}, {1060, 1070, RTSHORT}, {1071, 1071, RTLONG},
+    {0, 9, kTextValue},       {10, 17, kPointValue},     {38, 59, kRealValue},     {60, 79, kShortValue},
+    {90, 99, kLongValue},     {100, 102, kTextValue},    {105, 105, kTextValue},   {110, 112, kTextValue},
+    {140, 149, kRealValue},   {170, 179, kShortValue},   {210, 219, kPointValue},  {270, 299, kShortValue},
+    {300, 309, kTextValue},   {320, 369, kEntityValue},  {370, 389, kShortValue},  {390, 399, kEntityValue},
+    {400, 409, kShortValue},  {410, 419, kTextValue},    {999, 1009, kTextValue},  {1010, 1013, kPointValue},
+    {1038, 1059, kRealValue}, {1060, 1070, kShortValue}, {1071, 1071, kLongValue},
 };
 
 // Whether the values of the group code are chunks of bytes. These have no common type: `DXFToType` answers
@@ -34,7 +34,7 @@ constexpr bool isChunk(int code) { return (310 <= code && code <= 319) || code =
 
 constexpr auto kKinds = [] {
   std::array<int16_t, 1072> kinds{};
-  kinds.fill(RTNONE);
+  kinds.fill(kNoValue);
   for (const CodeRange& range : kCodeRanges) {
     for (int code = range.first; code <= range.last; ++code) kinds[code] = range.kind;
   }
@@ -69,7 +69,7 @@ bool takeArgument(resbuf& node, va_list& arguments) {
       Qv::kyutNewString(va_arg(arguments, const char*), node.value.string);
       return true;
     case QvNodeValue::kName:
-      if (kind == RTENAMEREF) return false;
+      if (kind == kReferredEntity) return false;
       std::copy_n(va_arg(arguments, const int32_t*), 2, node.value.name);
       return true;
     case QvNodeValue::kId:
@@ -87,31 +87,31 @@ bool takeArgument(resbuf& node, va_list& arguments) {
 QvNodeValue qvNodeValue(int type) {
   const int kind = Qv::DXFToType(type);
   switch (kind) {
-    case RTSHORT:
+    case kShortValue:
       return QvNodeValue::kShort;
-    case RTLONG:
+    case kLongValue:
       return QvNodeValue::kLong;
-    case RTREAL:
-    case RTANG:
+    case kRealValue:
+    case kAngleValue:
       return QvNodeValue::kReal;
-    case RTPOINT:
-    case RT3DPOINT:
+    case kPoint2dValue:
+    case kPointValue:
       return QvNodeValue::kPoint;
-    case RTENAME:
-    case RTPICKS:
-    case RTENAMEREF:
+    case kEntityValue:
+    case kSelectionValue:
+    case kReferredEntity:
       return QvNodeValue::kName;
-    case RTOBJECTID:
-    case RTHARDOWNER:
-    case RTSOFTOWNER:
-    case RTHARDPOINTER:
-    case RTSOFTPOINTER:
+    case kIdValue:
+    case kHardOwnerValue:
+    case kSoftOwnerValue:
+    case kHardPointerValue:
+    case kSoftPointerValue:
       return QvNodeValue::kId;
-    case RTSTR:
-    case RTDXF0:
-    case RTCONDITION:
+    case kTextValue:
+    case kTypeNameValue:
+    case kConditionMark:
       return QvNodeValue::kString;
-    case RTTEMPOBJECT:
+    case kObjectValue:
       return QvNodeValue::kObject;
     default:
       return isChunk(kind) ? QvNodeValue::kChunk : QvNodeValue::kNone;
@@ -122,11 +122,11 @@ bool qvIsCopied(int type) {
   const int kind = Qv::DXFToType(type);
   switch (qvNodeValue(kind)) {
     case QvNodeValue::kNone:
-      return kind == RTLB || kind == RTLE || kind == RTXDATA;
+      return kind == kListBegin || kind == kListEnd || kind == kExtendedDataMark;
     case QvNodeValue::kObject:
       return false;
     default:
-      return kind != RTANG;
+      return kind != kAngleValue;
   }
 }
 
@@ -153,9 +153,9 @@ namespace Qv {
 
 int DXFToType(int code) {
   if (0 <= code && code < int{kKinds.size()}) return kKinds[code];
-  if (0 <= code && code < RTNONE) return RTNONE;
-  if (code == RTXDATANAME) return RTSTR;
-  if (code == -1) return RTENAME;
+  if (0 <= code && code < kNoValue) return kNoValue;
+  if (code == kExtendedDataName) return kTextValue;
+  if (code == -1) return kEntityValue;
   return code;
 }
 
@@ -169,7 +169,7 @@ resbuf* kyutBuildList(int type, ...) {
   KrxDbgRbList list;
   va_list arguments;
   va_start(arguments, type);
-  while (type != 0 && type != RTNONE) {
+  while (type != 0 && type != kNoValue) {
     resbuf* node = kyutNewRb(type);
     list.addTail(node);
     if (!takeArgument(*node, arguments)) {
@@ -284,7 +284,7 @@ Kyad::ErrorStatus kyutNewBuffer(char*& buffer, uint64_t size) {
   return buffer ? Kyad::eOk : Kyad::eOutOfMemory;
 }
 
-Kyad::ErrorStatus kyutUpdString(const char*, char*&) { return Kyad::eInvalidIndex; }
+Kyad::ErrorStatus kyutUpdString(const char*, char*&) { return Kyad::eNoSuchIndex; }
 
 bool kyutCalcBulge(KyGePoint2d start, KyGePoint2d middle, KyGePoint2d end, double& bulge) {
   return calcBulgeFrom3Points(start, middle, end, bulge);

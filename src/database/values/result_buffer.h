@@ -15,7 +15,7 @@
 // that any module can release a chain.
 struct resbuf {
   resbuf* next;
-  int16_t type;  // a `KyResultType` or a group code; `qvNodeValue` tells which member of `value` it uses
+  int16_t type;  // a `QvNodeType` or a group code; `qvNodeValue` tells which member of `value` it uses
   union {
     double real;
     double point[3];  // for points in the plane too
@@ -36,38 +36,38 @@ struct resbuf {
 };
 
 // Types of nodes besides group codes, and answers of functions that work on result buffers.
-enum KyResultType : int32_t {
-  RTNONE = 5000,
-  RTREAL = 5001,
-  RTPOINT = 5002,
-  RTSHORT = 5003,
-  RTANG = 5004,
-  RTSTR = 5005,
-  RTENAME = 5006,
-  RTPICKS = 5007,
-  RT3DPOINT = 5009,
-  RTLONG = 5010,
-  RTLB = 5016,
-  RTLE = 5017,
-  RTNIL = 5019,
-  RTDXF0 = 5020,
-  RTT = 5021,
+enum QvNodeType : int32_t {
+  kNoValue = 5000,
+  kRealValue = 5001,
+  kPoint2dValue = 5002,
+  kShortValue = 5003,
+  kAngleValue = 5004,
+  kTextValue = 5005,
+  kEntityValue = 5006,
+  kSelectionValue = 5007,
+  kPointValue = 5009,
+  kLongValue = 5010,
+  kListBegin = 5016,
+  kListEnd = 5017,
+  kNilValue = 5019,
+  kTypeNameValue = 5020,
+  kTrueValue = 5021,
   RTNORM = 5100,  // the normal answer of functions that work on buffers
-  RTERROR = -5001,
-  RTENAMEREF = -2,
-  RTXDATA = -3,
-  RTCONDITION = -4,
-  RTREACTORS = -5,
-  RTXDICT = -6,
-  RTOBJECTID = -8000,
-  RTHARDOWNER = -8001,
-  RTSOFTOWNER = -8002,
-  RTHARDPOINTER = -8003,
-  RTSOFTPOINTER = -8004,
-  RTTEMPOBJECT = -8500,
-  RTXDATABEGIN = -9000,
-  RTXDATANAME = -9001,
-  RTXDATAEND = -9002,
+  kBufferError = -5001,
+  kReferredEntity = -2,
+  kExtendedDataMark = -3,
+  kConditionMark = -4,
+  kReactorsMark = -5,
+  kExtensionDictionaryMark = -6,
+  kIdValue = -8000,
+  kHardOwnerValue = -8001,
+  kSoftOwnerValue = -8002,
+  kHardPointerValue = -8003,
+  kSoftPointerValue = -8004,
+  kObjectValue = -8500,
+  kExtendedDataBegin = -9000,
+  kExtendedDataName = -9001,
+  kExtendedDataEnd = -9002,
 };
 
 // The group codes that the engine itself reads and writes: what a value is in a filter or in extended data.
@@ -102,7 +102,7 @@ enum class QvNodeValue : uint8_t {
 };
 QvNodeValue qvNodeValue(int type);
 
-// Whether nodes of this type can be copied and compared. RTANG and temporary objects can't.
+// Whether nodes of this type can be copied and compared. kAngleValue and temporary objects can't.
 bool qvIsCopied(int type);
 // A copy of a node of any type, with a copy of its text or bytes. A temporary object isn't copied.
 resbuf* qvCopyNode(const resbuf& node);
@@ -127,7 +127,7 @@ bool CopyResBufNode(const resbuf* source, resbuf* target);
 // Copies the type and the value of a node.
 bool SetResBufNode(const resbuf* source, resbuf* target);
 bool IsEqualResBufNode(const resbuf* a, const resbuf* b);
-// The basic type, such as RTREAL or RTSTR, of the values that stand under a group code.
+// The basic type, such as kRealValue or kTextValue, of the values that stand under a group code.
 int DXFToType(int code);
 
 Kyad::ErrorStatus kyutNewString(const char* source, char*& copy);

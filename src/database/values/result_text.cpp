@@ -20,39 +20,39 @@ QvStringA valueText(const resbuf& node) {
   const auto& value = node.value;
   const int kind = Qv::DXFToType(node.type);
   switch (kind) {
-    case RTREAL:
+    case kRealValue:
       return QvStringA::format("%g", value.real);
-    case RTPOINT:
+    case kPoint2dValue:
       return QvStringA::format("(%g, %g)", value.point[0], value.point[1]);
-    case RT3DPOINT:
+    case kPointValue:
       return QvStringA::format("(%g, %g, %g)", value.point[0], value.point[1], value.point[2]);
-    case RTSHORT:
+    case kShortValue:
       return QvStringA::format("%d", value.shortValue);
-    case RTLONG:
+    case kLongValue:
       return QvStringA::format("%d", value.longValue);
-    case RTSTR:
+    case kTextValue:
       return value.string ? QvStringA("\"") + value.string + "\"" : QvStringA("(NULL)");
-    case RTCONDITION:
+    case kConditionMark:
       return QvStringA("Conditional Operator: \"") + value.string + "\"";
-    case RTENAME:
+    case kEntityValue:
       return QvStringA::format("<%s: %8x>", nameOfReference(node.type), value.name[0]);
-    case RTPICKS:
+    case kSelectionValue:
       return QvStringA::format("<Selection Set: %8x>", value.name[0]);
-    case RTENAMEREF:
+    case kReferredEntity:
       return QvStringA::format("<Entity Name Reference: %8x>", value.name[0]);
-    case RTLB:
+    case kListBegin:
       return "List Begin";
-    case RTLE:
+    case kListEnd:
       return "List End";
-    case RTNIL:
+    case kNilValue:
       return "NIL";
-    case RTT:
+    case kTrueValue:
       return "T";
-    case RTXDATA:
+    case kExtendedDataMark:
       return "Start of Xdata";
-    case RTREACTORS:
+    case kReactorsMark:
       return "Persistent Reactors";
-    case RTXDICT:
+    case kExtensionDictionaryMark:
       return "Extension Dictionary";
     default:
       break;

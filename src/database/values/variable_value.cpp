@@ -5,7 +5,7 @@ namespace {
 using NodeValue = decltype(resbuf::value);
 
 template <class T>
-resbuf nodeWith(KyResultType type, T NodeValue::*member, T value) {
+resbuf nodeWith(QvNodeType type, T NodeValue::*member, T value) {
   resbuf node{};
   node.type = static_cast<int16_t>(type);
   node.value.*member = value;
@@ -21,14 +21,16 @@ bool readMember(const resbuf& node, QvNodeValue held, Held NodeValue::*member, T
 
 }  // namespace
 
-resbuf qvVariableNode(int32_t value) { return nodeWith(RTLONG, &NodeValue::longValue, value); }
-resbuf qvVariableNode(double value) { return nodeWith(RTREAL, &NodeValue::real, value); }
+resbuf qvVariableNode(int32_t value) { return nodeWith(kLongValue, &NodeValue::longValue, value); }
+resbuf qvVariableNode(double value) { return nodeWith(kRealValue, &NodeValue::real, value); }
 resbuf qvVariableNode(const char* text) {
-  return nodeWith(RTSTR, &NodeValue::string, const_cast<char*>(text ? text : ""));
+  return nodeWith(kTextValue, &NodeValue::string, const_cast<char*>(text ? text : ""));
 }
-resbuf qvVariableNode(KyDbObjectId id) { return nodeWith(RTHARDPOINTER, &NodeValue::id, {id.asOldId(), 0}); }
+resbuf qvVariableNode(KyDbObjectId id) {
+  return nodeWith(kHardPointerValue, &NodeValue::id, {id.asOldId(), 0});
+}
 resbuf qvVariableNode(const KyGePoint3d& point) {
-  resbuf node = nodeWith(RTPOINT, &NodeValue::real, point.x);
+  resbuf node = nodeWith(kPoint2dValue, &NodeValue::real, point.x);
   node.value.point[1] = point.y;
   node.value.point[2] = point.z;
   return node;

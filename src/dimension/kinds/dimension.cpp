@@ -81,19 +81,19 @@ KyDbDimensionImp::Points KyDbDimensionImp::withTextAndLine(Points grips, const K
   return grips;
 }
 
-ErrorStatus KyDbDimension::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbDimension::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   points.appendAll(data().grips());
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbDimension::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbDimension::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   if (!indices.isEmpty()) data().moveGrip(indices[0], offset);
   return Kyad::eOk;
 }
 
 ErrorStatus KyDbDimension::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                          const KyGeMatrix3d&, KyDbPointArray& points, KyDbIntArray&) const {
+                                          const KyGeMatrix3d&, QvPointArray& points, QvIntegerArray&) const {
   const KyDbDimensionImp::Points ends = data().snapPoints();
   if (ends.empty()) return Kyad::eInvalidInput;
   if (mode != KyDb::kSnapEnd) return Kyad::eOk;
@@ -104,23 +104,23 @@ ErrorStatus KyDbDimension::getOsnapPoints(int32_t mode, int64_t, const KyGePoint
 // Variables.
 
 double KyDbDimension::GetDimVarDouble(int code) const {
-  const resbuf* value = QvDim::findOverride(*this, code, RTREAL);
+  const resbuf* value = QvDim::findOverride(*this, code, kRealValue);
   return value ? value->value.real : ofStyle(*this, &KyDbDimStyleTableRecord::GetDimVarDouble, code);
 }
 
 int32_t KyDbDimension::GetDimVarInt(int code) const {
-  const resbuf* value = QvDim::findOverride(*this, code, RTSHORT);
+  const resbuf* value = QvDim::findOverride(*this, code, kShortValue);
   return value ? QvDim::wholeValue(*value) : ofStyle(*this, &KyDbDimStyleTableRecord::GetDimVarInt, code);
 }
 
 KyDbObjectId KyDbDimension::GetDimVarObjectId(int code) const {
-  const resbuf* value = QvDim::findOverride(*this, code, RTSTR);
+  const resbuf* value = QvDim::findOverride(*this, code, kTextValue);
   return value ? QvDim::idOfHandle(value->value.string, database())
                : ofStyle(*this, &KyDbDimStyleTableRecord::GetDimVarObjectId, code);
 }
 
 QvStringA KyDbDimension::GetDimVarString(int code) const {
-  const resbuf* value = QvDim::findOverride(*this, code, RTSTR);
+  const resbuf* value = QvDim::findOverride(*this, code, kTextValue);
   return value ? value->value.string : ofStyle(*this, &KyDbDimStyleTableRecord::GetDimVarString, code);
 }
 
@@ -253,7 +253,7 @@ void KyDbDimension::noteStyles(KyGiSubEntityTraitsImp& traits) const {
   if (own.isNull()) traits.noteRead(database()->GetInteriorData()->sysVarUndoObjectId());
 }
 
-ErrorStatus KyDbDimension::explode(KyDbVoidPtrArray& entities) const {
+ErrorStatus KyDbDimension::explode(QvNewEntities& entities) const {
   updatePicture();
   return dimBlockId().isNull() ? Kyad::eOk : QvPlacedBlock(*this).explode(entities);
 }
@@ -313,7 +313,7 @@ void KyDbDimension::blockField(QvFields& f) {
   // may come into one with other styles.
   const bool isKept = !data().hasLayout() || (!data().isPending && !data().stylesSeen);
   const bool isCarried =
-      type == KyDb::kUndoFiler || type == KyDb::kShareFiler || (type == KyDb::kDeepCloneFiler && isKept);
+      type == KyDb::kUndoFiler || type == KyDb::kShareFiler || (type == KyDb::kReferencesFiler && isKept);
   KyDbObjectId block = isCarried && !data().privateDatabase ? dimBlockId() : KyDbObjectId();
   f.ObjectId(block);
   if (!f.reading()) return;
@@ -360,7 +360,7 @@ void KyDbDimension::fields(QvFields& f) {
   // A dimension without a style goes by the drawing's current one. Its copy names that style, since it may
   // come into a drawing with another current one.
   const bool isCopied =
-      f.filer().filerType() == KyDb::kCopyFiler || f.filer().filerType() == KyDb::kDeepCloneFiler;
+      f.filer().filerType() == KyDb::kCopyFiler || f.filer().filerType() == KyDb::kReferencesFiler;
   if (isCopied && !f.reading() && style.isNull() && database() && own.hasLayout())
     style = database()->dimstyle();
   KyGeScale3d scale = own.dimBlockScale;
@@ -380,7 +380,7 @@ void KyDbDimension::fields(QvFields& f) {
   own.singleField(f, own.dimBlockRotation);
   f.Scale3d(scale);
   own.kindFields(f);
-  if (f.filer().filerType() == KyDb::kDeepCloneFiler) overridingRecordFields(f);
+  if (f.filer().filerType() == KyDb::kReferencesFiler) overridingRecordFields(f);
   if (!f.reading()) return;
   own.usesDefaultTextPosition = isAtDefault == 1;
   own.dimensionStyle = QvKeptId(style);

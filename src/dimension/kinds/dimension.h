@@ -189,19 +189,19 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   // Three-point angular, arc, large radial and ordinate dimensions have no grips, and answer eInvalidInput
   // when they are snapped to. Of several grips only the first moves.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   bool worldDraw(KyGiWorldDraw* draw) override;
   // Brings the block up to date, as drawing does. Whoever looks into it calls this first.
   void updatePicture() const;
   // A dimension without a block explodes into nothing, and answers eInvalidInput when it is asked for its
   // box.
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override;
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
 
   // The copy shows the same block until one of the two changes.

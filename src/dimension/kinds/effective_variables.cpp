@@ -68,13 +68,13 @@ void applyOverride(EffectiveVariables& variables, int code, const resbuf& value,
                    const KyDbDatabase* database) {
   const int itsClass = valueClass(value);
   if constexpr (std::is_same_v<T, double>) {
-    if (itsClass == RTREAL) variables.*Variable = value.value.real;
+    if (itsClass == kRealValue) variables.*Variable = value.value.real;
   } else if constexpr (std::is_same_v<T, bool>) {
-    if (itsClass == RTSHORT) variables.*Variable = wholeValue(value) != 0;
+    if (itsClass == kShortValue) variables.*Variable = wholeValue(value) != 0;
   } else if constexpr (std::is_same_v<T, KyDbObjectId>) {
-    if (itsClass == RTSTR) overrideRecord(variables, Variable, value, database);
+    if (itsClass == kTextValue) overrideRecord(variables, Variable, value, database);
   } else {
-    if (itsClass == RTSHORT) variables.SetDimVarInt(code, wholeValue(value));
+    if (itsClass == kShortValue) variables.SetDimVarInt(code, wholeValue(value));
   }
 }
 

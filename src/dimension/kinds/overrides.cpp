@@ -42,9 +42,9 @@ resbuf* ensureList(QvResbufChain& chain) {
 
 // The item keeps its type.
 void overwrite(resbuf& item, const resbuf& value) {
-  if (valueClass(item) == RTSTR) {
+  if (valueClass(item) == kTextValue) {
     replaceText(item, value.value.string);
-  } else if (Qv::DXFToType(item.type) == RTLONG) {
+  } else if (Qv::DXFToType(item.type) == kLongValue) {
     item.value.longValue = value.value.shortValue;
   } else {
     item.value = value.value;
@@ -55,12 +55,12 @@ void overwrite(resbuf& item, const resbuf& value) {
 
 int valueClass(const resbuf& item) {
   const int type = Qv::DXFToType(item.type);
-  return type == RTLONG ? RTSHORT : type == RTANG ? RTREAL : type;
+  return type == kLongValue ? kShortValue : type == kAngleValue ? kRealValue : type;
 }
 
 int32_t wholeValue(const resbuf& item) {
-  return Qv::DXFToType(item.type) == RTLONG ? static_cast<int16_t>(item.value.longValue)
-                                            : item.value.shortValue;
+  return Qv::DXFToType(item.type) == kLongValue ? static_cast<int16_t>(item.value.longValue)
+                                                : item.value.shortValue;
 }
 
 KyDbObjectId idOfHandle(const QvStringA& handle, const KyDbDatabase* database) {

@@ -8,8 +8,8 @@
 // under "ACAD" the marker "DSTYLE", then pairs of a group code and a value between braces.
 namespace QvDim {
 
-// The type of an item's value: RTREAL, RTSHORT for whole numbers of both sizes, RTSTR for texts and handles,
-// or something else.
+// The type of an item's value: kRealValue, kShortValue for whole numbers of both sizes, kTextValue for texts
+// and handles, or something else.
 int valueClass(const resbuf& item);
 // The value of a whole-number item, of which only the low 16 bits count.
 int32_t wholeValue(const resbuf& item);
@@ -25,7 +25,7 @@ void eachOverride(Item* openingBrace, Use use) {
   const auto isInList = [](Item* item) { return item && item->type != kBraceCode; };
   if (!openingBrace) return;
   for (Item* code = openingBrace->next; isInList(code) && isInList(code->next); code = code->next->next) {
-    if (valueClass(*code) == RTSHORT) use(wholeValue(*code), *code->next);
+    if (valueClass(*code) == kShortValue) use(wholeValue(*code), *code->next);
   }
 }
 

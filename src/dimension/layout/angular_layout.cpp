@@ -29,7 +29,7 @@ namespace QvDim {
 //  2. `run` puts the text in the middle of the arc, unless it is dragged or stays where it was put, and draws
 //     the extension lines.
 //  3. `placeArcAndText` settles what has room on the arc. Without room the arrowheads stand outside, each
-//     with a short arc behind it, or the text goes to a leader beyond the start.
+//     with a short arc after it, or the text goes to a leader beyond the start.
 //  4. `emitAngularDimension` adds all that no variable suppresses to the block.
 
 namespace {
@@ -181,7 +181,7 @@ class AngularLayouter {
     splitDimensionArcAtText(free, mayLeave);
   }
 
-  // Puts the arrowheads outside, each with a short arc behind it. A text that leaves has its own line there.
+  // Puts the arrowheads outside, each with a short arc after it. A text that leaves has its own line there.
   void flipArrowheads(bool textLeaves) {
     placeArrowheads(false);
     layout_.pieces.push_back(part(arc_.end + nearTurn_, arc_.end + farTurn_));
@@ -215,7 +215,7 @@ class AngularLayouter {
     }
   }
 
-  // The text stands on a leader, behind a short arc beyond the start.
+  // The text stands on a leader, after a short arc beyond the start.
   void placeAngularTextOutside() {
     const double footAngle = arc_.start - turnOfChord(std::sqrt(2.0) * arrow_);
     const KyGePoint3d foot = arc_.pointAt(footAngle);

@@ -11,7 +11,7 @@ namespace QvDim {
 // The color and the lineweight of an entity.
 struct Look {
   uint16_t colorIndex = 0;
-  KyDb::LineWeight lineWeight = KyDb::kLnWtByBlock;
+  KyDb::LineWeight lineWeight = KyDb::kWeightByBlock;
 };
 
 // Four corners in the order that a solid has: along one side, then along the opposite one in the same

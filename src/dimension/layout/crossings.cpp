@@ -58,8 +58,8 @@ bool areApart(const Curve2d& a, const Curve2d& b, double tolerance) {
                            : boxAround({curve.line.start, curve.line.start}, curve.line.end);
   };
   const Segment first = boxOf(a), second = boxOf(b);
-  const KyGeVector3d before = second.start - first.end, behind = first.start - second.end;
-  return std::max({before.x, before.y, behind.x, behind.y}) > tolerance;
+  const KyGeVector3d before = second.start - first.end, after = first.start - second.end;
+  return std::max({before.x, before.y, after.x, after.y}) > tolerance;
 }
 
 void addEnds(const Curve2d& curve, std::vector<KyGePoint3d>& points) {

@@ -16,7 +16,7 @@ namespace QvDim {
 //
 //          x point1                              x point2
 //
-// Where there is no room, the arrowheads stand outside with a piece behind each, and the text may follow
+// Where there is no room, the arrowheads stand outside with a piece after each, and the text may follow
 // them:
 //
 //          |            |
@@ -29,7 +29,7 @@ namespace QvDim {
 //  2. `placeExtensionLines` finds the tips.
 //  3. A text that moves with the line gets its place by the variables (`placeWithLine`): `decideFit` says
 //     what stands outside, `resolveStraddle` moves a text off the extension line that it would cover, and
-//     then the lines are drawn around it, behind it or under it. Any other text stays where it was put, and
+//     then the lines are drawn around it, beside it or under it. Any other text stays where it was put, and
 //     the line leaves a gap for it or sends it a leader (`placeMovedText`).
 //  4. `addLinearDimensionEntities` adds all that no variable suppresses to the block.
 
@@ -100,7 +100,7 @@ struct LinearDimLayout {
   bool isSplit = true;             // else the two pieces are one line
   bool suppressesOutside = false;  // no pieces and no arrowheads, as DIMSOXD asks
   Segment inner;                   // between the tips, when the arrowheads are outside
-  Segment extra;                   // what is left of `inner` behind a text, or a line from there to the text
+  Segment extra;                   // what is left of `inner` after a text, or a line from there to the text
   Segment landing;                 // goes on where a leader in `extra` ends
   KyGePoint3d textCenter;
   double textAngle = 0;
@@ -180,7 +180,7 @@ class LinearLayouter {
   }
   double overhang(int side) const { return isTick(side) ? v_.scaled(v_.dimdle) : 0; }
   double tailLength(int side) const { return isTick(side) ? overhang(side) : arrow_; }
-  // How far outside of its tip the line there begins: behind the arrowhead, if that stands outside.
+  // How far outside of its tip the line there begins: after the arrowhead, if that stands outside.
   double tailStart(int side) const { return layout_.arrowsInside || isTick(side) ? 0 : arrow_; }
   double tailEnd(int side) const { return tailStart(side) + tailLength(side); }
 

@@ -15,7 +15,7 @@ namespace QvDim {
 //       R5 ----+---------->)                  across the center, when the arc has no place on the text's side
 //     (        +           )<--------- R5     on a leader, as far away as the text was put
 //
-// Where the line slopes and the text is horizontal, the text stands on or behind a level landing at the end.
+// Where the line slopes and the text is horizontal, the text stands on or after a level landing at the end.
 //
 // The steps:
 //  1. The constructor measures the text.
@@ -203,7 +203,7 @@ class RadialLayouter {
     placeTextBeside(angle_ + kHalfTurn);
   }
 
-  // Puts the text behind the end of a line that runs in this direction. `text_` is that end.
+  // Puts the text after the end of a line that runs in this direction. `text_` is that end.
   void placeTextBeside(double direction) {
     const double ahead = !v_.dimtoh ? direction : pointsLeft(direction) ? kHalfTurn : 0;
     const double stub = v_.dimtad == kOnLine && v_.dimtoh && isSteep(direction) ? arrow_ : 0;

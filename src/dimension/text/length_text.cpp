@@ -53,7 +53,7 @@ void groupThousands(std::string& number) {
   }
 }
 
-// The decimals behind the first DIMSSPOS ones are raised and small.
+// The decimals after the first DIMSSPOS ones are raised and small.
 void stackSubUnits(std::string& number, int32_t decimals, const KyDbDatabase* drawing) {
   if (drawingSetting(drawing, "DIMSS") == 0) return;
   const int32_t kept = std::max(drawingSetting(drawing, "DIMSSPOS"), 0);
@@ -124,7 +124,7 @@ struct MixedNumber {
   }
 };
 
-// The inches of a dimension behind its feet. Empty when they are zero and the feet say it all.
+// The inches of a dimension after its feet. Empty when they are zero and the feet say it all.
 std::string dimensionInches(const MixedNumber& inches, bool showsFeet, ZeroSuppression zeros) {
   if (inches.whole > 0 || !zeros.isKnown()) return inches.text(false) + '"';
   if (inches.numerator != 0) return (showsFeet ? "0 " : "") + inches.fraction() + '"';

@@ -75,7 +75,7 @@ bool applyLinetypeDashesToSegmentPath(const KyGePoint2d& start, const KyGePoint2
 // The strokes of an element's text or shape at a point of a line with this direction.
 StrokeRuns strokeLinetypeShapeOrText(const KyGePoint2d& insertion, const LinetypePatternElement& element,
                                      double rotation, double widthFactor, const KyGeVector2d& direction);
-// The strokes of glyphs that are set one behind the other from `pen` on. One unit of the font becomes `size`
+// The strokes of glyphs that are set one after the other from `pen` on. One unit of the font becomes `size`
 // units, or with `perFontHeight` its whole height does.
 StrokeRuns strokeGlyphs(std::span<const QvLinetypeGlyph> glyphs, KyGePoint2d pen, const KyGeVector2d& offset,
                         double size, bool perFontHeight, double rotation, double widthFactor,

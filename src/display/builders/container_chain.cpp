@@ -88,7 +88,7 @@ void QvStrokePacker::add(QvContainerChain::Points stroke, const KyGeMatrix2d& pl
   const KyGeMatrix2d matrix = place;
   KyGePoint2d* const points = room_.points + pointCount_;
   uint16_t* const pairs = room_.pairs + indexCount_;
-  // One loop is faster than two. The pair behind the last point isn't counted.
+  // One loop is faster than two. The pair after the last point isn't counted.
   for (size_t i = 0, first = pointCount_; i < stroke.size(); ++i) {
     points[i] = matrix * stroke[i];
     pairs[2 * i] = static_cast<uint16_t>(first + i);

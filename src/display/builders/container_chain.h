@@ -29,7 +29,7 @@ struct QvVertexStyle {
 };
 
 // What the container builders work with: it fills containers, and chains them. The first is the head, each
-// later one goes directly behind it. A call with a point that isn't finite adds nothing, and answers false.
+// later one goes directly after it. A call with a point that isn't finite adds nothing, and answers false.
 class QvContainerChain {
  public:
   using Points = std::span<const KyGePoint2d>;

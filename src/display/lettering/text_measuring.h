@@ -3,7 +3,7 @@
 #include "display/lettering/text_reading.h"
 #include "text/fonts/truetype_font.h"
 
-// The size of a line of text, without drawing it. `trim` leaves out the gap behind the last letter.
+// The size of a line of text, without drawing it. `trim` leaves out the gap after the last letter.
 
 // The width of the context's text, which is read to its end. `firstOffset` receives the gap before the first
 // glyph, and `highestTop` the height of the highest one; both may be null.

@@ -49,7 +49,7 @@ uint16_t codeOfEscape(ShxTextIterator& iterator, const QvCharacterEscape& escape
   return takeFromBigFont(iterator, converted) ? converted : code;
 }
 
-// Behind "%%". Nothing for a code that stands for no glyph.
+// After "%%". Nothing for a code that stands for no glyph.
 std::optional<uint16_t> readPercentCode(ShxTextIterator& iterator) {
   const std::u16string_view rest = iterator.text.substr(iterator.cursor);
   if (rest.empty() || rest[0] == 0) return 0;
@@ -192,9 +192,9 @@ bool computeTextPlacement(const KyGePoint2d& point, double width, KyDb::TextHorz
                           bool upsideDown, bool backward, bool, const KyGeMatrix2d* matrix,
                           KyGePoint2d& start, KyGeMatrix2d& placement) {
   start = point;
-  if (horizontalMode == KyDb::kTextCenter || horizontalMode == KyDb::kTextMid) start.x -= width / 2;
+  if (horizontalMode == KyDb::kTextCenter || horizontalMode == KyDb::kTextMiddle) start.x -= width / 2;
   if (horizontalMode == KyDb::kTextRight) start.x -= width;
-  if (verticalMode == KyDb::kTextVertMid) start.y -= height / 2;
+  if (verticalMode == KyDb::kTextHalfHeight) start.y -= height / 2;
   if (verticalMode == KyDb::kTextTop) start.y -= height;
 
   const KyGeVector2d along(std::cos(rotation), std::sin(rotation));

@@ -13,7 +13,7 @@
 
 struct TextDrawParams {
   KyDb::TextHorzMode horizontalMode = KyDb::kTextLeft;
-  KyDb::TextVertMode verticalMode = KyDb::kTextBase;
+  KyDb::TextVertMode verticalMode = KyDb::kTextBaseline;
   QvShxFontId font = nullptr;  // null for the default one
   QvShxFontId bigFont = nullptr;
   double height = 1, rotation = 0, widthFactor = 1, oblique = 0;

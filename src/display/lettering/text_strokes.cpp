@@ -7,7 +7,7 @@
 
 namespace {
 
-// Sets one glyph behind the other.
+// Sets one glyph after the other.
 class Typesetter {
  public:
   Typesetter(QvContainerChain& chain, const QvPlacedText& place, const TextDrawParams& params)
@@ -57,7 +57,7 @@ class Typesetter {
   QvStrokePacker strokes_;
   KyGePoint2d pen_;
   const KyGeVector2d along_, up_;  // one text height
-  // What placing codes have done to all glyphs behind them.
+  // What placing codes have done to all glyphs after them.
   std::optional<KyGeMatrix2d> shift_;
   double advanceScale_ = 1;
   QvAllowance points_{4e6};

@@ -48,7 +48,7 @@ class KyGiImpTextStyle {
   virtual Kyad::ErrorStatus setFont(const char* typeface, bool bold, bool italic, int32_t charset,
                                     int32_t pitchAndFamily);
 
-  // x is the width of the text in the shape fonts, without the gap behind the last letter; y is the text
+  // x is the width of the text in the shape fonts, without the gap after the last letter; y is the text
   // size.
   virtual KyGePoint2d extents(const char* string, bool = false, int = 0, bool = false,
                               KyGiWorldDraw* = nullptr) const;

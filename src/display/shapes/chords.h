@@ -12,9 +12,9 @@ double intoFirstTurn(double angle);
 struct QvDisplayArc {
   KyGePoint2d center;
   double radius = 0;
-  double start = 0, end = 0;  // the start lies in the first turn, the end at most one turn behind it
+  double start = 0, end = 0;  // the start lies in the first turn, the end at most one turn after it
 
-  // The arc between any two angles. An end more than a turn behind the start gives the whole circle.
+  // The arc between any two angles. An end more than a turn after the start gives the whole circle.
   static QvDisplayArc between(const KyGePoint2d& center, double radius, double start, double end);
   static QvDisplayArc circle(const KyGePoint2d& center, double radius);
 

@@ -67,7 +67,7 @@ class SpaceData {
   SpaceData(const SpaceData&) = delete;
   SpaceData& operator=(const SpaceData&) = delete;
 
-  // A new unit behind `previous`, which may be null. Null when the box is empty or not finite, or the clip
+  // A new unit after `previous`, which may be null. Null when the box is empty or not finite, or the clip
   // record leaves nothing of it. `QvRect::everything` makes a unit without a box. The unit belongs to
   // `owner`. But where the parameters have a path whose outermost reference is `owner`, it takes the path and
   // belongs to `innermost`. A unit that isn't pooled never comes into the index, and is the caller's to

@@ -41,7 +41,7 @@ struct QvContainerKind {
 // The `Hit` tests apply their matrix to the vertices; it may be null.
 class QvVBOObject : public platform::InObjectMemory {
  public:
-  // Gives the range back, and destroys the chain behind it.
+  // Gives the range back, and destroys the chain after it.
   virtual ~QvVBOObject();
   QvVBOObject(const QvVBOObject&) = delete;
   QvVBOObject& operator=(const QvVBOObject&) = delete;

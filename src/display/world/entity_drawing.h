@@ -9,8 +9,8 @@ class EntityWorldDrawOption {
   // With `keepUnits` each entity is linked to its units. The two ids and the flag make no difference.
   EntityWorldDrawOption(GraphUnitOpt* options, KyDbDatabase* database, bool keepUnits, KyDbObjectId = {},
                         KyDbObjectId = {}, double linetypeScaleFactor = 1, bool = false,
-                        QvDrawTextureManager* textures = nullptr,
-                        KyGiRegenType regenType = kKyGiStandardDisplay, int32_t flags = 0);
+                        QvDrawTextureManager* textures = nullptr, KyGiRegenType regenType = kForDisplay,
+                        int32_t flags = 0);
   virtual ~EntityWorldDrawOption() = default;
   EntityWorldDrawOption(const EntityWorldDrawOption&) = delete;
   EntityWorldDrawOption& operator=(const EntityWorldDrawOption&) = delete;

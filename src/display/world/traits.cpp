@@ -223,9 +223,9 @@ void KyGiSubEntityTraitsImp::takeColorOfBlock(Record& record) {
 }
 
 void KyGiSubEntityTraitsImp::resolveLineWeight(Record& record) const {
-  const Record* outer = lineWeight_ == KyDb::kLnWtByBlock && context_ ? &context_->ownRecord : nullptr;
+  const Record* outer = lineWeight_ == KyDb::kWeightByBlock && context_ ? &context_->ownRecord : nullptr;
   record.lineWeightFollowsLayer = true;
-  if (lineWeight_ == KyDb::kLnWtByLayer && layer_) {
+  if (lineWeight_ == KyDb::kWeightByLayer && layer_) {
     record.lineWeightSource = &displayOf(*layer_).lineWeight;
   } else if (outer && outer->lineWeightFollowsLayer) {
     record.lineWeightSource = outer->lineWeightSource;

@@ -25,7 +25,7 @@ class KyGiWorldDraw;
 // these classes draw nothing and remember nothing; the engine's own are in world_geometry.h, traits.h and
 // entity_drawing.h.
 
-enum KyGiRegenType : int32_t { kKyGiStandardDisplay = 1, kKyGiForDragging = 4 };
+enum KyGiRegenType : int32_t { kForDisplay = 1, kForDragging = 4 };
 
 // Entities that know best how they become graph units. Their implementation objects have one of these, and
 // the geometry calls back. `ecs` leads from a block's coordinates to the drawing's; null outside blocks.
@@ -203,7 +203,7 @@ class KyGiCommonDraw : public KyRxObject {
   virtual KyGiSubEntityTraits& subEntityTraits() const;
   // The traits as the engine's own class; null where they are of another.
   virtual KyGiSubEntityTraitsImp* getSubEntityTraitsImp() const { return nullptr; }
-  virtual KyGiRegenType regenType() const { return kKyGiStandardDisplay; }
+  virtual KyGiRegenType regenType() const { return kForDisplay; }
 };
 
 // What `worldDraw` of an entity is given.

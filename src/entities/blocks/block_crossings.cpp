@@ -61,7 +61,7 @@ Curve placed(Curve curve, const KyGeMatrix3d& placement) {
 // One search for the points where another entity meets a reference. It leaves the drawing as it is.
 class KyDbBlockReference::Crossings {
  public:
-  using Meet = std::function<ErrorStatus(const KyDbEntity& piece, KyDbPointArray& points)>;
+  using Meet = std::function<ErrorStatus(const KyDbEntity& piece, QvPointArray& points)>;
 
   Crossings(const KyDbEntity& other, const KgeBox2d& otherBox, Meet meet)
       : isOtherCircle_(KyDbCircle::cast(&other)),
@@ -69,7 +69,7 @@ class KyDbBlockReference::Crossings {
         near_(withMargin(otherBox)),
         meet_(std::move(meet)) {}
 
-  const KyDbPointArray& points() const { return points_; }
+  const QvPointArray& points() const { return points_; }
   bool gaveUp() const { return gaveUp_; }
 
   // The placement leads from the reference's block into the world.
@@ -142,7 +142,7 @@ class KyDbBlockReference::Crossings {
     if (!curve) return;
     // Circles side by side: rounding would decide whether they touch.
     if (isOtherCircle_ && KyDbCircle::cast(curve.get()) && onlyTouch(curve->wholeBox(), otherBox_)) return;
-    KyDbPointArray found;
+    QvPointArray found;
     if (meet_(*curve, found) != Kyad::eOk) return;
     for (const KyGePoint3d& point : found) {
       if (isShown(point)) points_.append(point);
@@ -161,18 +161,18 @@ class KyDbBlockReference::Crossings {
   const KgeBox2d otherBox_, near_;
   const Meet meet_;
   std::vector<Clip> clips_;  // in the world, of the references that lead to the one being searched
-  KyDbPointArray points_;
+  QvPointArray points_;
   int32_t lookedAt_ = 0;
   bool gaveUp_ = false;
 };
 
 ErrorStatus KyDbBlockReference::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
-                                              KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                              QvPointArray& points, int64_t thisMarker, int64_t otherMarker,
                                               int32_t extendFlags) const {
   if (!other || KyDbBlockReference::cast(other) || !block()) return Kyad::eInvalidInput;
   const auto ofPieces = static_cast<KyDb::Intersect>(type & ~KyDb::kExtendThis);
-  const KgeBox2d otherBox = type & KyDb::kExtendArg ? KgeBox2d::everywhere() : other->wholeBox();
-  Crossings crossings(*other, otherBox, [&](const KyDbEntity& piece, KyDbPointArray& found) {
+  const KgeBox2d otherBox = type & KyDb::kExtendOther ? KgeBox2d::everywhere() : other->wholeBox();
+  Crossings crossings(*other, otherBox, [&](const KyDbEntity& piece, QvPointArray& found) {
     return piece.intersectWith(other, ofPieces, found, thisMarker, otherMarker, extendFlags);
   });
   crossings.search(*this, blockTransform(false));

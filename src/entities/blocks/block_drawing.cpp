@@ -267,8 +267,8 @@ bool KyDbBlockReference::worldDrawImp(KyGiWorldDraw* draw, const KyGeMatrix3d* t
   auto* engine = KyGiWorldDrawImp::cast(draw);
   if (engine) engine->subEntityTraitsImp()->noteRead(block_);
   if (!block_.isValid() || !engine) return false;
-  if (draw->regenType() == kKyGiForDragging) return worldDrawForDragDisplay(draw);
-  const bool isInstance = draw->regenType() == kKyGiStandardDisplay && isInstanceworldDraw() &&
+  if (draw->regenType() == kForDragging) return worldDrawForDragDisplay(draw);
+  const bool isInstance = draw->regenType() == kForDisplay && isInstanceworldDraw() &&
                           canHaveInstance(*this, *engine->subEntityTraitsImp());
   if (isInstance) worldDrawSelectInstance(draw);
   Drawing(*this, *engine, false).draw(transform ? *transform : blockTransform(false), isInstance);

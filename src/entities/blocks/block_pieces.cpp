@@ -138,11 +138,11 @@ void KyDbBlockReference::Pieces::passColorOn(KyDbEntity& piece) const {
   }
 }
 
-ErrorStatus KyDbBlockReference::explode(KyDbVoidPtrArray& entities) const {
+ErrorStatus KyDbBlockReference::explode(QvNewEntities& entities) const {
   return explodeImp(entities, nullptr, nullptr, false, true);
 }
 
-ErrorStatus KyDbBlockReference::explodeImp(KyDbVoidPtrArray& pieces,
+ErrorStatus KyDbBlockReference::explodeImp(QvNewEntities& pieces,
                                            std::map<KyDbBlockReference*, KyDbObjectId>* references,
                                            std::map<void*, KyDbObjectId>* sources, bool curvesOnly,
                                            bool applyClip) const {
@@ -178,7 +178,7 @@ ErrorStatus KyDbBlockReference::addExplode(KyArray<KyDbObjectId>& ids) {
 
 ErrorStatus KyDbBlockReference::explodeInto(KyDbObjectId block, bool applyClip,
                                             KyArray<KyDbObjectId>& ids) const {
-  KyDbVoidPtrArray made;
+  QvNewEntities made;
   std::map<void*, KyDbObjectId> sources;
   explodeImp(made, nullptr, &sources, false, applyClip);
   if (made.isEmpty()) return Kyad::eOk;

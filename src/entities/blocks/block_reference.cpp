@@ -197,7 +197,7 @@ std::vector<KyDbAttribute*> KyDbBlockReference::attributesWithGrips() const {
   return shown;
 }
 
-ErrorStatus KyDbBlockReference::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbBlockReference::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   if (hasBoxGrips()) {
     KyDbExtents box;
     if (getGeomExtents(box) != Kyad::eOk) return Kyad::eOk;
@@ -208,7 +208,7 @@ ErrorStatus KyDbBlockReference::getGripPoints(KyDbPointArray& points, KyDbIntArr
   const int32_t before = points.length();
   points.append(position_);
   for (const KyDbAttribute* attribute : attributesWithGrips()) {
-    KyDbPointArray own;
+    QvPointArray own;
     attribute->gripPoints(own);
     if (own.isEmpty()) {
       points.setLogicalLength(before);
@@ -219,7 +219,7 @@ ErrorStatus KyDbBlockReference::getGripPoints(KyDbPointArray& points, KyDbIntArr
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbBlockReference::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbBlockReference::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   if (indices.isEmpty()) return Kyad::eOk;
   const int32_t grip = indices[0];
@@ -254,8 +254,8 @@ void KyDbBlockReference::moveBoxGrip(int32_t grip, const KyGeVector3d& offset) {
 }
 
 ErrorStatus KyDbBlockReference::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                               const KyGeMatrix3d&, KyDbPointArray& points,
-                                               KyDbIntArray&) const {
+                                               const KyGeMatrix3d&, QvPointArray& points,
+                                               QvIntegerArray&) const {
   if (mode == KyDb::kSnapInsertion) points.append(position_);
   return Kyad::eOk;
 }

@@ -63,16 +63,16 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
 
   // The position and the attributes that show. With bit 1 of `Qv::GetArxDataFlag`: the lower and the upper
   // corner of the box, which scale, and its centre.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   // The block's entities in world coordinates, without those that the clip hides, and a text for each
   // attribute that shows. References among them stay whole.
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override;
   // Adds the pieces to a block of the drawing. References among them keep their clips, and get the clip of
   // this reference too, so that nothing need be left out. eInvalidInput when there is no such block.
   Kyad::ErrorStatus explodeInto(KyDbObjectId block, bool applyClip, KyArray<KyDbObjectId>& ids) const;
@@ -83,7 +83,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   // meets nothing, and no curve of the reference is extended. eInvalidInput when there is no point, for
   // another reference, and for too much nested in a block.
   using KyDbEntity::intersectWith;
-  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, QvPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
                                   int32_t extendFlags = 15) const override;
 
@@ -165,8 +165,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   KyDbBlockReference* KoClone() const;
 
   // The maps say which entity of the block a piece was made from.
-  Kyad::ErrorStatus explodeImp(KyDbVoidPtrArray& pieces,
-                               std::map<KyDbBlockReference*, KyDbObjectId>* references,
+  Kyad::ErrorStatus explodeImp(QvNewEntities& pieces, std::map<KyDbBlockReference*, KyDbObjectId>* references,
                                std::map<void*, KyDbObjectId>* sources, bool curvesOnly, bool applyClip) const;
   // `take` owns each piece, and ends the walk with false. Without `classes` it gets all kinds.
   Kyad::ErrorStatus explodeImpEx(const std::function<bool(KyDbEntity*)>& take,

@@ -134,33 +134,33 @@ ErrorStatus KyDbArc::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbArc::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbArc::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   for (const double angle : {startAngle_, endAngle_, middleAngle()}) points.append(pointAt(angle));
   points.append(center());
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbArc::getGripBasePointsIndex(KyDbIntArray& indices) const {
+ErrorStatus KyDbArc::getGripBasePointsIndex(QvIntegerArray& indices) const {
   for (const int32_t base : {int32_t{kCenter}, int32_t{kCenter}, int32_t{kCenter}, -1}) indices.append(base);
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbArc::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbArc::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   if (indices.isEmpty()) return Kyad::eOk;
   if (indices[0] == kCenter) {
     place(center() + offset, radius());
     return Kyad::eOk;
   }
-  KyDbPointArray grips;
+  QvPointArray grips;
   gripPoints(grips);
   grips[indices[0] == kStart || indices[0] == kEnd ? indices[0] : kMiddle] += offset;
   return computeArc(grips[kStart], grips[kMiddle], grips[kEnd]);
 }
 
 ErrorStatus KyDbArc::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                    const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                    KyDbIntArray& geometryIds) const {
+                                    const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                    QvIntegerArray& geometryIds) const {
   if (mode == KyDb::kSnapEnd) {
     points.append(planeCurve().startPoint());
     points.append(planeCurve().endPoint());
@@ -202,7 +202,7 @@ ErrorStatus KyDbArc::getDistAtPoint(const KyGePoint3d& point, double& distance) 
   return QvParametricCurve::getDistAtPoint(point, distance);
 }
 
-ErrorStatus KyDbArc::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+ErrorStatus KyDbArc::getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                        const KyGePoint3d& sidePoint) const {
   const KyGePoint2d side = sidePoint.convertXYPlanar2d(), nearest = planeCurve().closestPointTo(side);
   if (!std::isfinite(side.distanceTo(nearest))) return Kyad::eNoOffset;
@@ -211,7 +211,7 @@ ErrorStatus KyDbArc::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbArc::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
+ErrorStatus KyDbArc::getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const {
   std::optional<KyArray<double>> cuts = cutsAt(params);
   if (!cuts) return Kyad::eInvalidInput;
   const KyGeInterval range = planeCurve().kernelCurve().getInterval();

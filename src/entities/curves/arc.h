@@ -35,15 +35,15 @@ class KyDbArc : public QvCircularCurve {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
 
   // Start, end, middle, center.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus getGripBasePointsIndex(QvIntegerArray& indices) const override;
   // The center takes the whole arc along. Any other grip changes the arc, while the other two points on it
   // stay where they are.
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
   Kyad::ErrorStatus getEndPoint(KyGePoint3d& point) const override;
@@ -52,10 +52,10 @@ class KyDbArc : public QvCircularCurve {
   Kyad::ErrorStatus getParamAtDist(double distance, double& param) const override;
   // eInvalidInput when the point isn't on the arc.
   Kyad::ErrorStatus getDistAtPoint(const KyGePoint3d& point, double& distance) const override;
-  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvCircularCurve::getSplitCurves;
-  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const override;
 
  protected:
   void fields(QvFields& f) override;

@@ -47,18 +47,18 @@ ErrorStatus KyDbCircle::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbCircle::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbCircle::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   for (const KyGeVector3d& quadrant : kQuadrants) points.append(center() + quadrant * radius());
   if (radius() != 0) points.append(center());
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbCircle::getGripBasePointsIndex(KyDbIntArray& indices) const {
+ErrorStatus KyDbCircle::getGripBasePointsIndex(QvIntegerArray& indices) const {
   for (const int32_t base : {kCenterGrip, kCenterGrip, kCenterGrip, kCenterGrip, -1}) indices.append(base);
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbCircle::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbCircle::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   if (indices.isEmpty()) return Kyad::eOk;
   const int32_t grip = indices[0];
@@ -73,7 +73,7 @@ ErrorStatus KyDbCircle::moveGripPointsAt(const KyDbIntArray& indices, const KyGe
 
 ErrorStatus KyDbCircle::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                        const KyGePoint3d& last, const KyGeMatrix3d& view,
-                                       KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+                                       QvPointArray& points, QvIntegerArray& geometryIds) const {
   if (mode == KyDb::kSnapQuadrant) {
     for (const int quadrant : {0, 2, 1, 3}) points.append(center() + kQuadrants[quadrant] * radius());
   } else if (mode == KyDb::kSnapTangent) {
@@ -92,14 +92,14 @@ ErrorStatus KyDbCircle::getStartPoint(KyGePoint3d& point) const {
 
 ErrorStatus KyDbCircle::getEndPoint(KyGePoint3d& point) const { return getStartPoint(point); }
 
-ErrorStatus KyDbCircle::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+ErrorStatus KyDbCircle::getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                           const KyGePoint3d& sidePoint) const {
   const bool isInside = radius() > sidePoint.distanceTo(center());
   curves.append(new KyDbCircle(center(), KyGeVector3d::kZAxis, offsetRadius(distance, isInside)));
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbCircle::getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const {
+ErrorStatus KyDbCircle::getSplitCurves(const QvPointArray& points, QvNewEntities& curves) const {
   KyArray<double> params;
   for (const KyGePoint3d& point : points) {
     if (!std::isfinite(point.x + point.y)) return Kyad::eInvalidInput;
@@ -108,7 +108,7 @@ ErrorStatus KyDbCircle::getSplitCurves(const KyDbPointArray& points, KyDbVoidPtr
   return getSplitCurves(params, curves);
 }
 
-ErrorStatus KyDbCircle::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
+ErrorStatus KyDbCircle::getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const {
   KyArray<double> angles;
   for (const double param : params) angles.append(param - kgeTurn * std::floor(param / kgeTurn));
   const std::optional<KyArray<double>> cuts = cutsAt(angles);

@@ -2,12 +2,12 @@
 
 Kyad::ErrorStatus QvCircularCurve::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                                   const KyGePoint3d& last, const KyGeMatrix3d& view,
-                                                  KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+                                                  QvPointArray& points, QvIntegerArray& geometryIds) const {
   if (mode == KyDb::kSnapCenter) points.append(center_);
   return QvPlanarCurve::getOsnapPoints(mode, marker, pick, last, view, points, geometryIds);
 }
 
-void QvCircularCurve::appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const {
+void QvCircularCurve::appendTangentPoints(const KyGePoint3d& from, QvPointArray& points) const {
   int count = 0;
   KyGePoint2d left, right;
   if (QvT::IsZero(radius_, KyGe::kNoLength)) return;

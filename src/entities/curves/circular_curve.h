@@ -13,8 +13,8 @@ class QvCircularCurve : public QvPlanarCurve<KyGeCircArc2d> {
   KyGeCircArc2d wholeCircle() const { return {center_.convertXYPlanar2d(), radius_}; }
 
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
  protected:
   QvCircularCurve() = default;
@@ -28,7 +28,7 @@ class QvCircularCurve : public QvPlanarCurve<KyGeCircArc2d> {
   void fields(QvFields& f) override;
   // The places where the two tangents from a point touch the whole circle. For a point on the circle that is
   // the point itself, twice.
-  void appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const;
+  void appendTangentPoints(const KyGePoint3d& from, QvPointArray& points) const;
   // The radius of a parallel curve; a millionth where nothing would be left.
   double offsetRadius(double distance, bool inwards) const;
 

@@ -45,21 +45,21 @@ ErrorStatus KyDbCurve::getClosestPointTo(const KyGePoint3d&, KyGePoint3d&, bool)
   return Kyad::eUnsupported;
 }
 
-ErrorStatus KyDbCurve::getSamplePoints(double, KyDbPointArray&, KyArray<double>&) const {
+ErrorStatus KyDbCurve::getSamplePoints(double, QvPointArray&, KyArray<double>&) const {
   return Kyad::eUnsupported;
 }
 
-ErrorStatus KyDbCurve::getOffsetCurves(double, KyDbVoidPtrArray&) const { return Kyad::eInvalidInput; }
+ErrorStatus KyDbCurve::getOffsetCurves(double, QvNewEntities&) const { return Kyad::eInvalidInput; }
 
-ErrorStatus KyDbCurve::getOffsetCurvesEx(double, KyDbVoidPtrArray&, const KyGePoint3d&) const {
+ErrorStatus KyDbCurve::getOffsetCurvesEx(double, QvNewEntities&, const KyGePoint3d&) const {
   return Kyad::eInvalidInput;
 }
 
-ErrorStatus KyDbCurve::getSplitCurves(const KyDbPointArray&, KyDbVoidPtrArray&) const {
+ErrorStatus KyDbCurve::getSplitCurves(const QvPointArray&, QvNewEntities&) const {
   return Kyad::eInvalidInput;
 }
 
-ErrorStatus KyDbCurve::getSplitCurves(const KyArray<double>&, KyDbVoidPtrArray&) const {
+ErrorStatus KyDbCurve::getSplitCurves(const KyArray<double>&, QvNewEntities&) const {
   return Kyad::eInvalidInput;
 }
 

@@ -60,15 +60,15 @@ class KyDbCurve : public QvWithFields<KyDbEntity> {
   virtual Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
                                               bool extend = false) const;
   // Appends points whose chords deviate by at most `approximation`, and their parameters.
-  virtual Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
+  virtual Kyad::ErrorStatus getSamplePoints(double approximation, QvPointArray& points,
                                             KyArray<double>& params) const;
 
-  virtual Kyad::ErrorStatus getOffsetCurves(double distance, KyDbVoidPtrArray& curves) const;
+  virtual Kyad::ErrorStatus getOffsetCurves(double distance, QvNewEntities& curves) const;
   // Offsets the curve to the side on which the point lies.
-  virtual Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+  virtual Kyad::ErrorStatus getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                               const KyGePoint3d& sidePoint) const;
-  virtual Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const;
-  virtual Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const;
+  virtual Kyad::ErrorStatus getSplitCurves(const QvPointArray& points, QvNewEntities& curves) const;
+  virtual Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const;
 
   // The places at which parameters cut the curve, in their order and each once. One that would leave no piece
   // between itself and an end is that end. Nothing when a parameter isn't finite.
@@ -77,12 +77,12 @@ class KyDbCurve : public QvWithFields<KyDbEntity> {
  protected:
   explicit KyDbCurve(std::unique_ptr<KyDbEntityImp> imp) : QvWithFields(std::move(imp)) {}
 
-  // The fields of its own that a kind of curve files behind those of every entity.
+  // The fields of its own that a kind of curve files after those of every entity.
   void fields(QvFields&) override {}
 
  private:
   KyDbObjectId linetype_;
   float linetypeScale_ = 1;
   float thickness_ = 0;
-  int16_t lineWeight_ = KyDb::kLnWtByLwDefault;
+  int16_t lineWeight_ = KyDb::kDefaultWeight;
 };

@@ -199,7 +199,7 @@ ErrorStatus KyDbEllipse::Mirror(const KyGePoint3d& first, const KyGePoint3d& sec
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbEllipse::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+ErrorStatus KyDbEllipse::intersectWith(const KyDbEntity* other, KyDb::Intersect type, QvPointArray& points,
                                        int64_t thisMarker, int64_t otherMarker, int32_t extendFlags) const {
   if (!other || other == this) return Kyad::eInvalidInput;
   if (KyDbSpline::cast(other) || KyDbBlockReference::cast(other) ||
@@ -211,20 +211,20 @@ ErrorStatus KyDbEllipse::intersectWith(const KyDbEntity* other, KyDb::Intersect 
       KyDbEntityToGe::KyDbEllipseToCurve2d(this, type == KyDb::kExtendThis || type == KyDb::kExtendBoth);
   if (const KyDbPolyline* polyline = KyDbPolyline::cast(other)) {
     const KgeBox2d box = own->kernelCurve().boundBlock();
-    const auto meet = [&own](const KyGeCurve2d& segment, const KyDbEntity*, KyDbPointArray& found, bool, bool,
+    const auto meet = [&own](const KyGeCurve2d& segment, const KyDbEntity*, QvPointArray& found, bool, bool,
                              int32_t) { KyGeUtils::intersectCurveCurve(own.get(), &segment, found); };
     forEachPolylineSegment(*polyline->getKyDbPolylineImp(), this, points, meet,
-                           Qv::ReverseExtendDirection(extendFlags), &box, type & KyDb::kExtendArg);
+                           Qv::ReverseExtendDirection(extendFlags), &box, type & KyDb::kExtendOther);
     return Kyad::eOk;
   }
   const auto curve =
-      KyDbEntityToGe::KyDbEntityToCurve2d(other, type == KyDb::kExtendArg || type == KyDb::kExtendBoth);
+      KyDbEntityToGe::KyDbEntityToCurve2d(other, type == KyDb::kExtendOther || type == KyDb::kExtendBoth);
   if (!curve) return Kyad::eInvalidInput;
   KyGeUtils::intersectCurveCurve(own.get(), curve.get(), points);
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbEllipse::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbEllipse::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   const KyGeEllipArc2d curve = planeCurve();
   points.append(center());
   if (isClosed()) {
@@ -236,12 +236,12 @@ ErrorStatus KyDbEllipse::getGripPoints(KyDbPointArray& points, KyDbIntArray&, Ky
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbEllipse::getGripBasePointsIndex(KyDbIntArray& indices) const {
+ErrorStatus KyDbEllipse::getGripBasePointsIndex(QvIntegerArray& indices) const {
   for (const int32_t base : {-1, 0, 0, 0, 0}) indices.append(base);
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbEllipse::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbEllipse::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   KyDbEllipseImp& data = change();
   if (indices.isEmpty()) return Kyad::eOk;
   const int32_t grip = indices[0];
@@ -253,7 +253,7 @@ ErrorStatus KyDbEllipse::moveGripPointsAt(const KyDbIntArray& indices, const KyG
   if (grip == kCenter) {
     data.center += offset;
   } else if (isClosed()) {
-    KyDbPointArray grips;
+    QvPointArray grips;
     gripPoints(grips);
     if (grip < 0 || grip >= grips.length()) return Kyad::eOk;
     constexpr double kLeastRadius = 1e-10;
@@ -270,8 +270,8 @@ ErrorStatus KyDbEllipse::moveGripPointsAt(const KyDbIntArray& indices, const KyG
 }
 
 ErrorStatus KyDbEllipse::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d& pick,
-                                        const KyGePoint3d& last, const KyGeMatrix3d&, KyDbPointArray& points,
-                                        KyDbIntArray&) const {
+                                        const KyGePoint3d& last, const KyGeMatrix3d&, QvPointArray& points,
+                                        QvIntegerArray&) const {
   const KyGeEllipArc2d curve = planeCurve();
   if (mode == KyDb::kSnapEnd && !curve.isClosed()) {
     points.append(curve.startPoint());
@@ -293,7 +293,7 @@ ErrorStatus KyDbEllipse::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d
 }
 
 // The ellipse is stretched in its own plane until it is the unit circle.
-void KyDbEllipse::appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const {
+void KyDbEllipse::appendTangentPoints(const KyGePoint3d& from, QvPointArray& points) const {
   const KyDbEllipseImp& data = *getKyDbEllipsemp();
   if (QvT::IsZero(data.majorRadius, KyGe::kNoLength) || QvT::IsZero(data.minorRadius, KyGe::kNoLength))
     return;
@@ -331,7 +331,7 @@ ErrorStatus KyDbEllipse::getClosestPointTo(const KyGePoint3d& given, const KyGeV
   return getClosestPointTo(given, closest);
 }
 
-ErrorStatus KyDbEllipse::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+ErrorStatus KyDbEllipse::getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                            const KyGePoint3d& sidePoint) const {
   const KyDbEllipseImp& data = *getKyDbEllipsemp();
   const KyGeEllipArc2d curve = planeCurve();
@@ -349,7 +349,7 @@ ErrorStatus KyDbEllipse::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cu
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbEllipse::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
+ErrorStatus KyDbEllipse::getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const {
   const KyGeEllipArc2d curve = planeCurve();
   const bool isRing = isWhole({startAngle(), endAngle()});
   KyArray<double> onCurve = params;

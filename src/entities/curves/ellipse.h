@@ -47,18 +47,18 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
   // eOk even when there is no common point; eInvalidInput for the ellipse itself, and for what is neither a
   // curve nor a reference.
   using KyDbEntity::intersectWith;
-  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, QvPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
                                   int32_t extendFlags = 15) const override;
 
   // The center, and then the ends of an elliptical arc, or of the major and the minor axis.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus getGripBasePointsIndex(QvIntegerArray& indices) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   // Start and end point keep the caller's z.
   Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
@@ -70,11 +70,11 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, const KyGeVector3d& direction,
                                       KyGePoint3d& closest, bool extend = false) const override;
   // Gives an ellipse with the same center and both radii changed by the distance: not quite a parallel curve.
-  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvPlanarCurve::getSplitCurves;
   // A whole ellipse needs one parameter at least.
-  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const override;
 
  protected:
   void fields(QvFields& f) override;
@@ -83,7 +83,7 @@ class KyDbEllipse : public QvPlanarCurve<KyGeEllipArc2d> {
   KyDbEllipseImp& change();
   // A new ellipse with the shape and normal of this one.
   KyDbEllipse* newEllipse() const;
-  void appendTangentPoints(const KyGePoint3d& from, KyDbPointArray& points) const;
+  void appendTangentPoints(const KyGePoint3d& from, QvPointArray& points) const;
 };
 
 class KyDbEllipseImp : public KyDbEntityImp {

@@ -27,20 +27,20 @@ KyGeCircArc2d reachOf(const QvCircularCurve& curve, bool isExtended) {
 }
 
 void meet(const KyGeLineSeg2d& a, const KyGeLineSeg2d& b, int32_t type, int32_t extendFlags,
-          KyDbPointArray& points) {
+          QvPointArray& points) {
   KyGePoint2d crossing;
   if (CQvGeometry::intersecLineAndLine(a.startPoint(), a.endPoint(), b.startPoint(), b.endPoint(),
                                        static_cast<CQvGeometry::Intersect>(type), crossing, extendFlags))
     points.append(crossing);
 }
 
-void meet(const KyGeCircArc2d& a, const KyGeCircArc2d& b, KyDbPointArray& points) {
+void meet(const KyGeCircArc2d& a, const KyGeCircArc2d& b, QvPointArray& points) {
   for (const KyGePoint2d& found : QvCommonPoints(a, b)) points.append(found);
 }
 
 // Type and flags count the line as the first operand. The circle may be an arc.
 void intersectLineWithCircle(const KyDbLine& line, const KyGeCircArc2d& circle, KyDb::Intersect type,
-                             KyDbPointArray& points, int32_t extendFlags) {
+                             QvPointArray& points, int32_t extendFlags) {
   const KyGePoint2d start = line.startPoint().convertXYPlanar2d(), end = line.endPoint().convertXYPlanar2d();
   const bool isExtended = type & KyDb::kExtendThis;
   // If the ends of the other operand counted, every point would pass.
@@ -53,16 +53,16 @@ void intersectLineWithCircle(const KyDbLine& line, const KyGeCircArc2d& circle, 
 }
 
 void intersectLineWithArc(const KyDbLine& line, const QvCircularCurve& arc, KyDb::Intersect type,
-                          KyDbPointArray& points, int32_t extendFlags) {
-  intersectLineWithCircle(line, reachOf(arc, type & KyDb::kExtendArg), type, points, extendFlags);
+                          QvPointArray& points, int32_t extendFlags) {
+  intersectLineWithCircle(line, reachOf(arc, type & KyDb::kExtendOther), type, points, extendFlags);
 }
 
 // A line, an arc or a circle.
 bool isSimple(const KyDbEntity& entity) { return KyDbLine::cast(&entity) || asCircular(entity); }
 
 ErrorStatus meetSimple(const KyDbEntity& entity, const KyDbEntity& other, int32_t type, int32_t extendFlags,
-                       KyDbPointArray& points) {
-  if (type < KyDb::kOnBothOperands || type > KyDb::kExtendBoth) return Kyad::eInvalidInput;
+                       QvPointArray& points) {
+  if (type < KyDb::kExtendNeither || type > KyDb::kExtendBoth) return Kyad::eInvalidInput;
   const KyDbLine *line = KyDbLine::cast(&entity), *otherLine = KyDbLine::cast(&other);
   const auto mode = static_cast<KyDb::Intersect>(type);
   const int32_t before = points.length();
@@ -75,14 +75,14 @@ ErrorStatus meetSimple(const KyDbEntity& entity, const KyDbEntity& other, int32_
                          Qv::ReverseExtendDirection(extendFlags));
   } else {
     meet(reachOf(*asCircular(entity), type & KyDb::kExtendThis),
-         reachOf(*asCircular(other), type & KyDb::kExtendArg), points);
+         reachOf(*asCircular(other), type & KyDb::kExtendOther), points);
   }
   return points.length() > before ? Kyad::eOk : Kyad::eInvalidInput;
 }
 
 // Finds where a polyline meets a line, an arc, a circle or another polyline.
 ErrorStatus meetPolyline(const KyDbPolylineImp& polyline, const KyDbEntity& other, int32_t type,
-                         int32_t extendFlags, KyDbPointArray& points) {
+                         int32_t extendFlags, QvPointArray& points) {
   if (const KyDbPolyline* second = KyDbPolyline::cast(&other))
     return intersectPolylineWithEntity(polyline, *second->getKyDbPolylineImp(), type, points, 0, 0,
                                        extendFlags);
@@ -99,9 +99,8 @@ KyGePoint3d placeOf(const QvSimpleTessellation& piece, const QvSimpleTessellatio
 
 class CurveGeometry : public EntityGeometry {
  public:
-  ErrorStatus intersect(const KyDbEntity& entity, const KyDbEntity& other, int32_t type,
-                        KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
-                        int32_t extendFlags) const override {
+  ErrorStatus intersect(const KyDbEntity& entity, const KyDbEntity& other, int32_t type, QvPointArray& points,
+                        int64_t thisMarker, int64_t otherMarker, int32_t extendFlags) const override {
     const KyDbPolyline* polyline = KyDbPolyline::cast(&entity);
     if (!polyline && !isSimple(entity)) return Kyad::eInvalidInput;
     if (polyline && (isSimple(other) || KyDbPolyline::cast(&other)))
@@ -111,7 +110,7 @@ class CurveGeometry : public EntityGeometry {
                                thisMarker, otherMarker, Qv::ReverseExtendDirection(extendFlags));
   }
 
-  void explodeTessellated(const QvTessellatedData& data, KyDbVoidPtrArray& entities,
+  void explodeTessellated(const QvTessellatedData& data, QvNewEntities& entities,
                           const KyGeMatrix3d* transform, bool triangles, bool lines) const override {
     const auto append = [&](const KyGePoint3d& from, const KyGePoint3d& to) {
       entities.append(transform ? new KyDbLine(*transform * from, *transform * to) : new KyDbLine(from, to));

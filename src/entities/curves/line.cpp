@@ -30,17 +30,17 @@ ErrorStatus KyDbLine::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbLine::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbLine::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   for (const KyGePoint3d& grip : {start_, middle(), end_}) points.append(grip);
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbLine::getGripBasePointsIndex(KyDbIntArray& indices) const {
+ErrorStatus KyDbLine::getGripBasePointsIndex(QvIntegerArray& indices) const {
   for (const int32_t base : {int32_t{kEnd}, -1, int32_t{kStart}}) indices.append(base);
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbLine::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbLine::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   if (indices.isEmpty()) return Kyad::eOk;
   const int32_t grip = indices[0];
@@ -50,8 +50,8 @@ ErrorStatus KyDbLine::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVe
 }
 
 ErrorStatus KyDbLine::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                     const KyGePoint3d& last, const KyGeMatrix3d& view,
-                                     KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+                                     const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                     QvIntegerArray& geometryIds) const {
   if (mode == KyDb::kSnapEnd) {
     points.append(start_);
     points.append(end_);
@@ -71,7 +71,7 @@ ErrorStatus KyDbLine::getEndPoint(KyGePoint3d& point) const {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbLine::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+ErrorStatus KyDbLine::getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                         const KyGePoint3d& sidePoint) const {
   KyGeVector3d offset;
   if (!findOffset(distance, sidePoint, offset)) return Kyad::eNoOffset;

@@ -20,7 +20,7 @@ struct Record {
 
 bool hasLongCounts(const KyDbDwgFiler& filer) {
   const KyDb::FilerType type = filer.filerType();
-  return type == KyDb::kCopyFiler || type == KyDb::kUndoFiler || type == KyDb::kDeepCloneFiler;
+  return type == KyDb::kCopyFiler || type == KyDb::kUndoFiler || type == KyDb::kReferencesFiler;
 }
 
 void field(QvFields& f, double& value) { f.Double(value); }

@@ -20,7 +20,7 @@ ErrorStatus QvParametricCurve::getFirstDeriv(const KyGePoint3d& point, KyGeVecto
   return status == Kyad::eOk ? getFirstDeriv(param, derivative) : status;
 }
 
-ErrorStatus QvParametricCurve::getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const {
+ErrorStatus QvParametricCurve::getSplitCurves(const QvPointArray& points, QvNewEntities& curves) const {
   KyArray<double> params;
   for (const KyGePoint3d& point : points) {
     double param = 0;

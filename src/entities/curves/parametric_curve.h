@@ -11,7 +11,7 @@ class QvParametricCurve : public KyDbCurve {
   using KyDbCurve::getFirstDeriv;
   Kyad::ErrorStatus getFirstDeriv(const KyGePoint3d& point, KyGeVector3d& derivative) const override;
   using KyDbCurve::getSplitCurves;
-  Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const override;
+  Kyad::ErrorStatus getSplitCurves(const QvPointArray& points, QvNewEntities& curves) const override;
 
  protected:
   using KyDbCurve::KyDbCurve;

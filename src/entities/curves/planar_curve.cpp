@@ -103,7 +103,7 @@ ErrorStatus QvPlanarCurve<PlaneCurve>::getClosestPointTo(const KyGePoint3d& give
 }
 
 template <class PlaneCurve>
-ErrorStatus QvPlanarCurve<PlaneCurve>::getSamplePoints(double approximation, KyDbPointArray& points,
+ErrorStatus QvPlanarCurve<PlaneCurve>::getSamplePoints(double approximation, QvPointArray& points,
                                                        KyArray<double>& params) const {
   KyArray<KyGePoint2d> samples;
   planeCurve().getSamplePoints(approximation, samples, params);
@@ -114,7 +114,7 @@ ErrorStatus QvPlanarCurve<PlaneCurve>::getSamplePoints(double approximation, KyD
 template <class PlaneCurve>
 ErrorStatus QvPlanarCurve<PlaneCurve>::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d& pick,
                                                       const KyGePoint3d& last, const KyGeMatrix3d&,
-                                                      KyDbPointArray& points, KyDbIntArray&) const {
+                                                      QvPointArray& points, QvIntegerArray&) const {
   const PlaneCurve curve = planeCurve();
   if (mode == KyDb::kSnapNearest) {
     points.append(closestPoint(curve, pick, false));
@@ -161,9 +161,9 @@ std::unique_ptr<KyGeCurve2d> KyDbEllipseToCurve2d(const KyDbEllipse* ellipse, bo
   return curve;
 }
 
-bool KyDbEntitySefIntersectWith(const KyDbEntity* entity, KyDbPointArray& points) {
+bool KyDbEntitySefIntersectWith(const KyDbEntity* entity, QvPointArray& points) {
   if (!KyDbPolyline::cast(entity) && !KyDbSpline::cast(entity)) return false;
-  entity->intersectWith(entity, KyDb::kOnBothOperands, points);
+  entity->intersectWith(entity, KyDb::kExtendNeither, points);
   return true;
 }
 

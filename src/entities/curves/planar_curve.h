@@ -36,13 +36,13 @@ class QvPlanarCurve : public QvParametricCurve {
   using KyDbCurve::getClosestPointTo;
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
                                       bool extend = false) const override;
-  Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
+  Kyad::ErrorStatus getSamplePoints(double approximation, QvPointArray& points,
                                     KyArray<double>& params) const override;
 
   // Knows two modes: the nearest point, and the foot of the perpendicular where the curve reaches it.
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
  protected:
   using QvParametricCurve::QvParametricCurve;
@@ -63,6 +63,6 @@ std::unique_ptr<KyGeCurve2d> KyDbCircleToCurve2d(const KyDbCircle* circle);
 std::unique_ptr<KyGeCurve2d> KyDbEllipseToCurve2d(const KyDbEllipse* ellipse, bool full);
 
 // Appends where a polyline or spline crosses itself. False for all other entities, which can't.
-bool KyDbEntitySefIntersectWith(const KyDbEntity* entity, KyDbPointArray& points);
+bool KyDbEntitySefIntersectWith(const KyDbEntity* entity, QvPointArray& points);
 
 }  // namespace KyDbEntityToGe

@@ -10,7 +10,7 @@ using Kyad::ErrorStatus;
 
 namespace {
 
-KyArray<KyGePoint2d> inPlane(const KyDbPointArray& points) {
+KyArray<KyGePoint2d> inPlane(const QvPointArray& points) {
   KyArray<KyGePoint2d> places;
   places.setPhysicalLength(points.length());
   for (const KyGePoint3d& point : points) places.append(point.convertXYPlanar2d());
@@ -18,7 +18,7 @@ KyArray<KyGePoint2d> inPlane(const KyDbPointArray& points) {
 }
 
 // eUnsupported when `points` holds none afterwards.
-ErrorStatus append(const KyArray<KyGePoint2d>& places, KyDbPointArray& points) {
+ErrorStatus append(const KyArray<KyGePoint2d>& places, QvPointArray& points) {
   points.appendAll(places);
   return points.isEmpty() ? Kyad::eUnsupported : Kyad::eOk;
 }
@@ -60,10 +60,10 @@ KyGeNurbCurve2d& KyDbSpline::change() {
   return getKyDbSplineImp()->changeCurve();
 }
 
-ErrorStatus KyDbSpline::getFitData(KyDbPointArray& fitPoints, int32_t& degree, double& fitTolerance,
+ErrorStatus KyDbSpline::getFitData(QvPointArray& fitPoints, int32_t& degree, double& fitTolerance,
                                    bool& tangentsExist, KyGeVector3d& startTangent,
                                    KyGeVector3d& endTangent) const {
-  if (!planeCurve().hasFitData()) return Kyad::eKeyNotFound;
+  if (!planeCurve().hasFitData()) return Kyad::eNoSuchKey;
   const FitData fit(planeCurve());
   degree = planeCurve().kernelCurve().curve3d().degree();
   fitTolerance = fit.tol.equalPoint();
@@ -73,7 +73,7 @@ ErrorStatus KyDbSpline::getFitData(KyDbPointArray& fitPoints, int32_t& degree, d
   return append(fit.points, fitPoints);
 }
 
-ErrorStatus KyDbSpline::setFitData(const KyDbPointArray& fitPoints, int32_t, double fitTolerance,
+ErrorStatus KyDbSpline::setFitData(const QvPointArray& fitPoints, int32_t, double fitTolerance,
                                    const KyGeVector3d& startTangent, const KyGeVector3d& endTangent, bool,
                                    bool) {
   change().setFitData(inPlane(fitPoints), {startTangent.x, startTangent.y}, {endTangent.x, endTangent.y},
@@ -82,7 +82,7 @@ ErrorStatus KyDbSpline::setFitData(const KyDbPointArray& fitPoints, int32_t, dou
 }
 
 ErrorStatus KyDbSpline::getNurbsData(int32_t& degree, bool& rational, bool& closed, bool& periodic,
-                                     KyDbPointArray& controlPoints, KyArray<double>& knots,
+                                     QvPointArray& controlPoints, KyArray<double>& knots,
                                      KyArray<double>& weights, double& controlPtTol, double& knotTol) const {
   KyArray<KyGePoint2d> places;
   planeCurve().getDefinitionData(degree, rational, periodic, knots, places, weights, knotTol);
@@ -92,7 +92,7 @@ ErrorStatus KyDbSpline::getNurbsData(int32_t& degree, bool& rational, bool& clos
 }
 
 ErrorStatus KyDbSpline::setNurbsData(int32_t degree, bool, bool, bool periodic,
-                                     const KyDbPointArray& controlPoints, const KyArray<double>& knots,
+                                     const QvPointArray& controlPoints, const KyArray<double>& knots,
                                      const KyArray<double>& weights, double, double) {
   change().set(degree, knots, inPlane(controlPoints), weights, periodic);
   return Kyad::eOk;
@@ -150,7 +150,7 @@ ErrorStatus KyDbSpline::Mirror(const KyGePoint3d& first, const KyGePoint3d& seco
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbSpline::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbSpline::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   const KyGeNurbCurve2d& curve = planeCurve();
   if (curve.hasFitData()) return append(FitData(curve).points, points);
   const bool endsAtFirst = curve.isClosed() && !curve.kernelCurve().curve3d().isPeriodic();
@@ -160,7 +160,7 @@ ErrorStatus KyDbSpline::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyD
   return append(grips, points);
 }
 
-ErrorStatus KyDbSpline::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbSpline::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   KyGeNurbCurve2d& curve = change();
   if (indices.isEmpty()) return Kyad::eOk;
   const int32_t grip = indices[0];
@@ -206,7 +206,7 @@ ErrorStatus KyDbSpline::getPointAtDist(double distance, KyGePoint3d& point) cons
   return QvPlanarCurve::getPointAtDist(distance, point);
 }
 
-ErrorStatus KyDbSpline::getSamplePoints(double approximation, KyDbPointArray& points,
+ErrorStatus KyDbSpline::getSamplePoints(double approximation, QvPointArray& points,
                                         KyArray<double>& params) const {
   KyArray<KyGePoint2d> samples;
   KyArray<double> own;

@@ -18,22 +18,22 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   const KyGeNurbCurve2d& planeCurve() const override;
   size_t heldMemory() const override;
 
-  // Appends the points. eKeyNotFound when there are none.
-  Kyad::ErrorStatus getFitData(KyDbPointArray& fitPoints, int32_t& degree, double& fitTolerance,
+  // Appends the points. eNoSuchKey when there are none.
+  Kyad::ErrorStatus getFitData(QvPointArray& fitPoints, int32_t& degree, double& fitTolerance,
                                bool& tangentsExist, KyGeVector3d& startTangent,
                                KyGeVector3d& endTangent) const;
   // Always a cubic; a zero tangent counts as none. eOk even when no curve fits: nothing changes then.
-  Kyad::ErrorStatus setFitData(const KyDbPointArray& fitPoints, int32_t degree, double fitTolerance,
+  Kyad::ErrorStatus setFitData(const QvPointArray& fitPoints, int32_t degree, double fitTolerance,
                                const KyGeVector3d& startTangent, const KyGeVector3d& endTangent, bool = false,
                                bool = false);
   // Appends to the arrays; `closed` is always false. eUnsupported when there is no control point.
   Kyad::ErrorStatus getNurbsData(int32_t& degree, bool& rational, bool& closed, bool& periodic,
-                                 KyDbPointArray& controlPoints, KyArray<double>& knots,
+                                 QvPointArray& controlPoints, KyArray<double>& knots,
                                  KyArray<double>& weights, double& controlPtTol, double& knotTol) const;
   // Replaces the curve and drops its fit data. `rational`, `closed` and the tolerances don't count. eOk even
   // when the numbers make no curve: nothing changes then.
   Kyad::ErrorStatus setNurbsData(int32_t degree, bool rational, bool closed, bool periodic,
-                                 const KyDbPointArray& controlPoints, const KyArray<double>& knots,
+                                 const QvPointArray& controlPoints, const KyArray<double>& knots,
                                  const KyArray<double>& weights, double controlPtTol = 0, double knotTol = 0);
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
@@ -48,10 +48,10 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
 
   // The fit points, or else the control points.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
   // eUnsupported for a grip that doesn't exist.
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
 
   // Where one point is answered, it keeps the caller's z.
   Kyad::ErrorStatus getStartPoint(KyGePoint3d& point) const override;
@@ -60,24 +60,24 @@ class KyDbSpline : public QvPlanarCurve<const KyGeNurbCurve2d&> {
   Kyad::ErrorStatus getParamAtPoint(const KyGePoint3d& point, double& param) const override;
   // eInvalidInput beyond the ends.
   Kyad::ErrorStatus getPointAtDist(double distance, KyGePoint3d& point) const override;
-  Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
+  Kyad::ErrorStatus getSamplePoints(double approximation, QvPointArray& points,
                                     KyArray<double>& params) const override;
 
   // The spline is never extended. With itself it gives each crossing twice. One of more than 1,640 control
   // points, or of a degree above 9, meets nothing.
   using KyDbEntity::intersectWith;
-  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, QvPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
                                   int32_t extendFlags = 15) const override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
   // Offsets and pieces replace what `curves` holds. Where no spline can follow the offset, it is the offset
   // of a polyline through samples.
-  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                       const KyGePoint3d& sidePoint) const override;
   using QvPlanarCurve::getSplitCurves;
-  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const override;
 
  private:
   KyGeNurbCurve2d& change();

@@ -119,7 +119,7 @@ KyGePoint2d awayFrom(const KyGeNurbCurve2d& curve, const KyGePoint3d& side, doub
 
 }  // namespace
 
-ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect type, QvPointArray& points,
                                       int64_t, int64_t, int32_t extendFlags) const {
   if (KyDbBlockReference::cast(other) || dynamic_cast<const QvUnboundedLine*>(other))
     return other->intersectWith(this, Qv::ReverseIntersectType(type), points, 0, 0,
@@ -132,16 +132,16 @@ ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect t
   if (!own || !other) return Kyad::eInvalidInput;
   const KgeBox2d box = boxAround(planeCurve());
   if (const KyDbPolyline* polyline = KyDbPolyline::cast(other)) {
-    const auto meet = [&](const KyGeCurve2d& segment, const KyDbEntity*, KyDbPointArray& found, bool, bool,
+    const auto meet = [&](const KyGeCurve2d& segment, const KyDbEntity*, QvPointArray& found, bool, bool,
                           int32_t) {
       Bridge::Curve2dIntersect(Bridge::KyGeCurve2dToKoGe(&segment).get(), own.get(), found, otherParams,
                                params);
     };
     return forEachPolylineSegment(*polyline->getKyDbPolylineImp(), this, points, meet,
-                                  Qv::ReverseExtendDirection(extendFlags), &box, type & KyDb::kExtendArg);
+                                  Qv::ReverseExtendDirection(extendFlags), &box, type & KyDb::kExtendOther);
   }
   const Bridge::Wrapped curve =
-      kernelCurveOf(*other, type == KyDb::kExtendArg || type == KyDb::kExtendBoth, box);
+      kernelCurveOf(*other, type == KyDb::kExtendOther || type == KyDb::kExtendBoth, box);
   if (!curve) return Kyad::eInvalidInput;
   Bridge::Curve2dIntersect(own.get(), curve.get(), points, params, otherParams);
   return points.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
@@ -149,7 +149,7 @@ ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect t
 
 ErrorStatus KyDbSpline::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                        const KyGePoint3d& last, const KyGeMatrix3d& view,
-                                       KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+                                       QvPointArray& points, QvIntegerArray& geometryIds) const {
   const KyGeNurbCurve2d& curve = planeCurve();
   if (mode == KyDb::kSnapNearest)
     return QvPlanarCurve::getOsnapPoints(mode, marker, pick, last, view, points, geometryIds);
@@ -167,7 +167,7 @@ ErrorStatus KyDbSpline::getOsnapPoints(int32_t mode, int64_t marker, const KyGeP
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                           const KyGePoint3d& sidePoint) const {
   curves.setLogicalLength(0);
   if (!std::isfinite(distance + sidePoint.x + sidePoint.y)) return Kyad::eInvalidInput;
@@ -200,7 +200,7 @@ ErrorStatus KyDbSpline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& cur
   return chords.getOffsetCurvesEx(distance, curves, awayFrom(planeCurve(), sidePoint, 4 * approximation));
 }
 
-ErrorStatus KyDbSpline::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
+ErrorStatus KyDbSpline::getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const {
   curves.setLogicalLength(0);
   const std::optional<KyArray<double>> cuts = cutsAt(params);
   if (planeCurve().numControlPoints() == 0 || !cuts) return Kyad::eInvalidInput;

@@ -10,7 +10,7 @@ KyGeLineSeg2d QvStraightCurve::planeCurve() const {
 }
 
 Kyad::ErrorStatus QvStraightCurve::getSplitCurves(const KyArray<double>& params,
-                                                  KyDbVoidPtrArray& curves) const {
+                                                  QvNewEntities& curves) const {
   const std::optional<KyArray<double>> cuts = cutsAt(params);
   if (!cuts) return Kyad::eInvalidInput;
   KyGePoint3d from, end;

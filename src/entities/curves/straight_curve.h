@@ -10,7 +10,7 @@ class QvStraightCurve : public QvPlanarCurve<KyGeLineSeg2d> {
 
   using QvPlanarCurve::getSplitCurves;
   // Gives lines. A cut at an end leaves one without length there.
-  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const override;
 
  protected:
   // The vector that leads to a parallel curve on the side of a point. False when the curve is a mere point,

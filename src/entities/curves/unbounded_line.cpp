@@ -30,12 +30,12 @@ ErrorStatus QvUnboundedLine::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus QvUnboundedLine::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus QvUnboundedLine::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   points.append(base_);
   return Kyad::eOk;
 }
 
-ErrorStatus QvUnboundedLine::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus QvUnboundedLine::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   if (!indices.isEmpty() && indices[0] == 0) base_ += offset;
   return Kyad::eOk;
@@ -43,7 +43,7 @@ ErrorStatus QvUnboundedLine::moveGripPointsAt(const KyDbIntArray& indices, const
 
 ErrorStatus QvUnboundedLine::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d& pick,
                                             const KyGePoint3d& last, const KyGeMatrix3d&,
-                                            KyDbPointArray& points, KyDbIntArray&) const {
+                                            QvPointArray& points, QvIntegerArray&) const {
   const KyGeVector3d unit = direction_.normal();
   if (mode == KyDb::kSnapEnd) {
     points.append(base_);
@@ -58,7 +58,7 @@ ErrorStatus QvUnboundedLine::getOsnapPoints(int32_t mode, int64_t, const KyGePoi
 }
 
 ErrorStatus QvUnboundedLine::intersectWith(const KyDbEntity* other, KyDb::Intersect type,
-                                           KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                           QvPointArray& points, int64_t thisMarker, int64_t otherMarker,
                                            int32_t extendFlags) const {
   // The line between the ends grows as far as it takes. Only where a ray starts may hold it.
   const bool isHeld = startsAtBase() && !(type & KyDb::kExtendThis);
@@ -85,11 +85,11 @@ ErrorStatus QvUnboundedLine::getClosestPointTo(const KyGePoint3d& given, KyGePoi
   return QvStraightCurve::getClosestPointTo(given, closest, true);
 }
 
-ErrorStatus QvUnboundedLine::getSamplePoints(double, KyDbPointArray&, KyArray<double>&) const {
+ErrorStatus QvUnboundedLine::getSamplePoints(double, QvPointArray&, KyArray<double>&) const {
   return Kyad::eUnsupported;
 }
 
-ErrorStatus QvUnboundedLine::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+ErrorStatus QvUnboundedLine::getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                                const KyGePoint3d& sidePoint) const {
   KyGeVector3d offset;
   if (!findOffset(distance, sidePoint, offset)) return Kyad::eInvalidInput;

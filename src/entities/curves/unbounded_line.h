@@ -15,17 +15,17 @@ class QvUnboundedLine : public QvStraightCurve {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
 
   // The base point alone.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   using KyDbEntity::intersectWith;
   // The line meets everything on its way, however far. `type` says whether a ray also goes on behind its
   // start. Of the flags only those of the other entity count.
-  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, KyDbPointArray& points,
+  Kyad::ErrorStatus intersectWith(const KyDbEntity* other, KyDb::Intersect type, QvPointArray& points,
                                   int64_t thisMarker = 0, int64_t otherMarker = 0,
                                   int32_t extendFlags = 15) const override;
 
@@ -33,10 +33,10 @@ class QvUnboundedLine : public QvStraightCurve {
   // The line goes on beyond both ends, whatever `extend` says.
   Kyad::ErrorStatus getClosestPointTo(const KyGePoint3d& given, KyGePoint3d& closest,
                                       bool extend = false) const override;
-  Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
+  Kyad::ErrorStatus getSamplePoints(double approximation, QvPointArray& points,
                                     KyArray<double>& params) const override;
   // Gives a ray or a construction line, as this one is.
-  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                       const KyGePoint3d& sidePoint) const override;
 
  protected:

@@ -38,7 +38,7 @@ ErrorStatus KyDbCustomEntity::placeBy(const KyGeMatrix3d& transform) {
 
 ErrorStatus KyDbCustomEntity::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                              const KyGePoint3d& last, const KyGeMatrix3d& view,
-                                             KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+                                             QvPointArray& points, QvIntegerArray& geometryIds) const {
   for (const auto& entity : snapEntities_)
     entity->getOsnapPoints(mode, marker, pick, last, view, points, geometryIds);
   return Kyad::eOk;

@@ -43,7 +43,7 @@ class KyDbCustomEntity : public KyDbEntity {
   void syncData(bool) {}
   bool freeJsObject() { return true; }
   bool relationJsObject() { return true; }
-  Kyad::ErrorStatus explode_imp(KyDbVoidPtrArray&) const { return Kyad::eOk; }
+  Kyad::ErrorStatus explode_imp(QvNewEntities&) const { return Kyad::eOk; }
 
   const std::vector<KyDbObjectId>* getPreViewEntity() const override { return &preview_.ids(); }
   // Erases the entities that show it, to make room for new ones; that can't be undone.
@@ -56,10 +56,10 @@ class KyDbCustomEntity : public KyDbEntity {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d&) override { return Kyad::eOk; }
   // Places the entities that show it.
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override { return explode_imp(entities); }
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override { return explode_imp(entities); }
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;

@@ -11,18 +11,18 @@ KyGePoint3d pointOf(const resbuf& node) {
 }
 
 ErrorStatus writeValue(KyDbDwgFiler& filer, const resbuf* node) {
-  const ErrorStatus status = filer.writeLong(node ? node->type : int32_t{RTNONE});
+  const ErrorStatus status = filer.writeLong(node ? node->type : int32_t{kNoValue});
   if (status != Kyad::eOk || !node) return status;
   switch (node->type) {
-    case RTREAL:
+    case kRealValue:
       return filer.writeDouble(node->value.real);
-    case RTLONG:
+    case kLongValue:
       return filer.writeLong(node->value.longValue);
-    case RTOBJECTID:
+    case kIdValue:
       return filer.writeLong(static_cast<int32_t>(node->value.id.word));
-    case RTSTR:
+    case kTextValue:
       return filer.writeString(node->value.string);
-    case RT3DPOINT:
+    case kPointValue:
       return filer.writePoint3d(pointOf(*node));
     default:
       return Kyad::eOk;
@@ -57,44 +57,44 @@ bool KyDbCustomEntityDwgFiler::set(const QvStringA& key, resbuf* chain) {
 }
 
 bool KyDbCustomEntityDwgFiler::GetDouble(const QvStringA& key, double& value) const {
-  const resbuf* node = find(key, RTREAL);
+  const resbuf* node = find(key, kRealValue);
   if (node) value = node->value.real;
   return node;
 }
 
 bool KyDbCustomEntityDwgFiler::GetLong(const QvStringA& key, int32_t& value) const {
-  const resbuf* node = find(key, RTLONG);
+  const resbuf* node = find(key, kLongValue);
   if (node) value = node->value.longValue;
   return node;
 }
 
 bool KyDbCustomEntityDwgFiler::GetPoint(const QvStringA& key, KyGePoint3d& value) const {
-  const resbuf* node = find(key, RT3DPOINT);
+  const resbuf* node = find(key, kPointValue);
   if (node) value = pointOf(*node);
   return node;
 }
 
 bool KyDbCustomEntityDwgFiler::GetString(const QvStringA& key, QvStringA& value) const {
-  const resbuf* node = find(key, RTSTR);
+  const resbuf* node = find(key, kTextValue);
   if (node) value = node->value.string;
   return node;
 }
 
 bool KyDbCustomEntityDwgFiler::SetDouble(const QvStringA& key, double value) {
-  return set(key, Qv::kyutBuildList(RTREAL, value, 0));
+  return set(key, Qv::kyutBuildList(kRealValue, value, 0));
 }
 
 bool KyDbCustomEntityDwgFiler::SetLong(const QvStringA& key, int32_t value) {
-  return set(key, Qv::kyutBuildList(RTLONG, value, 0));
+  return set(key, Qv::kyutBuildList(kLongValue, value, 0));
 }
 
 bool KyDbCustomEntityDwgFiler::SetString(const QvStringA& key, const QvStringA& value) {
-  return set(key, Qv::kyutBuildList(RTSTR, value.c_str(), 0));
+  return set(key, Qv::kyutBuildList(kTextValue, value.c_str(), 0));
 }
 
 bool KyDbCustomEntityDwgFiler::readPoint(const char* key, double& x, double& y, double& z) const {
   const resbuf* node = GetValue(key);
-  if (!node || node->type != RT3DPOINT) return false;
+  if (!node || node->type != kPointValue) return false;
   x = node->value.point[0];
   y = node->value.point[1];
   z = node->value.point[2];
@@ -103,7 +103,7 @@ bool KyDbCustomEntityDwgFiler::readPoint(const char* key, double& x, double& y, 
 
 bool KyDbCustomEntityDwgFiler::writePoint(const char* key, double x, double y, double z) {
   resbuf* node = GetValue(key);
-  if (!node || node->type != RT3DPOINT) node = Qv::kyutNewRb(RT3DPOINT);
+  if (!node || node->type != kPointValue) node = Qv::kyutNewRb(kPointValue);
   node->value.point[0] = x;
   node->value.point[1] = y;
   node->value.point[2] = z;
@@ -126,7 +126,7 @@ ErrorStatus KyDbCustomEntityDwgFiler::dwgInFields(KyDbDwgFiler* filer) {
   for (f.Long(count); count > 0 && f.status() == Kyad::eOk && filer->nextIs(KyDbDwgFiler::Value::kString);
        --count) {
     QvStringA key;
-    int32_t type = RTNONE;
+    int32_t type = kNoValue;
     f.String(key);
     f.Long(type);
     readValue(f, key, type);
@@ -140,8 +140,8 @@ void KyDbCustomEntityDwgFiler::readValue(QvFields& f, const QvStringA& key, int3
     (f.*field)(value);
     return value;
   };
-  if (type == RTREAL) SetDouble(key, read(&QvFields::Double));
-  if (type == RTLONG || type == RTOBJECTID) SetLong(key, read(&QvFields::Long));
-  if (type == RTSTR) SetString(key, read(&QvFields::String));
-  if (type == RT3DPOINT) SetPoint(key, read(&QvFields::Point3d));
+  if (type == kRealValue) SetDouble(key, read(&QvFields::Double));
+  if (type == kLongValue || type == kIdValue) SetLong(key, read(&QvFields::Long));
+  if (type == kTextValue) SetString(key, read(&QvFields::String));
+  if (type == kPointValue) SetPoint(key, read(&QvFields::Point3d));
 }

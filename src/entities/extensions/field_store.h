@@ -38,7 +38,7 @@ class KyDbCustomEntityDwgFiler {
   bool SetString(const QvStringA& key, const QvStringA& value);
 
   // The same operations under the names that filers have. A null key is the empty one. `readPoint` finds only
-  // values of the type RT3DPOINT.
+  // values of the type kPointValue.
   bool readDouble(const char* key, double& value) const { return GetDouble(key, value); }
   bool readLong(const char* key, int32_t& value) const { return GetLong(key, value); }
   bool readPoint(const char* key, double& x, double& y, double& z) const;

@@ -47,7 +47,7 @@ ErrorStatus KyDbProxyEntity::transformBy(const KyGeMatrix3d& transform) {
   return getProxyEntityImp()->transformBy(transform);
 }
 
-ErrorStatus KyDbProxyEntity::explode(KyDbVoidPtrArray& entities) const {
+ErrorStatus KyDbProxyEntity::explode(QvNewEntities& entities) const {
   const QvBlockWalk stays(*this);
   return getProxyEntityImp()->explode(entities);
 }
@@ -148,7 +148,7 @@ void KyDbProxyEntity::joinedDrawing() {
 
 int KyDbProxyEntityImp::kyutRelRb(resbuf* chain) {
   for (resbuf* node = chain; node; node = node->next) {
-    if (node->type == RTTEMPOBJECT) node->value.object = nullptr;
+    if (node->type == kObjectValue) node->value.object = nullptr;
   }
   return Qv::kyutRelRb(chain);
 }
@@ -186,7 +186,7 @@ ErrorStatus KyDbProxyEntityImp::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbProxyEntityImp::explode(KyDbVoidPtrArray& entities) const {
+ErrorStatus KyDbProxyEntityImp::explode(QvNewEntities& entities) const {
   entities_.each([&entities](const KyDbEntity& entity) {
     if (std::unique_ptr<KyDbEntity> copy = qvCloneWithOwned(entity)) entities.append(copy.release());
   });

@@ -20,7 +20,7 @@ class KyDbProxyEntity : public KyDbEntity {
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // Moves its entities as a block reference would place them.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override;
   Kyad::ErrorStatus setSubEntityColor(const KyCmColor& color);
 
   // The entities that show the object. Only a proxy of the type `kEntities` tells and takes them here.
@@ -91,7 +91,7 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache);
   KgeBox2d wholeBox(const KyGeMatrix2d& toPlane) const { return shown().wholeBox(toPlane); }
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform);
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const;
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const;
   Kyad::ErrorStatus setSubEntityColor(const KyCmColor& color);
   std::vector<KyDbObjectId> GetInnerListId() const;
   void SetInnerListId(std::vector<KyDbObjectId> ids);

@@ -29,7 +29,7 @@ struct KyDbMlineImp : KyDbEntityImp {
   Vertex* vertex(int32_t index);
   // `segments` points at the vertex's own.
   Kyad::ErrorStatus getParametersAt(int32_t index, const KyMLSegments*& segments);
-  // Adds the segments behind those that the vertex has.
+  // Adds the segments after those that the vertex has.
   Kyad::ErrorStatus setParametersAtEx(int32_t index, KyMLSegments segments);
   // The proxy that the multiline has, or else a new, empty one. Null for a multiline in no drawing.
   KyDbObjectId CreateProxyEntity();

@@ -81,17 +81,17 @@ ErrorStatus KyDbPoint::transformBy(const KyGeMatrix3d& transform) {
   return setPosition(transform * position());
 }
 
-ErrorStatus KyDbPoint::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbPoint::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   points.append(position());
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbPoint::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbPoint::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   return setPosition(!indices.isEmpty() && indices[0] == 0 ? position() + offset : position());
 }
 
 ErrorStatus KyDbPoint::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                      const KyGeMatrix3d&, KyDbPointArray& points, KyDbIntArray&) const {
+                                      const KyGeMatrix3d&, QvPointArray& points, QvIntegerArray&) const {
   if (mode == KyDb::kSnapNode) points.append(position());
   return Kyad::eOk;
 }

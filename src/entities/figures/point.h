@@ -33,12 +33,12 @@ class KyDbPoint : public QvWithFields<KyDbEntity> {
   bool worldDraw(KyGiWorldDraw* draw) override { return draw->geometry().point(*this); }
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   KyDbPointImp* getKyDbPointImp() const { return static_cast<KyDbPointImp*>(imp()); }
 

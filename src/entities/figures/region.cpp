@@ -94,18 +94,18 @@ ErrorStatus KyDbQvRegion::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbQvRegion::explode(KyDbVoidPtrArray& entities) const {
+ErrorStatus KyDbQvRegion::explode(QvNewEntities& entities) const {
   for (const KyGeRegion::Contour& contour : region().contours())
     entities.append(outlineOf(contour).release());
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbQvRegion::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbQvRegion::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   eachPoint(region(), [&](const KyGePoint3d& point) { points.append(point); });
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbQvRegion::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbQvRegion::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   int32_t grip = 0;
   eachPoint(region(), [&](KyGePoint3d& point) {

@@ -38,11 +38,11 @@ class KyDbQvRegion : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // A closed polyline for each contour.
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override;
   // All points, contour by contour.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
 
  protected:
   void fields(QvFields& f) override;

@@ -299,14 +299,14 @@ ErrorStatus KyDbHatch::getGeomExtents(KyDbExtents& extents, bool useCache) const
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbHatch::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbHatch::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   KyDbExtents box;
   if (data().getBoxOfLoops(box) != Kyad::eOk) return Kyad::eInvalidInput;
   points.append(data().tilt() * (box.minPoint() + (box.maxPoint() - box.minPoint()) * 0.5));
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbHatch::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbHatch::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   return indices.isEmpty() || indices[0] != 0 ? Kyad::eOk : transformBy(KyGeMatrix3d::translation(offset));
 }

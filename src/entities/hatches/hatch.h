@@ -75,7 +75,7 @@ class KyDbHatch : public KyDbEntity {
   bool isGradient() const { return hatchObjectType() == kGradientObject; }
 
   // Families of lines, see `QvCodeHatch::HatchPatternLine`. eInvalidInput, and nothing added, for more than
-  // 127 dashes and for a family behind the 32,767th.
+  // 127 dashes and for a family after the 32,767th.
   int numPatternDefinitions() const;
   Kyad::ErrorStatus addPatternDefinition(double angle, double baseX, double baseY, double offsetX,
                                          double offsetY, const KyArray<double>& dashes);
@@ -124,16 +124,16 @@ class KyDbHatch : public KyDbEntity {
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
   bool worldDraw(KyGiWorldDraw* draw) override;
   // One grip, in the middle of the box.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   // eUnsupported when the loops span no area.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // Moves the hatch within its plane: normal and elevation stay.
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // A fill gives a polyline for each loop, a pattern a line for each dash, all with default properties. It
   // takes an active document, and does nothing to an array that isn't empty.
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override;
   void modified(const KyDbObject*) override;
   size_t heldMemory() const override;
 

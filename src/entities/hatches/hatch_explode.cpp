@@ -86,7 +86,7 @@ class Tessellation {
   HatchSampler& sampler_;
 };
 
-void explodeFill(const Tessellation& boundary, const KyGeMatrix2d& toWorld, KyDbVoidPtrArray& entities) {
+void explodeFill(const Tessellation& boundary, const KyGeMatrix2d& toWorld, QvNewEntities& entities) {
   for (const KyDbHatchTessLoop& loop : boundary.loops) {
     auto* polyline = new KyDbPolyline;
     for (const KyGePoint2d& point : loop.points) polyline->addVertexAt(toWorld * point);
@@ -96,7 +96,7 @@ void explodeFill(const Tessellation& boundary, const KyGeMatrix2d& toWorld, KyDb
 }
 
 void explodePattern(const KyDbHatchImp& hatch, const Tessellation& boundary, const KyGeMatrix2d& toWorld,
-                    KyDbVoidPtrArray& entities, HatchExplodeLimits& limits) {
+                    QvNewEntities& entities, HatchExplodeLimits& limits) {
   std::vector<HatchLineSeg2d> segments;
   const KgeBox2d& box = boundary.box;
   generateHatchPatternLines(boundary.loops, boundary.pieces, boundary.textBoxes, box.min.x, box.min.y,
@@ -110,7 +110,7 @@ void explodePattern(const KyDbHatchImp& hatch, const Tessellation& boundary, con
 
 }  // namespace
 
-Kyad::ErrorStatus KyDbHatch::explode(KyDbVoidPtrArray& entities) const {
+Kyad::ErrorStatus KyDbHatch::explode(QvNewEntities& entities) const {
   if (!isSolid()) explodeForODDrawingEntity(entities, nullptr, false, true);
   const KyDbHatchImp& hatch = data();
   QvDocArx* document = Qv::ActiveArxDoc();

@@ -10,7 +10,7 @@ namespace {
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithElevation = 2;
 constexpr int32_t kDrawingDataVersion = 4;
 
-// The fields of a hatch before and behind its loops.
+// The fields of a hatch before and after its loops.
 class HatchFields {
  public:
   HatchFields(KyDbHatchImp& hatch, KyDbDwgFiler& filer, QvFields::Direction direction)

@@ -81,6 +81,6 @@ struct KyDbHatchLoopRecord {
   }
 };
 
-// File all loops of a hatch, and the mark behind them. Reading appends; eInvalidInput for what is no loop.
+// File all loops of a hatch, and the mark after them. Reading appends; eInvalidInput for what is no loop.
 Kyad::ErrorStatus dwgInHatchLoops(KyDbDwgFiler& filer, std::vector<KyDbHatchLoopRecord>& loops);
 Kyad::ErrorStatus dwgOutHatchLoops(KyDbDwgFiler& filer, const std::vector<KyDbHatchLoopRecord>& loops);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr KyDb::KyDbQvEntityFileVersion kFirstVersionWithFields = 15;
 
-// A document is filed in chunks, behind their count and its length. After reading it is as long as the chunks
+// A document is filed in chunks, after their count and its length. After reading it is as long as the chunks
 // that arrived.
 void fileDocument(QvFields& f, kds_binary& document) {
   constexpr size_t kChunk = 32766;

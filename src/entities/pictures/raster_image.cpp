@@ -104,12 +104,12 @@ ErrorStatus KyDbRasterImage::transformBy(const KyGeMatrix3d& transform) {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbRasterImage::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbRasterImage::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   points.appendAll(data().corners());
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbRasterImage::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbRasterImage::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   const int32_t grip = indices.isEmpty() ? -1 : indices[0];
   if (grip == kLowerLeft) data().origin_ += offset;
@@ -119,7 +119,7 @@ ErrorStatus KyDbRasterImage::moveGripPointsAt(const KyDbIntArray& indices, const
 
 ErrorStatus KyDbRasterImage::getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                             const KyGePoint3d& last, const KyGeMatrix3d& view,
-                                            KyDbPointArray& points, KyDbIntArray& geometryIds) const {
+                                            QvPointArray& points, QvIntegerArray& geometryIds) const {
   return data().getOsnapPoints(mode, marker, pick, last, view, points, geometryIds);
 }
 
@@ -152,7 +152,7 @@ bool KyDbRasterImageImp::worldDraw(KyGiWorldDraw* draw, KyDbRasterImage*) const 
   auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
   KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp();
   if (!geometry || !traits) return true;
-  if (draw->regenType() == kKyGiForDragging) {
+  if (draw->regenType() == kForDragging) {
     const KyGePoint3d frame[] = {origin_, origin_ + v_, origin_ + u_ + v_, origin_ + u_, origin_};
     geometry->polyline(std::size(frame), frame);
     return true;
@@ -172,8 +172,8 @@ bool KyDbRasterImageImp::worldDraw(KyGiWorldDraw* draw, KyDbRasterImage*) const 
 }
 
 ErrorStatus KyDbRasterImageImp::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                               const KyGeMatrix3d&, KyDbPointArray& points,
-                                               KyDbIntArray&) const {
+                                               const KyGeMatrix3d&, QvPointArray& points,
+                                               QvIntegerArray&) const {
   if (mode == KyDb::kSnapInsertion) points.append(origin_);
   return Kyad::eOk;
 }

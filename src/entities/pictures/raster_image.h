@@ -55,12 +55,12 @@ class KyDbRasterImage : public QvWithFields<KyDbEntity> {
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // The corners, counter-clockwise from the lower left. In that order they move the image, set its width,
   // scale it and set its height.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   KyDbRasterImageImp* getKyDbRasterImageImp() const;
 
@@ -81,7 +81,7 @@ class KyDbRasterImageImp : public KyDbEntityImp {
   // The lower left corner, as the insertion point.
   virtual Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
                                            const KyGePoint3d& last, const KyGeMatrix3d& view,
-                                           KyDbPointArray& points, KyDbIntArray& geometryIds) const;
+                                           QvPointArray& points, QvIntegerArray& geometryIds) const;
 
  private:
   friend class KyDbRasterImage;

@@ -10,7 +10,7 @@ using Kyad::ErrorStatus;
 bool KyDbWipeout::worldDraw(KyGiWorldDraw* draw) {
   auto* geometry = KyGiWorldGeometryImp::cast(&draw->geometry());
   if (!geometry) return false;
-  if (draw->regenType() == kKyGiForDragging) {
+  if (draw->regenType() == kForDragging) {
     std::vector<KyGePoint2d> outline;
     for (const KyGePoint3d& vertex : data().vertices()) outline.push_back(vertex.convertXYPlanar2d());
     if (!outline.empty()) outline.push_back(outline.front());
@@ -36,12 +36,12 @@ int32_t KyDbWipeout::gripCount() const {
   return data().vertices().length() <= kMost ? data().vertices().length() : 0;
 }
 
-ErrorStatus KyDbWipeout::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbWipeout::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   for (int32_t grip = 0; grip < gripCount(); ++grip) points.append(data().vertices()[grip]);
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbWipeout::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbWipeout::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   if (!indices.isEmpty() && indices[0] >= 0 && indices[0] < gripCount())
     data().vertices()[indices[0]] += offset;

@@ -12,9 +12,9 @@ class KyDbWipeout : public KyDbRasterImage {
   // eNoVertices for a wipeout without vertices.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache = true) const override;
   // The vertices; none when there are more than 50.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
 
  protected:
   KgeBox2d boxOfShape(const KyGeMatrix2d& toPlane) const override { return KyDbEntity::boxOfShape(toPlane); }

@@ -62,7 +62,7 @@ std::span<QvPolylineVertex> KyDbPolylineImp::changeVertices() {
 
 ErrorStatus KyDbPolylineImp::addVertexAt(uint32_t index, const KyGePoint3d& point, double bulge,
                                          double startWidth, double endWidth) {
-  if (index > numVerts()) return Kyad::eInvalidIndex;
+  if (index > numVerts()) return Kyad::eNoSuchIndex;
   const auto own = [this](double width) {
     return width == KyDbPolyline::kNoOwnWidth ? constantWidth_ : width;
   };
@@ -72,27 +72,27 @@ ErrorStatus KyDbPolylineImp::addVertexAt(uint32_t index, const KyGePoint3d& poin
 }
 
 ErrorStatus KyDbPolylineImp::removeVertexAt(uint32_t index) {
-  if (index >= numVerts()) return Kyad::eInvalidIndex;
+  if (index >= numVerts()) return Kyad::eNoSuchIndex;
   dropCaches();
   vertices_.remove(index);
   return Kyad::eOk;
 }
 
 ErrorStatus KyDbPolylineImp::setPointAt(uint32_t index, const KyGePoint3d& point) {
-  if (index >= numVerts()) return Kyad::eInvalidIndex;
+  if (index >= numVerts()) return Kyad::eNoSuchIndex;
   changeVertices()[index].point = point;
   return Kyad::eOk;
 }
 
 ErrorStatus KyDbPolylineImp::setBulgeAt(uint32_t index, double bulge) {
-  if (index >= numVerts()) return Kyad::eInvalidIndex;
+  if (index >= numVerts()) return Kyad::eNoSuchIndex;
   QvPolylineVertex& vertex = changeVertices()[index];
   vertex = newVertexRecord(vertex.point, bulge, vertex.startWidth, vertex.endWidth);
   return Kyad::eOk;
 }
 
 ErrorStatus KyDbPolylineImp::setWidthsAt(uint32_t index, double startWidth, double endWidth) {
-  if (index >= numVerts()) return Kyad::eInvalidIndex;
+  if (index >= numVerts()) return Kyad::eNoSuchIndex;
   QvPolylineVertex& vertex = changeVertices()[index];
   vertex = newVertexRecord(vertex.point, vertex.bulge, startWidth, endWidth);
   return Kyad::eOk;
@@ -187,13 +187,13 @@ ErrorStatus KyDbPolyline::removeVertexAt(uint32_t index) {
 }
 
 ErrorStatus KyDbPolyline::getPointAt(uint32_t index, KyGePoint2d& point) const {
-  if (index >= numVerts()) return Kyad::eInvalidIndex;
+  if (index >= numVerts()) return Kyad::eNoSuchIndex;
   point = getKyDbPolylineImp()->vertices()[index].place();
   return Kyad::eOk;
 }
 
 ErrorStatus KyDbPolyline::getPointAt(uint32_t index, KyGePoint3d& point) const {
-  if (index >= numVerts()) return Kyad::eInvalidIndex;
+  if (index >= numVerts()) return Kyad::eNoSuchIndex;
   point = getKyDbPolylineImp()->vertices()[index].point;
   return Kyad::eOk;
 }

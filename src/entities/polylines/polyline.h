@@ -31,7 +31,7 @@ class KyDbPolyline : public QvParametricCurve {
   KyDbPolyline();
   KyDbPolylineImp* getKyDbPolylineImp() const;
 
-  // An index that doesn't exist gives eInvalidIndex, but eInvalidInput for reading bulges and widths. A point
+  // An index that doesn't exist gives eNoSuchIndex, but eInvalidInput for reading bulges and widths. A point
   // of the plane stands for one at height 0.
   uint32_t numVerts() const;
   size_t heldMemory() const override { return numVerts() * sizeof(QvPolylineVertex); }
@@ -78,20 +78,20 @@ class KyDbPolyline : public QvParametricCurve {
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
   // Gives lines and arcs at height 0, in place of what the array held.
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override;
 
   // The vertices, with the middle of each arc between them; none for the closing segment.
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus getGripBasePointsIndex(KyDbIntArray& indices) const override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus getGripBasePointsIndex(QvIntegerArray& indices) const override;
   // The arcs at a vertex keep running through their middles.
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   // Gives no parameters.
-  Kyad::ErrorStatus getSamplePoints(double approximation, KyDbPointArray& points,
+  Kyad::ErrorStatus getSamplePoints(double approximation, QvPointArray& points,
                                     KyArray<double>& params) const override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   // A point off the polyline stands for the nearest one on it, unless it lies beyond an end. The ends and the
   // closest point keep the caller's z.
@@ -115,10 +115,10 @@ class KyDbPolyline : public QvParametricCurve {
 
   // Offsets and pieces, see polyline_pieces.h. The offset lies on the side of the point, whatever the sign of
   // the distance.
-  Kyad::ErrorStatus getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+  Kyad::ErrorStatus getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                       const KyGePoint3d& sidePoint) const override;
-  Kyad::ErrorStatus getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const override;
-  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const override;
+  Kyad::ErrorStatus getSplitCurves(const QvPointArray& points, QvNewEntities& curves) const override;
+  Kyad::ErrorStatus getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const override;
 
  protected:
   void fields(QvFields& f) override;

@@ -65,7 +65,7 @@ bool canMeet(const KyDbPolylineImp& polyline) {
 
 // A bulge between equal ends makes neither an arc nor a line.
 bool isSkipped(const QvPolylineSegment& segment) { return segment.from.hasBulge() && !segment.isArc(); }
-ErrorStatus statusOf(const KyDbPointArray& points) {
+ErrorStatus statusOf(const QvPointArray& points) {
   return points.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
 }
 
@@ -102,7 +102,7 @@ QvCommonPoints secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc
     return found;
   }
   constexpr double kOffTheArc = 1e-6;
-  KyDbPointArray onCircle;
+  QvPointArray onCircle;
   if (segment.bulge < 0.01)
     intersectLineSegWithCircle(line.start, line.end, arc.center(), arc.radius(), onCircle);
   for (const KyGePoint3d& point : onCircle) {
@@ -115,7 +115,7 @@ QvCommonPoints secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc
 // The segments of one polyline, in the role of this entity, against one argument after the other.
 class Meeting {
  public:
-  Meeting(const KyDbPolylineImp& polyline, int32_t type, KyDbPointArray& points, bool skipSharedEnds,
+  Meeting(const KyDbPolylineImp& polyline, int32_t type, QvPointArray& points, bool skipSharedEnds,
           int32_t extendFlags)
       : polyline_(polyline),
         type_(type),
@@ -124,7 +124,7 @@ class Meeting {
         flags_(extendFlags) {}
 
   void with(const Argument& argument) {
-    if (type_ < KyDb::kOnBothOperands || type_ > KyDb::kExtendBoth) return;
+    if (type_ < KyDb::kExtendNeither || type_ > KyDb::kExtendBoth) return;
     const auto visit = [&](const QvPolylineSegment& segment) { meet(segment, argument); };
     if (extends(argument)) {
       polyline_.forEachSegment(visit);
@@ -135,7 +135,7 @@ class Meeting {
 
  private:
   bool extends(const Argument& argument) const {
-    return (type_ & KyDb::kExtendArg) && (argument.startMayExtend || argument.endMayExtend);
+    return (type_ & KyDb::kExtendOther) && (argument.startMayExtend || argument.endMayExtend);
   }
   // An arc becomes its whole circle, so the flags must be asked first.
   bool extends(const QvPolylineSegment& segment) const {
@@ -219,7 +219,7 @@ class Meeting {
 
   const KyDbPolylineImp& polyline_;
   const int32_t type_;
-  KyDbPointArray& points_;
+  QvPointArray& points_;
   const bool skipSharedEnds_;
   const int32_t flags_;
 };
@@ -250,7 +250,7 @@ bool onSegmentWithExtend(bool startMayExtend, bool endMayExtend, const KyGePoint
 }
 
 ErrorStatus intersectLineWithEntity(const KyDbPolylineImp& polyline, const KyDbLine& line, int32_t type,
-                                    KyDbPointArray& points, int64_t, int64_t, bool skipSharedEnds,
+                                    QvPointArray& points, int64_t, int64_t, bool skipSharedEnds,
                                     bool startMayExtend, bool endMayExtend, int32_t extendFlags) {
   if (!canMeet(polyline)) return Kyad::eInvalidInput;
   const QvBulgeSegment shape{line.startPoint().convertXYPlanar2d(), line.endPoint().convertXYPlanar2d()};
@@ -261,7 +261,7 @@ ErrorStatus intersectLineWithEntity(const KyDbPolylineImp& polyline, const KyDbL
 }
 
 ErrorStatus intersectArcWithEntity(const KyDbPolylineImp& polyline, const KyGeCircArc2d& arc, int32_t type,
-                                   KyDbPointArray& points, int64_t, int64_t, bool skipSharedEnds,
+                                   QvPointArray& points, int64_t, int64_t, bool skipSharedEnds,
                                    bool arcMayExtend, int32_t extendFlags) {
   if (!canMeet(polyline)) return Kyad::eInvalidInput;
   const double beyond = kIntersectionTolerance * arc.radius() + 2 * roundingAt({{arc.radius(), 0}});
@@ -273,7 +273,7 @@ ErrorStatus intersectArcWithEntity(const KyDbPolylineImp& polyline, const KyGeCi
 }
 
 ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, const KyDbPolylineImp& other,
-                                        int32_t type, KyDbPointArray& points, int64_t, int64_t,
+                                        int32_t type, QvPointArray& points, int64_t, int64_t,
                                         int32_t extendFlags) {
   if (!canMeet(polyline) || !canMeet(other)) return Kyad::eInvalidInput;
   const Seen seen(polyline), seenOther(other);
@@ -289,7 +289,7 @@ ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, const K
 }
 
 ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const KyDbEntity* other,
-                                   KyDbPointArray& points, const QvMeetSegment& meet, int32_t extendFlags,
+                                   QvPointArray& points, const QvMeetSegment& meet, int32_t extendFlags,
                                    const KgeBox2d* near, bool isExtended) {
   if (!canMeet(polyline)) return Kyad::eInvalidInput;
   const int32_t flags = Qv::ReverseExtendDirection(extendFlags);

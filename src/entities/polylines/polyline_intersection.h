@@ -16,30 +16,29 @@ class KyDbLine;
 // `skipSharedEnds` leaves out the places where both curves end. The markers count for nothing.
 
 Kyad::ErrorStatus intersectLineWithEntity(const KyDbPolylineImp& polyline, const KyDbLine& line, int32_t type,
-                                          KyDbPointArray& points, int64_t thisMarker, int64_t otherMarker,
+                                          QvPointArray& points, int64_t thisMarker, int64_t otherMarker,
                                           bool skipSharedEnds, bool startMayExtend, bool endMayExtend,
                                           int32_t extendFlags);
 Kyad::ErrorStatus intersectArcWithEntity(const KyDbPolylineImp& polyline, const KyGeCircArc2d& arc,
-                                         int32_t type, KyDbPointArray& points, int64_t thisMarker,
+                                         int32_t type, QvPointArray& points, int64_t thisMarker,
                                          int64_t otherMarker, bool skipSharedEnds, bool arcMayExtend,
                                          int32_t extendFlags);
 // The points come by the segments of `polyline`, and for each by those of `other`. A polyline meets itself
 // twice at each crossing.
 Kyad::ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, const KyDbPolylineImp& other,
-                                              int32_t type, KyDbPointArray& points, int64_t thisMarker,
+                                              int32_t type, QvPointArray& points, int64_t thisMarker,
                                               int64_t otherMarker, int32_t extendFlags);
 
 // A function that appends the points where a segment meets the other entity. The segment is a `KyGeLineSeg2d`
 // or a `KyGeCircArc2d`. In the flags the other entity comes first.
 using QvMeetSegment =
-    std::function<void(const KyGeCurve2d& segment, const KyDbEntity* other, KyDbPointArray& points,
+    std::function<void(const KyGeCurve2d& segment, const KyDbEntity* other, QvPointArray& points,
                        bool isFirst, bool isLast, int32_t extendFlags)>;
 // Calls `meet` for each segment, or only for those that may reach into the box `near`. `isExtended` needs
 // that box: the ends of an open polyline then go on until they have passed it.
 Kyad::ErrorStatus forEachPolylineSegment(const KyDbPolylineImp& polyline, const KyDbEntity* other,
-                                         KyDbPointArray& points, const QvMeetSegment& meet,
-                                         int32_t extendFlags, const KgeBox2d* near = nullptr,
-                                         bool isExtended = false);
+                                         QvPointArray& points, const QvMeetSegment& meet, int32_t extendFlags,
+                                         const KgeBox2d* near = nullptr, bool isExtended = false);
 
 // The points, two at most, that an arc shares with a line or another arc. They may end a little before each
 // other: arcs by an angle.

@@ -73,7 +73,7 @@ void takeHeights(const KyDbPolyline& source, KyDbPolylineImp& offset) {
   }
 }
 
-ErrorStatus handOver(Polylines polylines, KyDbVoidPtrArray& curves) {
+ErrorStatus handOver(Polylines polylines, QvNewEntities& curves) {
   for (std::unique_ptr<KyDbPolyline>& polyline : polylines) curves.append(polyline.release());
   return polylines.empty() ? Kyad::eInvalidInput : Kyad::eOk;
 }
@@ -96,7 +96,7 @@ double KyDbPolylineImp::zAtPoint(const KyGePoint3d& point, const KyDbPolylineCom
   return heightAt(*this, place);
 }
 
-ErrorStatus offsetPolylineOnce(const KyDbPolylineImp& polyline, double distance, KyDbVoidPtrArray& curves,
+ErrorStatus offsetPolylineOnce(const KyDbPolylineImp& polyline, double distance, QvNewEntities& curves,
                                const KyGePoint3d& sidePoint, bool flip, double angleTolerance,
                                double pointTolerance, bool reversed) {
   return handOver(
@@ -104,7 +104,7 @@ ErrorStatus offsetPolylineOnce(const KyDbPolylineImp& polyline, double distance,
       curves);
 }
 
-ErrorStatus offsetPolyline(const KyDbPolylineImp& polyline, double distance, KyDbVoidPtrArray& curves,
+ErrorStatus offsetPolyline(const KyDbPolylineImp& polyline, double distance, QvNewEntities& curves,
                            const KyGePoint3d& sidePoint, bool flip, bool withHeights) {
   Polylines offsets = offsetsOf(polyline, {}, distance, sidePoint, flip);
   if (withHeights) {
@@ -115,7 +115,7 @@ ErrorStatus offsetPolyline(const KyDbPolylineImp& polyline, double distance, KyD
 }
 
 ErrorStatus splitPolylineAtParams(const KyDbPolylineImp& polyline, const KyArray<double>& params,
-                                  KyDbVoidPtrArray& curves, bool withHeights) {
+                                  QvNewEntities& curves, bool withHeights) {
   const KyGePolyline2d* curve = polyline.getGePolyline();
   const auto cuts = static_cast<const KyDbPolyline*>(polyline.object())->cutsAt(params);
   if (!curve || !cuts) return Kyad::eInvalidInput;
@@ -124,8 +124,8 @@ ErrorStatus splitPolylineAtParams(const KyDbPolylineImp& polyline, const KyArray
   return pieces.empty() ? Kyad::eInvalidInput : Kyad::eOk;
 }
 
-ErrorStatus splitPolylineAtPoints(const KyDbPolylineImp& polyline, const KyDbPointArray& points,
-                                  KyDbVoidPtrArray& curves, bool withHeights) {
+ErrorStatus splitPolylineAtPoints(const KyDbPolylineImp& polyline, const QvPointArray& points,
+                                  QvNewEntities& curves, bool withHeights) {
   const KyGePolyline2d* curve = polyline.getGePolyline();
   bool ok = curve;
   KyArray<double> params;
@@ -135,7 +135,7 @@ ErrorStatus splitPolylineAtPoints(const KyDbPolylineImp& polyline, const KyDbPoi
   return ok ? splitPolylineAtParams(polyline, params, curves, withHeights) : Kyad::eInvalidInput;
 }
 
-ErrorStatus KyDbPolyline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& curves,
+ErrorStatus KyDbPolyline::getOffsetCurvesEx(double distance, QvNewEntities& curves,
                                             const KyGePoint3d& sidePoint) const {
   const KyDbPolylineImp& data = *getKyDbPolylineImp();
   if (offsetPolyline(data, std::abs(distance), curves, sidePoint, false, false) == Kyad::eOk)
@@ -147,10 +147,10 @@ ErrorStatus KyDbPolyline::getOffsetCurvesEx(double distance, KyDbVoidPtrArray& c
   return offsetPolyline(data, std::abs(distance), curves, sidePoint, true, false);
 }
 
-ErrorStatus KyDbPolyline::getSplitCurves(const KyDbPointArray& points, KyDbVoidPtrArray& curves) const {
+ErrorStatus KyDbPolyline::getSplitCurves(const QvPointArray& points, QvNewEntities& curves) const {
   return splitPolylineAtPoints(*getKyDbPolylineImp(), points, curves, false);
 }
 
-ErrorStatus KyDbPolyline::getSplitCurves(const KyArray<double>& params, KyDbVoidPtrArray& curves) const {
+ErrorStatus KyDbPolyline::getSplitCurves(const KyArray<double>& params, QvNewEntities& curves) const {
   return splitPolylineAtParams(*getKyDbPolylineImp(), params, curves, false);
 }

@@ -13,16 +13,16 @@
 
 // Offsets by the distance to the side of the point, or with `flip` to the other side. eInvalidInput when
 // nothing is left.
-Kyad::ErrorStatus offsetPolyline(const KyDbPolylineImp& polyline, double distance, KyDbVoidPtrArray& curves,
+Kyad::ErrorStatus offsetPolyline(const KyDbPolylineImp& polyline, double distance, QvNewEntities& curves,
                                  const KyGePoint3d& sidePoint, bool flip, bool withHeights);
 // Offsets the curve that `getGePolyline` makes with the last three arguments, at height 0.
-Kyad::ErrorStatus offsetPolylineOnce(const KyDbPolylineImp& polyline, double distance,
-                                     KyDbVoidPtrArray& curves, const KyGePoint3d& sidePoint, bool flip,
-                                     double angleTolerance, double pointTolerance, bool reversed);
+Kyad::ErrorStatus offsetPolylineOnce(const KyDbPolylineImp& polyline, double distance, QvNewEntities& curves,
+                                     const KyGePoint3d& sidePoint, bool flip, double angleTolerance,
+                                     double pointTolerance, bool reversed);
 
 // Cut the polyline into pieces, which keep the widths. A cut at an end gives a piece of two equal vertices.
 // eInvalidInput, with nothing appended, when a cut lies beyond an end.
 Kyad::ErrorStatus splitPolylineAtParams(const KyDbPolylineImp& polyline, const KyArray<double>& params,
-                                        KyDbVoidPtrArray& curves, bool withHeights);
-Kyad::ErrorStatus splitPolylineAtPoints(const KyDbPolylineImp& polyline, const KyDbPointArray& points,
-                                        KyDbVoidPtrArray& curves, bool withHeights);
+                                        QvNewEntities& curves, bool withHeights);
+Kyad::ErrorStatus splitPolylineAtPoints(const KyDbPolylineImp& polyline, const QvPointArray& points,
+                                        QvNewEntities& curves, bool withHeights);

@@ -58,8 +58,8 @@ ErrorStatus ask(const KyDbPolyline& polyline, Answer& answer, const Question& qu
   return Kyad::eOk;
 }
 
-void appendNearestCenter(const KyDbPolylineImp& polyline, const KyGePoint2d& pick, KyDbPointArray& points,
-                         KyDbIntArray& ids) {
+void appendNearestCenter(const KyDbPolylineImp& polyline, const KyGePoint2d& pick, QvPointArray& points,
+                         QvIntegerArray& ids) {
   QvCurveBoxes::Nearest nearest;
   KyGePoint2d center;
   polyline.forEachCollectedSegment([&](const QvBulgeSegment& segment, int32_t index) {
@@ -74,8 +74,8 @@ void appendNearestCenter(const KyDbPolylineImp& polyline, const KyGePoint2d& pic
   ids.append(nearest.index);
 }
 
-void appendTangentPoints(const KyDbPolylineImp& polyline, const KyGePoint2d& from, KyDbPointArray& points,
-                         KyDbIntArray& ids) {
+void appendTangentPoints(const KyDbPolylineImp& polyline, const KyGePoint2d& from, QvPointArray& points,
+                         QvIntegerArray& ids) {
   polyline.forEachCollectedSegment([&](const QvBulgeSegment& segment, int32_t index) {
     int count = 0;
     KyGePoint2d found[2];
@@ -87,7 +87,7 @@ void appendTangentPoints(const KyDbPolylineImp& polyline, const KyGePoint2d& fro
   });
 }
 
-void appendFoot(const KyDbPolyline& polyline, const KyGePoint3d& from, KyDbPointArray& points) {
+void appendFoot(const KyDbPolyline& polyline, const KyGePoint3d& from, QvPointArray& points) {
   KyGePoint3d foot;
   KyGeVector3d tangent;
   if (polyline.getClosestPointTo(from, foot) != Kyad::eOk ||
@@ -100,7 +100,7 @@ void appendFoot(const KyDbPolyline& polyline, const KyGePoint3d& from, KyDbPoint
     points.append(foot);
 }
 
-void appendCentroid(const KyDbPolylineImp& polyline, KyDbPointArray& points) {
+void appendCentroid(const KyDbPolylineImp& polyline, QvPointArray& points) {
   std::vector<KyGePoint2d> outline;
   std::vector<double> bulges;
   KyGePoint2d centroid;
@@ -184,8 +184,8 @@ ErrorStatus KyDbPolyline::getClosestPointTo(const KyGePoint3d& given, KyGePoint3
 }
 
 ErrorStatus KyDbPolyline::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d& pick,
-                                         const KyGePoint3d& last, const KyGeMatrix3d&, KyDbPointArray& points,
-                                         KyDbIntArray& geometryIds) const {
+                                         const KyGePoint3d& last, const KyGeMatrix3d&, QvPointArray& points,
+                                         QvIntegerArray& geometryIds) const {
   const KyDbPolylineImp& data = *getKyDbPolylineImp();
   if (mode == KyDb::kSnapEnd) {
     for (const QvPolylineVertex& vertex : data.vertices()) points.append(vertex.place());

@@ -168,7 +168,7 @@ ErrorStatus KyDbPolyline::getArea(double& area) const {
   return status;
 }
 
-ErrorStatus KyDbPolyline::getSamplePoints(double approximation, KyDbPointArray& points,
+ErrorStatus KyDbPolyline::getSamplePoints(double approximation, QvPointArray& points,
                                           KyArray<double>&) const {
   KyArray<KyGePoint2d> samples;
   KyGePoint2d last;
@@ -232,7 +232,7 @@ std::unique_ptr<KyDbPolyline> KyDbPolyline::seenFromAbove() const {
   return seen;
 }
 
-ErrorStatus KyDbPolyline::explode(KyDbVoidPtrArray& entities) const {
+ErrorStatus KyDbPolyline::explode(QvNewEntities& entities) const {
   if (const std::unique_ptr<KyDbPolyline> seen = seenFromAbove()) return seen->explode(entities);
   entities.setLogicalLength(0);
   getKyDbPolylineImp()->forEachSegment([&entities](const QvPolylineSegment& segment) {
@@ -248,7 +248,7 @@ ErrorStatus KyDbPolyline::explode(KyDbVoidPtrArray& entities) const {
   return entities.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
 }
 
-ErrorStatus KyDbPolyline::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbPolyline::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   const KyDbPolylineImp& data = *getKyDbPolylineImp();
   for (const Grip& grip : gripsOf(data))
     points.append(grip.isMiddle ? middleOf(data.segmentAt(grip.vertex))
@@ -257,7 +257,7 @@ ErrorStatus KyDbPolyline::getGripPoints(KyDbPointArray& points, KyDbIntArray&, K
 }
 
 // The base of a vertex is the vertex before it, that of the first one the second. A middle is its own base.
-ErrorStatus KyDbPolyline::getGripBasePointsIndex(KyDbIntArray& indices) const {
+ErrorStatus KyDbPolyline::getGripBasePointsIndex(QvIntegerArray& indices) const {
   const std::vector<Grip> grips = gripsOf(*getKyDbPolylineImp());
   for (int32_t i = 0; i < static_cast<int32_t>(grips.size()); ++i) {
     const int32_t step = i == 0 ? 1 : -1;
@@ -266,7 +266,7 @@ ErrorStatus KyDbPolyline::getGripBasePointsIndex(KyDbIntArray& indices) const {
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbPolyline::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbPolyline::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   assertWriteEnabled();
   KyDbPolylineImp& data = *getKyDbPolylineImp();
   const std::vector<Grip> grips = gripsOf(data);

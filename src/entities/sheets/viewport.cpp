@@ -81,7 +81,7 @@ ErrorStatus KyDbViewportImp::getGeomExtents(KyDbExtents& extents) const {
   return hasSize(*this) ? extents.set(corners()[0].Point3d(), corners()[2].Point3d()) : Kyad::eUnsupported;
 }
 
-bool KyDbViewportImp::endEdit(const KyDbPointArray& points) {
+bool KyDbViewportImp::endEdit(const QvPointArray& points) {
   constexpr double kNoSide = 1e-8;
   std::optional<KyDbExtents> box;
   for (const KyGePoint3d& point : points) qvJoin(box, {point, point});
@@ -109,7 +109,7 @@ ErrorStatus KyDbViewport::setUcs(const KyGePoint3d& origin, const KyGeVector3d& 
   return store(data().ucsYAxis, yAxis);
 }
 
-bool KyDbViewport::getBoundaryPoints(KyDbPointArray& points) const {
+bool KyDbViewport::getBoundaryPoints(QvPointArray& points) const {
   for (const KyGePoint2d& corner : data().corners()) points.append(corner.Point3d());
   return true;
 }

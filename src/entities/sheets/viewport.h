@@ -96,7 +96,7 @@ struct KyDbViewportImp : KyDbEntityImp {
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents) const;
   // Shows the box of these points of the model, upright, its height filling the viewport. False, and nothing
   // changed, for a box without area.
-  bool endEdit(const KyDbPointArray& points);
+  bool endEdit(const QvPointArray& points);
 
   // Draws what is seen of the model. Always true. Does nothing unless the viewport is usable, on, and stands
   // on a sheet. Defined in view/viewport_drawing.cpp.
@@ -138,7 +138,7 @@ class KyDbViewport : public QvWithFields<KyDbEntity> {
   }
 
   // Appends the corners of the viewport on the paper.
-  bool getBoundaryPoints(KyDbPointArray& points) const;
+  bool getBoundaryPoints(QvPointArray& points) const;
   // The identity unless the viewport is usable.
   KyGeMatrix3d getLayoutToModelCoordMatrix() const;
   // Neither knows the model: the point comes back as it is, and no entities are found.

@@ -17,7 +17,7 @@ class QvTaggedText : public KyDbText {
   bool isVerifiable() const { return flags_ & kVerifiable; }
   bool isPreset() const { return flags_ & kPreset; }
 
-  // The ready-made drawing data stands behind all other fields.
+  // The ready-made drawing data stands after all other fields.
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
 

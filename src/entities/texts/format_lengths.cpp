@@ -50,7 +50,7 @@ class CodeReader {
   size_t endOfNumber(size_t start) const {
     return std::min(rest_.find_first_not_of("0123456789+-.eE", start), rest_.size());
   }
-  // A value with an "x" behind it is a factor of the present one.
+  // A value with an "x" after it is a factor of the present one.
   bool isFactorAt(size_t start) const {
     const size_t end = endOfNumber(start);
     return end < rest_.size() && (rest_[end] == 'x' || rest_[end] == 'X');
@@ -62,7 +62,7 @@ class CodeReader {
     rest_.remove_prefix(length);
   }
 
-  // Behind the backslash.
+  // After the backslash.
   void takeCode() {
     const char letter = takeCharacter();
     if (letter == 'p') return takeParagraph();
@@ -91,7 +91,7 @@ class CodeReader {
       const char letter = takeCharacter();
       if (letter == 'x' && mayNameUnit) countsInHeights_ = true;
       mayNameUnit = mayNameUnit && kBeforeUnit.find(letter) != kBeforeUnit.npos;
-      // Behind "t" letters say how a stop aligns; a "D" has its decimal sign behind it.
+      // After "t" letters say how a stop aligns; a "D" has its decimal sign after it.
       if (property != 't' && letter != ',') property = letter;
       if (property == 't' && letter == 'D') takeCharacter();
     }

@@ -20,7 +20,7 @@ constexpr int32_t kFirstVersionWithDrawingData = 3;
 constexpr size_t kMostFragments = std::numeric_limits<int16_t>::max(), kLongestText = 32766;
 
 bool carriesFragments(KyDb::FilerType type) {
-  return type == KyDb::kFileFiler || type == KyDb::kCopyFiler || type == KyDb::kDeepCloneFiler ||
+  return type == KyDb::kFileFiler || type == KyDb::kCopyFiler || type == KyDb::kReferencesFiler ||
          type == KyDb::kWholeCopyFiler || type == KyDb::kShareFiler;
 }
 
@@ -154,19 +154,19 @@ ErrorStatus KyDbMText::Mirror(const KyGePoint3d& first, const KyGePoint3d& secon
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbMText::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
+ErrorStatus KyDbMText::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
   points.append(location());
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbMText::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbMText::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   if (!indices.isEmpty() && indices[0] == 0) return transformBy(KyGeMatrix3d::translation(offset));
   assertWriteEnabled();
   return Kyad::eOk;
 }
 
 ErrorStatus KyDbMText::getOsnapPoints(int32_t, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                      const KyGeMatrix3d&, KyDbPointArray&, KyDbIntArray&) const {
+                                      const KyGeMatrix3d&, QvPointArray&, QvIntegerArray&) const {
   return Kyad::eOk;
 }
 

@@ -50,7 +50,7 @@ class KyDbMText : public KyDbEntity {
     kBottomCenter,
     kBottomRight,
   };
-  enum FlowDirection : int32_t { kLtoR = 1, kRtoL, kTtoB, kBtoT, kByStyle };
+  enum FlowDirection : int32_t { kLeftToRight = 1, kRightToLeft, kTopToBottom, kBottomToTop, kByStyle };
 
   KyDbMText();
 
@@ -88,16 +88,16 @@ class KyDbMText : public KyDbEntity {
   // The quick extents are only a square around the location.
   Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool quick = true) const override;
   // Gives a single-line text for each fragment.
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities) const override;
+  Kyad::ErrorStatus explode(QvNewEntities& entities) const override;
   Kyad::ErrorStatus transformBy(const KyGeMatrix3d& transform) override;
   // The text stays readable.
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   // After a read the text is fresh exactly when fragments came with it.
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
@@ -128,7 +128,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   float rotation = 0, width = 0, lineSpacingFactor = 1, textHeight = 1;
   KyDbObjectId style;
   QvStringA contents;
-  uint8_t attachment = KyDbMText::kTopLeft, flowDirection = KyDbMText::kLtoR;
+  uint8_t attachment = KyDbMText::kTopLeft, flowDirection = KyDbMText::kLeftToRight;
   uint8_t lineSpacingStyle = KyDb::kAtLeast;
 
   KyDbObjectId textStyle() const override { return style; }
@@ -164,7 +164,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   bool getAllText(std::vector<QvStringA>& texts);
   // True when the two say something different, spaces around their fragments aside.
   bool compareContent(const KyDbMText* other);
-  // `trim`: other than 0 leaves out the gap behind each fragment's last letter. `blankMode` is a
+  // `trim`: other than 0 leaves out the gap after each fragment's last letter. `blankMode` is a
   // `KyDbTextImp::BoxMode`. Fonts are asked in the default code page, or in the drawing's.
   Kyad::ErrorStatus getGeomExtentsImp(KyDbExtents& extents, KyDbObjectId styleId, int32_t trim,
                                       int32_t blankMode, bool drawingCodePage);
@@ -176,7 +176,7 @@ class KyDbMTextImp : public KyDbEntityImpODDrawing {
   bool awaitsLayout() const { return isUpTextFragment() && database(); }
   void layOutIfStale();
 
-  Kyad::ErrorStatus explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text);
+  Kyad::ErrorStatus explode(QvNewEntities& entities, KyDbObjectId styleId, const KyDbMText* text);
   bool worldDraw(KyGiWorldDraw* draw, KyDbObjectId styleId, const KyDbMText* text);
   // The box of all fragments, moved by the matrix from where they stand. Not valid when there are none.
   QvExtents boxOfFragments(const KyDbTextStyleTableRecordImp& style, const KyGeMatrix2d& matrix, bool trims,

@@ -148,11 +148,11 @@ QvExtents KyDbMTextImp::boxOfFragments(const KyDbTextStyleTableRecordImp& style,
   return whole;
 }
 
-ErrorStatus KyDbMText::explode(KyDbVoidPtrArray& entities) const {
+ErrorStatus KyDbMText::explode(QvNewEntities& entities) const {
   return getKyDbMTextImp()->explode(entities, textStyle(), this);
 }
 
-ErrorStatus KyDbMTextImp::explode(KyDbVoidPtrArray& entities, KyDbObjectId styleId, const KyDbMText* text) {
+ErrorStatus KyDbMTextImp::explode(QvNewEntities& entities, KyDbObjectId styleId, const KyDbMText* text) {
   // Users of exploded texts expect them a little to the right, and a little narrower.
   constexpr double kShift = 0.2, kNarrowing = 0.975;
   if (isUpTextFragment()) RecomputeMText(text, 0, false);

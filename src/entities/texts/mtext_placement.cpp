@@ -84,9 +84,9 @@ KyGePoint2d KyDbMTextImp::middleOfFragments(const KyDbTextStyleTableRecordImp& r
 
 void KyDbMTextImp::takeShape(const QvTextAxes& axes) {
   const KyDbTextStyleTableRecordImp* record = textStyleOf(style);
-  const bool isDownward = flowDirection < KyDbMText::kByStyle
-                              ? flowDirection != KyDbMText::kLtoR && flowDirection != KyDbMText::kRtoL
-                              : record && record->isVertical;
+  const bool isDownward = flowDirection < KyDbMText::kByStyle ? flowDirection != KyDbMText::kLeftToRight &&
+                                                                    flowDirection != KyDbMText::kRightToLeft
+                                                              : record && record->isVertical;
   const QvTextGrowth growth =
       isDownward ? QvTextGrowth{axes.length, axes.height} : QvTextGrowth{axes.height, axes.length};
   if (growth.changesSizes()) contents = grownContents(contents, growth, record ? record->xScale : 1);

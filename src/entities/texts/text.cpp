@@ -123,32 +123,32 @@ ErrorStatus KyDbText::transformBy(const KyGeMatrix3d& transform) {
   return narrow(data.height, data.height * (transform * KyGeVector3d::kXAxis).length());
 }
 
-ErrorStatus KyDbText::getGripPoints(KyDbPointArray& points, KyDbIntArray&, KyDbIntArray&) const {
-  const bool isOnBase = verticalMode() == KyDb::kTextBase;
-  if (isOnBase && horizontalMode() > KyDb::kTextFit) return Kyad::eOk;
+ErrorStatus KyDbText::getGripPoints(QvPointArray& points, QvIntegerArray&, QvIntegerArray&) const {
+  const bool isOnBase = verticalMode() == KyDb::kTextBaseline;
+  if (isOnBase && horizontalMode() > KyDb::kTextFitted) return Kyad::eOk;
   points.append(getKyDbTextImp()->standsAtPosition() ? position() : alignmentPoint());
-  if (isOnBase && horizontalMode() == KyDb::kTextFit) points.append(position());
+  if (isOnBase && horizontalMode() == KyDb::kTextFitted) points.append(position());
   return Kyad::eOk;
 }
 
-ErrorStatus KyDbText::moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) {
+ErrorStatus KyDbText::moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) {
   KyDbTextImp& data = changeAndRealign();
   if (indices.isEmpty()) return Kyad::eOk;
   const bool isFirst = indices[0] == 0;
-  if (verticalMode() != KyDb::kTextBase) {
+  if (verticalMode() != KyDb::kTextBaseline) {
     if (!isFirst) return Kyad::eOk;
     data.position += offset;
     data.alignmentPoint += offset;
-  } else if (horizontalMode() == KyDb::kTextLeft || (horizontalMode() == KyDb::kTextFit && !isFirst)) {
+  } else if (horizontalMode() == KyDb::kTextLeft || (horizontalMode() == KyDb::kTextFitted && !isFirst)) {
     data.position += offset;
-  } else if (horizontalMode() <= KyDb::kTextFit) {
+  } else if (horizontalMode() <= KyDb::kTextFitted) {
     data.alignmentPoint += offset;
   }
   return Kyad::eOk;
 }
 
 ErrorStatus KyDbText::getOsnapPoints(int32_t mode, int64_t, const KyGePoint3d&, const KyGePoint3d&,
-                                     const KyGeMatrix3d&, KyDbPointArray& points, KyDbIntArray&) const {
+                                     const KyGeMatrix3d&, QvPointArray& points, QvIntegerArray&) const {
   if (mode == KyDb::kSnapInsertion) points.append(position());
   return Kyad::eOk;
 }

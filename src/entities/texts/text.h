@@ -60,16 +60,16 @@ class KyDbText : public KyDbEntity {
   Kyad::ErrorStatus placeBy(const KyGeMatrix3d& transform) override;
   // The text stays readable.
   Kyad::ErrorStatus Mirror(const KyGePoint3d& first, const KyGePoint3d& second) override;
-  Kyad::ErrorStatus getGripPoints(KyDbPointArray& points, KyDbIntArray& osnapModes,
-                                  KyDbIntArray& geomIds) const override;
-  Kyad::ErrorStatus moveGripPointsAt(const KyDbIntArray& indices, const KyGeVector3d& offset) override;
+  Kyad::ErrorStatus getGripPoints(QvPointArray& points, QvIntegerArray& osnapModes,
+                                  QvIntegerArray& geomIds) const override;
+  Kyad::ErrorStatus moveGripPointsAt(const QvIntegerArray& indices, const KyGeVector3d& offset) override;
   Kyad::ErrorStatus getOsnapPoints(int32_t mode, int64_t marker, const KyGePoint3d& pick,
-                                   const KyGePoint3d& last, const KyGeMatrix3d& view, KyDbPointArray& points,
-                                   KyDbIntArray& geometryIds) const override;
+                                   const KyGePoint3d& last, const KyGeMatrix3d& view, QvPointArray& points,
+                                   QvIntegerArray& geometryIds) const override;
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override;
   Kyad::ErrorStatus dwgOutFields(KyDbDwgFiler* filer) const override;
-  // File the text without its ready-made drawing data, which derived classes file behind their own fields.
+  // File the text without its ready-made drawing data, which derived classes file after their own fields.
   Kyad::ErrorStatus subDwgInFields(KyDbDwgFiler* filer);
   Kyad::ErrorStatus subDwgOutFields(KyDbDwgFiler* filer) const;
   void OnObjectCloseEvent() override;
@@ -94,7 +94,7 @@ class KyDbText : public KyDbEntity {
 class KyDbTextImp : public KyDbEntityImpODDrawing {
  public:
   enum TextFlag : uint8_t { kBackward = 1, kUpsideDown = 2, kRealign = 4 };
-  // What `calcTextBox` makes of a blank text. Only the first leaves out the gap behind the last letter.
+  // What `calcTextBox` makes of a blank text. Only the first leaves out the gap after the last letter.
   enum BoxMode : int32_t { kBlankFails = 0, kBlankIsPoint = 1, kBlankIsMeasured = 2 };
 
   KyGePoint3d position, alignmentPoint;
@@ -109,7 +109,7 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
     textFlags = static_cast<uint8_t>(on ? textFlags | flag : textFlags & ~flag);
   }
   bool standsAtPosition() const {
-    return horizontalMode == KyDb::kTextLeft && verticalMode == KyDb::kTextBase;
+    return horizontalMode == KyDb::kTextLeft && verticalMode == KyDb::kTextBaseline;
   }
 
   KyDbObjectId textStyle() const override { return style; }
@@ -118,7 +118,7 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
 
   // Takes over all that a matrix does, but for the place. Letters lean along the base line by `lean`.
   void takeShape(const QvTextAxes& axes, double lean, bool backwardByStyle);
-  // `trim`, unless it is -1, decides whether the gap behind the last letter is left out.
+  // `trim`, unless it is -1, decides whether the gap after the last letter is left out.
   Kyad::ErrorStatus calcTextBox(KyDbExtents& box, KyDbObjectId styleId, int32_t mode,
                                 int32_t trim = -1) const;
   // Computes the position from the alignment point; for aligned and fit texts the rotation and the height or

@@ -35,14 +35,14 @@ Anchor anchorOf(const KyDbTextImp& text) {
   const KyGePoint2d position = text.position.convertXYPlanar2d(),
                     aligned = text.alignmentPoint.convertXYPlanar2d();
   const auto horizontal = static_cast<KyDb::TextHorzMode>(text.horizontalMode);
-  if (text.verticalMode != KyDb::kTextBase || horizontal > KyDb::kTextFit) {
+  if (text.verticalMode != KyDb::kTextBaseline || horizontal > KyDb::kTextFitted) {
     return {aligned, horizontal, static_cast<KyDb::TextVertMode>(text.verticalMode)};
   }
   const Anchor onBaseLine[] = {{position, KyDb::kTextLeft, KyDb::kTextBottom},
                                {aligned, KyDb::kTextCenter, KyDb::kTextBottom},
                                {aligned, KyDb::kTextRight, KyDb::kTextBottom},
                                {aligned, KyDb::kTextRight, KyDb::kTextBottom},
-                               {aligned, KyDb::kTextCenter, KyDb::kTextVertMid},
+                               {aligned, KyDb::kTextCenter, KyDb::kTextHalfHeight},
                                {position + (aligned - position) / 2, KyDb::kTextCenter, KyDb::kTextBottom}};
   return onBaseLine[horizontal];
 }
@@ -87,14 +87,14 @@ KyGeVector2d alignmentOffset(const KyDbTextImp& text, const KyGeVector2d& size, 
                              bool isVertical) {
   const bool isBackward = text.is(KyDbTextImp::kBackward);
   const int horizontal = text.horizontalMode, vertical = text.verticalMode;
-  const bool isMiddle = horizontal == KyDb::kTextMid && vertical == KyDb::kTextBase;
+  const bool isMiddle = horizontal == KyDb::kTextMiddle && vertical == KyDb::kTextBaseline;
   KyGeVector2d offset(isBackward ? size.x : 0, 0);
   if (isVertical) {
     offset.y = horizontal == KyDb::kTextRight                ? -size.y
                : horizontal == KyDb::kTextCenter || isMiddle ? -size.y / 2
                                                              : 0;
   } else {
-    const bool isCentered = horizontal == KyDb::kTextCenter || horizontal == KyDb::kTextMid;
+    const bool isCentered = horizontal == KyDb::kTextCenter || horizontal == KyDb::kTextMiddle;
     if (horizontal != KyDb::kTextLeft) offset.x = isCentered ? size.x / 2 : size.x - offset.x;
     const double rises[] = {isMiddle ? size.y / 2 : 0, -descent * text.height, text.height / 2.0,
                             text.height};
@@ -110,7 +110,7 @@ void fitBetweenPoints(KyDbTextImp& text, double width) {
   text.rotation = static_cast<float>((text.is(KyDbTextImp::kBackward) ? -way : way).angle());
   text.alignmentPoint.z = text.position.z;
   const double ratio = QvT::IsZero(width, kNoSize) ? 0 : way.length() / width;
-  float& stretched = text.horizontalMode == KyDb::kTextAlign ? text.height : text.widthFactor;
+  float& stretched = text.horizontalMode == KyDb::kTextAligned ? text.height : text.widthFactor;
   constexpr double kMost = 1e10;
   if (ratio > 1 / kMost && ratio < kMost) stretched = static_cast<float>(stretched * ratio);
 }
@@ -196,8 +196,8 @@ void KyDbTextImp::layoutText(KyDbObjectId styleId, const KyDbDatabase*) {
   const double spaces = static_cast<double>(bytes.size() - (end - first)) * font.space * height * widthFactor;
   const KyGeVector2d size(box.maxPoint().x - box.minPoint().x + spaces, box.maxPoint().y - box.minPoint().y);
 
-  if (verticalMode == KyDb::kTextBase &&
-      (horizontalMode == KyDb::kTextAlign || horizontalMode == KyDb::kTextFit)) {
+  if (verticalMode == KyDb::kTextBaseline &&
+      (horizontalMode == KyDb::kTextAligned || horizontalMode == KyDb::kTextFitted)) {
     return fitBetweenPoints(*this, size.x);
   }
   const KyGeVector2d offset =

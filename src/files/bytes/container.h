@@ -7,7 +7,7 @@
 #include "files/bytes/head.h"
 #include "files/bytes/stream.h"
 
-// Packed drawing files. Such a file is a head, which is readable without unpacking, and behind it a whole
+// Packed drawing files. Such a file is a head, which is readable without unpacking, and after it a whole
 // plain file, which has a head of its own, packed by LZMA or Snappy. The configuration says by which.
 namespace QvFileZip {
 

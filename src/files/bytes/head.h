@@ -17,7 +17,7 @@ std::string GetVersionString();
 
 }  // namespace QvFileOpt
 
-// A small picture of a drawing, which stands behind the head of its file.
+// A small picture of a drawing, which stands after the head of its file.
 class QvFilePrvViewImageData {
  public:
   static constexpr uint16_t kLongest = 65533;
@@ -55,7 +55,7 @@ struct QvFileHead {
   Packing packing = kPlain;
   bool isOfPartSet = false;  // set it before reading the head of a part set, which is a byte shorter
   bool flag = false;         // no writer sets it
-  std::string versionText = QvFileOpt::GetVersionString();  // in the file the packing stands behind it
+  std::string versionText = QvFileOpt::GetVersionString();  // in the file the packing stands after it
   uint32_t rabinHash = 0;
   uint64_t maxHandle = 0;  // the largest handle of the drawing; 0 in the front head of a packed file
   std::vector<QvStringA> texts;

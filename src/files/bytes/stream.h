@@ -140,11 +140,11 @@ class QvFileReadStream final : public QvStream {
   bool close();
 
   uint32_t size() const { return size_; }
-  // `kFromEnd` counts from the end of the file, even if `endAt` has set an earlier end. Places behind that
+  // `kFromEnd` counts from the end of the file, even if `endAt` has set an earlier end. Places after that
   // earlier end are refused.
   bool seek(int64_t offset, Origin origin = kFromStart) override;
   // Makes the stream end at another position. False, and nothing changed, when that lies before the present
-  // position or behind the end of the file.
+  // position or past the end of the file.
   bool endAt(uint32_t position);
 
  private:

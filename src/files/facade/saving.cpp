@@ -41,7 +41,7 @@ std::vector<QvStringA> externalReferences(const KyDbDatabase& database, const st
   return all;
 }
 
-// Whether a file is a picture that a module has made of an OLE frame. Its name has a mark, and behind that an
+// Whether a file is a picture that a module has made of an OLE frame. Its name has a mark, and after that an
 // extension, or a number and an extension.
 bool isFromOleFrame(std::string_view name) {
   constexpr std::string_view kMark = "__qvole__";

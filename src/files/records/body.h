@@ -1,6 +1,6 @@
 #pragma once
 
-// A drawing file in the engine's own format has three pieces, one behind the other:
+// A drawing file in the engine's own format has three pieces, one after the other:
 //
 //   head   what a host can learn without opening the drawing; files/bytes/head.h
 //   body   ten sections: applications, text styles, linetypes, layers, blocks, dimension styles,

@@ -187,7 +187,7 @@ class QvFileRead : public QvFileState {
 
  private:
   enum Reference : uint8_t { kFileList, kFieldsByWord, kFieldsByHandle };
-  // Objects with the number of their references, and the words of all these references one behind the other.
+  // Objects with the number of their references, and the words of all these references one after the other.
   struct References {
     std::vector<std::pair<KyDbObjectId, size_t>> objects;
     Words words;

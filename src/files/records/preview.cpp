@@ -38,7 +38,7 @@ class PreviewMaker {
   // The picture is the least part of a drawing: a module that fails here must not keep it from being saved.
   // It isn't asked again.
   std::vector<Piece> piecesOf(const KyDbEntity& whole) {
-    KyDbVoidPtrArray exploded;
+    QvNewEntities exploded;
     try {
       whole.explode(exploded);
     } catch (...) {
@@ -61,7 +61,7 @@ class PreviewMaker {
     if (!hasColor) piece.setColor(whole.color());
     if (!hasLinetype(piece) && !whole.linetypeId().isNull()) piece.setLinetype(whole.linetypeId());
     if (piece.linetypeScale() == 1) piece.setLinetypeScale(whole.linetypeScale());
-    if (weight == KyDb::kLnWtByLwDefault || weight == KyDb::kLnWtByBlock)
+    if (weight == KyDb::kDefaultWeight || weight == KyDb::kWeightByBlock)
       piece.setLineWeight(whole.lineWeight());
     if (whole.visibility() == KyDb::kInvisible) piece.setVisibility(KyDb::kInvisible);
   }

@@ -19,7 +19,7 @@ struct Kind {
   KyDbObjectId KyDbDatabaseImp::FixedIds::*id;
   KyRxClass* (*recordClass)();
   Kyad::ErrorStatus missing;
-  // Write what the file has behind each record of this kind, and read that, or do what such a record needs
+  // Write what the file has after each record of this kind, and read that, or do what such a record needs
   // when it has been read. Null for nothing.
   void (*afterRecordWritten)(QvFileWrite&, const KyDbSymbolTableRecord&) = nullptr;
   void (*afterRecordRead)(QvFileRead&, KyDbSymbolTableRecord&) = nullptr;

@@ -23,7 +23,7 @@ Kyad::ErrorStatus read(QvFileRead& file, KyDbObject& object);
 
 }  // namespace QvFileExData
 
-// An xrecord: the record of the object, and behind it the chain. If that holds ids, the xrecord gets it when
+// An xrecord: the record of the object, and after it the chain. If that holds ids, the xrecord gets it when
 // the whole file has been read.
 namespace QvFileXrecord {
 

@@ -45,7 +45,7 @@ Kyad::ErrorStatus QvFileOpt::readRabinHash(const QvPathArgument& path, int32_t& 
   struct {
     char before[76];
     int32_t hash;
-    char behind[16];
+    char after[16];
   } head;
   static_assert(sizeof head == 96);
   QvFileReadStream stream;

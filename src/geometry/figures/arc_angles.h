@@ -11,7 +11,7 @@ namespace QvT {
 // False for infinities, for what is no number and for numbers too small to keep all their digits.
 bool isNormalOrZero(double value);
 
-// Brings `start` into the first turn, both its ends included, and `end` into the turn behind it. An angle
+// Brings `start` into the first turn, both its ends included, and `end` into the turn after it. An angle
 // that isn't normal or lies beyond 1e6 becomes 0; if that is `start`, `end` stays as it is.
 void normalizeArcAngles(double& start, double* end = nullptr);
 // Brings `start` and `end` into a turn as `normalizeArcAngles` does, but with whole turns at full precision:

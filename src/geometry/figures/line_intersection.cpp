@@ -8,7 +8,7 @@ namespace {
 
 using namespace CQvGeometry;
 
-// The end of a segment behind which a point of its line lies, as `Extend` has it for the first segment; 0 for
+// The end of a segment beyond which a point of its line lies, as `Extend` has it for the first segment; 0 for
 // a point between both ends. `slack` makes the segment longer.
 int32_t passedEnd(const KyGePoint2d& point, const KyGePoint2d& start, const KyGePoint2d& end, double slack) {
   const double toStart = point.distanceTo(start), toEnd = point.distanceTo(end);
@@ -22,7 +22,7 @@ void lengthen(KyGePoint2d& start, KyGePoint2d& end, double length) {
   end += beyond;
 }
 
-// The crossing of the lines through p1, p2 and p3, p4, unless it lies behind an end that isn't in `extend`.
+// The crossing of the lines through p1, p2 and p3, p4, unless it lies beyond an end that isn't in `extend`.
 bool intersectExtended(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGePoint2d& p3,
                        const KyGePoint2d& p4, int32_t extend, double tolerance, KyGePoint2d& crossing) {
   const KyGeVector2d a = p1 - p2, b = p3 - p4;

@@ -96,7 +96,7 @@ class KgeNurbCurve3d final : public KgeCurve3d {
   bool setFitData(const KgeKnotVector& knots, Points points, const KyGeVector3d& start,
                   const KyGeVector3d& end, const KyGeTol& tol, bool isPeriodic);
   bool setFitPointAt(int32_t index, const KyGePoint3d& point);
-  // Inserts a point before the one with this index, or behind the last one.
+  // Inserts a point before the one with this index, or after the last one.
   bool insertFitPointAt(int32_t index, const KyGePoint3d& point);
   bool removeFitPointAt(int32_t index);
   bool setFitTolerance(const KyGeTol& tol);

@@ -35,7 +35,7 @@ class Sampler {
   // From now on `visit` gets parameters that are larger by this.
   void setTurns(double turns) { turns_ = turns; }
   void visitPoint(double param) { visit(sampleAt(param)); }
-  // What lies behind `from`, up to and with `to`.
+  // What lies after `from`, up to and with `to`.
   void visitPiece(double from, double to) {
     const Sample end = sampleAt(to);
     divide(sampleAt(from), end, 0);
@@ -210,10 +210,10 @@ void KgeNurbCurve3d::split(double param, std::unique_ptr<KgeNurbCurve3d>& left,
   left = nullptr;
   right = nullptr;
   if (!isDefined() || !(param >= startKnot() - knotTol_ && param <= endKnot() + knotTol_)) return;
-  KgeNurbsArrays before, behind;
-  if (splitArrays(definition_, param, before, behind, knotTol_)) {
+  KgeNurbsArrays before, after;
+  if (splitArrays(definition_, param, before, after, knotTol_)) {
     left = std::make_unique<KgeNurbCurve3d>(arraysToCurve(std::move(before)));
-    right = std::make_unique<KgeNurbCurve3d>(arraysToCurve(std::move(behind)));
+    right = std::make_unique<KgeNurbCurve3d>(arraysToCurve(std::move(after)));
   } else {
     const bool isAtStart = param - startKnot() < endKnot() - param;
     (isAtStart ? right : left) = std::make_unique<KgeNurbCurve3d>(arraysToCurve(definition_, isPeriodic_));

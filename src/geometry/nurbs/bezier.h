@@ -50,7 +50,7 @@ void ratDerivs(std::span<const KgeWeightedPoint> weighted, std::span<KyGeVector3
 using KgePiecePoints = std::array<KgeWeightedPoint, kgeMaxDegree + 1>;
 
 // The piece between two parameters in the span from the knot with this index to the next one, which must lie
-// behind it. Its points are counted from `origin`.
+// after it. Its points are counted from `origin`.
 void bezierOfSpan(const KgeNurbsView& curve, int32_t span, double from, double to, const KyGePoint3d& origin,
                   std::span<KgeWeightedPoint> piece);
 

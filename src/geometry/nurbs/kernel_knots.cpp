@@ -14,10 +14,10 @@ void KgeKnotVector::removeAt(int32_t index) {
 void findSpanMult(double param, int32_t degree, std::span<const double> knots, int32_t& span,
                   int32_t& multiplicity, double tol) {
   const auto first = std::lower_bound(knots.begin(), knots.end(), param - tol);
-  const auto behind = std::upper_bound(first, knots.end(), param + tol);
-  multiplicity = static_cast<int32_t>(behind - first);
+  const auto after = std::upper_bound(first, knots.end(), param + tol);
+  multiplicity = static_cast<int32_t>(after - first);
   const int32_t lastSpan = static_cast<int32_t>(knots.size()) - degree - 2;
-  span = std::max(degree, std::min(static_cast<int32_t>(behind - knots.begin()) - 1, lastSpan));
+  span = std::max(degree, std::min(static_cast<int32_t>(after - knots.begin()) - 1, lastSpan));
 }
 
 int32_t findSpan(double param, const KgeKnotVector& knots, int32_t degree) {

@@ -46,7 +46,7 @@ void refineKnots(KgeNurbsArrays& curve, std::span<const KgeKnotRequest> requests
   if (added.empty()) return;
   std::sort(added.begin(), added.end());
 
-  // The index of each added knot among all: behind those equal to it, but within the curve.
+  // The index of each added knot among all: after those equal to it, but within the curve.
   std::vector<size_t> places;
   const auto end = old.knots.begin() + old.points.size();
   for (const double knot : added)

@@ -40,7 +40,7 @@ QvCurvePtr arcOf(const Arc& arc) {
 QvCurvePtr nurbsOf(const KyDbSpline& spline) {
   int32_t degree;
   bool isRational, isClosed, isPeriodic;
-  KyDbPointArray points;
+  QvPointArray points;
   KyArray<double> knots, weights;
   double pointTolerance, knotTolerance;
   if (spline.getNurbsData(degree, isRational, isClosed, isPeriodic, points, knots, weights, pointTolerance,

@@ -22,8 +22,8 @@ constexpr int32_t kMostCandidatesForRetry = 1000;
 
 QvResbufChain boundaryFilter(const char* layer) {
   constexpr const char* kKinds = "LINE,LWPOLYLINE,CIRCLE,ARC,ELLIPSE,SPLINE";
-  return QvResbufChain(layer ? Qv::kyutBuildList(RTDXF0, kKinds, kLayerNameCode, layer, 0)
-                             : Qv::kyutBuildList(RTDXF0, kKinds, 0));
+  return QvResbufChain(layer ? Qv::kyutBuildList(kTypeNameValue, kKinds, kLayerNameCode, layer, 0)
+                             : Qv::kyutBuildList(kTypeNameValue, kKinds, 0));
 }
 
 Ids selectCrossing(const KyGePoint3d& corner, const KyGePoint3d& opposite, const resbuf* filter) {
@@ -40,9 +40,9 @@ const KyDbCurve* readableCurve(KyDbObjectId id) {
   return curve && !curve->isWriteEnabled() ? curve : nullptr;
 }
 
-KyDbPointArray crossingsOf(const KyDbCurve& a, const KyDbCurve& b) {
-  KyDbPointArray points;
-  a.intersectWith(&b, KyDb::kOnBothOperands, points);
+QvPointArray crossingsOf(const KyDbCurve& a, const KyDbCurve& b) {
+  QvPointArray points;
+  a.intersectWith(&b, KyDb::kExtendNeither, points);
   return points;
 }
 

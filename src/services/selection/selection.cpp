@@ -63,7 +63,7 @@ int selectAll(KyDbObjectId space, const CQvLogicTree& filter, bool rejectsOff, i
     if (rejectsOff && !isOnLayerThatIsOn(entity)) continue;
     if (filter.isTrue(entity.objectId())) found.emplace_back(entity.objectId());
   }
-  if (found.empty()) return RTERROR;
+  if (found.empty()) return kBufferError;
   newSelectionSet(set) = std::move(found);
   return RTNORM;
 }
@@ -195,7 +195,7 @@ bool store(Ids ids, int32_t (&set)[2], bool highlight) {
 int selectImplied(const std::set<KyDbObjectId>* picked, const CQvLogicTree& filter, int32_t (&set)[2]) {
   Ids ids = picked ? Ids(picked->begin(), picked->end()) : Ids();
   tidy(ids, filter);
-  if (ids.empty()) return RTERROR;
+  if (ids.empty()) return kBufferError;
   store(std::move(ids), set, false);
   return RTNORM;
 }
@@ -213,7 +213,7 @@ int kyedSSGetImp(const char* modeName, const void* first, const void* second, co
                  int32_t (&set)[2], const char* optionText, KyGePoint3d*, KyGePoint3d*, double pickSize,
                  bool highlight, bool addGroups) {
   QvDocArx* document = Qv::ActiveArxDoc();
-  if (!modeName || !document) return RTERROR;
+  if (!modeName || !document) return kBufferError;
   const KyDbDatabase& database = *document->DataBase();
   const QvDabebaseSystemVariableNoFireEvent quiet(*database.GetInteriorData()->SysVar());
   const std::string_view options = optionText ? optionText : modeName;
@@ -221,21 +221,21 @@ int kyedSSGetImp(const char* modeName, const void* first, const void* second, co
 
   const Mode mode = modeNamed(modeName);
   CQvLogicTree filter;
-  if (!hasItsPoints(mode, first, second) || !filter.init(chain, isAsked(":L"))) return RTERROR;
+  if (!hasItsPoints(mode, first, second) || !filter.init(chain, isAsked(":L"))) return kBufferError;
   if (mode == Mode::all) return selectAll(database.currentSpaceId(), filter, isAsked(":RO"), set);
   if (mode == Mode::implied) return selectImplied(database.GetInteriorData()->CurSelectEntId(), filter, set);
 
-  if (database.currentSpaceId().isNull()) return RTERROR;
+  if (database.currentSpaceId().isNull()) return kBufferError;
 
   QvDisplayHandle* display = upToDateDisplay(*document);
-  if (!display) return RTCAN;
+  if (!display) return kNothingSelected;
   Ids ids = byPlace(mode, *display, first, second, pickSize);
   // The background is an entity of the layout too, but shows other drawings.
   if (const auto* shown = KyDbLayoutImp::GetViewprotComponent(database.currentLayoutId(), false))
     std::erase(ids, shown->DwgBackgroundId());
   tidy(ids, filter);
   if (addGroups && mode != Mode::fence) addGroupMembers(ids, database, filter);
-  return store(std::move(ids), set, highlight) ? int{RTNORM} : RTCAN;
+  return store(std::move(ids), set, highlight) ? int{RTNORM} : kNothingSelected;
 }
 
 int Qv::kyedSSGet(const char* mode, const void* first, const void* second, const resbuf* filter,

@@ -16,9 +16,9 @@
 // Points are `KyGePoint3d`s. The last four modes find only what is displayed. They sort it by id and add it
 // to the set `set`, or to a new one if there is no such set. X and A always make a new set.
 //
-// The answer is RTNORM when entities were selected. When there were none, or no new ones, it is RTCAN from
-// the last four modes and RTERROR from the others. It is also RTERROR for an unknown mode and a malformed
-// filter.
+// The answer is RTNORM when entities were selected. When there were none, or no new ones, it is
+// kNothingSelected from the last four modes and kBufferError from the others. It is also kBufferError for an
+// unknown mode and a malformed filter.
 //
 // There are two options: ":L" leaves out entities on locked layers, and ":RO", for X and A only, those on
 // layers that are off. If `options` is null, they are looked for in `mode`. `firstPicked` and `secondPicked`

@@ -59,10 +59,10 @@ bool CQvLogicTree::init(const resbuf* filter, bool rejectLocked) {
     for (const std::string& pattern : patterns)
       node.patterns.push_back(searchedCharacters(QvStringA::fromBytes(pattern)));
 
-    if (item->type == RTCONDITION && (text == "<OR" || text == "<AND")) {
+    if (item->type == kConditionMark && (text == "<OR" || text == "<AND")) {
       node.kind = text == "<OR" ? Node::kOr : Node::kAnd;
       open = nodes.size();
-    } else if (item->type == RTCONDITION && (text == "OR>" || text == "AND>")) {
+    } else if (item->type == kConditionMark && (text == "OR>" || text == "AND>")) {
       if (open == Node::kRoot || nodes[open].kind != (text == "OR>" ? Node::kOr : Node::kAnd)) return false;
       nodes[open].end = nodes.size();
       node.kind = Node::kEnd;
@@ -103,7 +103,7 @@ bool CQvLogicTree::isTrue(KyDbObjectId id) const {
 bool CQvLogicTree::holds(size_t at, const KyDbEntity& entity) const {
   const Node& item = nodes_[at];
   switch (item.type) {
-    case RTDXF0:
+    case kTypeNameValue:
       return matches(item, entity.isA()->DXF0());
     case kLayerNameCode:
       return matches(item, entity.layer());
@@ -111,7 +111,7 @@ bool CQvLogicTree::holds(size_t at, const KyDbEntity& entity) const {
       return refersToBlock(item, entity);
     case kColorIndexCode:
       return entity.colorIndex() == item.number;
-    case RTXDATA:
+    case kExtendedDataMark:
       return at + 1 == nodes_.size() || hasDataOf(nodes_[at + 1], entity);
     default:
       return true;

@@ -51,7 +51,7 @@ Status KrxDbgSelSet::selectByPolygon(const char* mode, const Points& points, con
   clear();
   if (points.isEmpty()) return lastStatus_ = kCanceled;
   KrxDbgRbList corners;
-  for (const KyGePoint3d& point : points) corners.addTail(Qv::kyutBuildList(RT3DPOINT, &point.x, 0));
+  for (const KyGePoint3d& point : points) corners.addTail(Qv::kyutBuildList(kPointValue, &point.x, 0));
   return select(mode, filter, corners.data());
 }
 
@@ -67,11 +67,11 @@ Status KrxDbgSelSet::handleResult(int result, bool emptyOnFailure) {
   switch (result) {
     case RTNORM:
       return lastStatus_ = kSelected;
-    case RTCAN:
+    case kNothingSelected:
       return lastStatus_ = kCanceled;
-    case RTREJ:
+    case kNoSuchMember:
       return lastStatus_ = kRejected;
-    case RTKWORD:
+    case kKeywordGiven:
       return lastStatus_ = kKeyword;
     default:
       if (emptyOnFailure) createEmptySet();

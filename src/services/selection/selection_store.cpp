@@ -129,7 +129,7 @@ int Qv::kyedSSAdd(const int32_t* entity, const int32_t* set, int32_t (&result)[2
     return RTNORM;
   }
   QvSelectionMembers* members = findSelectionSet(set);
-  if (!entity || !members) return RTREJ;
+  if (!entity || !members) return kNoSuchMember;
   members->push_back(entityNamed(entity));
   result[0] = set[0];
   result[1] = set[1];
@@ -138,14 +138,14 @@ int Qv::kyedSSAdd(const int32_t* entity, const int32_t* set, int32_t (&result)[2
 
 int Qv::kyedSSDel(const int32_t* entity, const int32_t* set) {
   Slot* slot = slotNamed(set);
-  if (!slot || !entity || entityNamed(entity) == QvKeptId()) return RTREJ;
-  if (!slot->remove(entityNamed(entity))) return RTCAN;
+  if (!slot || !entity || entityNamed(entity) == QvKeptId()) return kNoSuchMember;
+  if (!slot->remove(entityNamed(entity))) return kNothingSelected;
   return RTNORM;
 }
 
 int Qv::kyedSSFree(const int32_t* set) {
   Slot* slot = slotNamed(set);
-  if (!slot) return RTREJ;
+  if (!slot) return kNoSuchMember;
   slot->remaining.reset();
   slot->removedInARow = 0;
   slot->members = QvSelectionMembers();
@@ -157,14 +157,14 @@ int Qv::kyedSSFree(const int32_t* set) {
 
 int Qv::kyedSSLength(const int32_t* set, int32_t* length) {
   const Slot* slot = slotNamed(set);
-  if (!slot || !length) return RTREJ;
+  if (!slot || !length) return kNoSuchMember;
   *length = static_cast<int32_t>(slot->count());
   return RTNORM;
 }
 
 int Qv::kyedSSName(const int32_t* set, int32_t index, int32_t (&entity)[2]) {
   const Slot* slot = slotNamed(set);
-  if (!slot || index < 0 || static_cast<size_t>(index) >= slot->count()) return RTREJ;
+  if (!slot || index < 0 || static_cast<size_t>(index) >= slot->count()) return kNoSuchMember;
   const QvKeptId member = slot->at(index);
   entity[0] = static_cast<int32_t>(member.slot());
   entity[1] = static_cast<int32_t>(member.serial());

@@ -5,18 +5,19 @@
 // which scripts and modules use all of that.
 //
 // A set has a name of two numbers, zeros for none, and lives until it is freed, whatever becomes of its
-// members, their drawing or the engine. A name that was freed or invented is recognised, and gives RTREJ.
+// members, their drawing or the engine. A name that was freed or invented is recognised, and gives
+// kNoSuchMember.
 
 #include <cstdint>
 #include <vector>
 
 #include "database/ids/object_id.h"
 
-// What functions on selections answer besides RTNORM and RTERROR.
-enum KySelectionResult : int32_t {
-  RTCAN = -5002,  // nothing selected, no such member
-  RTREJ = -5003,  // no such set, no entity
-  RTKWORD = -5005,
+// What functions on selections answer besides RTNORM and kBufferError.
+enum QvSelectionResult : int32_t {
+  kNothingSelected = -5002,  // nothing selected, no such member
+  kNoSuchMember = -5003,     // no such set, no entity
+  kKeywordGiven = -5005,
 };
 
 namespace Qv {
@@ -24,7 +25,7 @@ namespace Qv {
 // Adds an entity, also when it is a member already. `result` becomes the name of the set. When `set` is null,
 // it is that of a new set, which is empty.
 int kyedSSAdd(const int32_t* entity, const int32_t* set, int32_t (&result)[2]);
-// Removes an entity; if it is a member more than once, only the first time. RTCAN when it is none.
+// Removes an entity; if it is a member more than once, only the first time. kNothingSelected when it is none.
 int kyedSSDel(const int32_t* entity, const int32_t* set);
 int kyedSSFree(const int32_t* set);
 int kyedSSLength(const int32_t* set, int32_t* length);

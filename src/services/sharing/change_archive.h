@@ -36,7 +36,7 @@ class CQvDataMemBlockArchive {
 
   uint32_t length() const { return size_; }
   bool isEnd() const { return isWriting_ || cursor_ >= size_; }
-  // Whether anything has failed so far: a read behind the end of the data, or a write for which there was no
+  // Whether anything has failed so far: a read past the end of the data, or a write for which there was no
   // memory or that would have passed 4 GiB.
   bool hasFailed() const { return hasFailed_; }
   // The bytes from a position on, valid until the next write. Null when there are none.
@@ -71,7 +71,7 @@ class CQvDataMemBlockArchive {
     return bytes;
   }
 
-  // writeUInt32(value), readUInt32() and so on. Behind the end of the data a read gives 0.
+  // writeUInt32(value), readUInt32() and so on. Past the end of the data a read gives 0.
 #define KY_ARCHIVE_PAIR(Name, Type)                                        \
   uint32_t write##Name(Type value) { return write(&value, sizeof value); } \
   Type read##Name() {                                                      \

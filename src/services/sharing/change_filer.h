@@ -13,7 +13,7 @@ class KyDbDatabase;
 // same object in every copy of the drawing. An id of another drawing, or of an object that is in no file, is
 // written as null.
 //
-// After a read behind the end of the data, every further read gives 0 and answers eDataShort.
+// After a read past the end of the data, every further read gives 0 and answers eDataShort.
 class QvCooperateDwgFiler final : public KyDbDwgFiler {
  public:
   // Neither of the two is owned.

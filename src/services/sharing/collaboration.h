@@ -24,7 +24,7 @@
 class QvCooperateDwgFiler;
 class QvDocArx;
 
-// The head of a blob. Behind it stand the number of records, in four bytes, and the records. Each of these
+// The head of a blob. After it stand the number of records, in four bytes, and the records. Each of these
 // has
 //
 //   the size of its data, in four bytes

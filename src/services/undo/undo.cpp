@@ -99,7 +99,7 @@ void QvUndo::record(QvUndoUnit unit) {
 void QvUndo::InAdd(KyDbObjectId id) { record({.kind = QvUndoUnit::kAdded, .id = id}); }
 
 void QvUndo::edited(KyDbObjectId id, QvFiledValues&& before) {
-  // Two changes of the same object, one directly behind the other, are undone together. For that the snapshot
+  // Two changes of the same object, one directly after the other, are undone together. For that the snapshot
   // before the first one is enough.
   const bool isRepeated =
       !done_.isEmpty() && done_.newest().id == id && !id.record()->has(QvIdRecord::kEveryEdit);

@@ -34,7 +34,7 @@ void QvUndoData::dropOldest() {
   units_.pop_front();
 }
 
-// Forgets the oldest mark and all that stands before it. The changes behind the mark stay, and can still be
+// Forgets the oldest mark and all that stands before it. The changes after the mark stay, and can still be
 // undone.
 void QvUndoData::dropOldestCommand() {
   for (const uint32_t left = commands_ - 1; commands_ > left;) dropOldest();

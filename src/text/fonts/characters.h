@@ -4,7 +4,7 @@
 
 #include "text/layout/text_style.h"
 
-// Whether a character is East Asian, so that a line may break before and behind it.
+// Whether a character is East Asian, so that a line may break before and after it.
 constexpr bool isWideTextChar(uint16_t code) {
   const auto within = [code](uint16_t first, uint16_t last) { return first <= code && code <= last; };
   return code >= 0x3000 && (code == 0x3000 || within(0x3003, 0x30FF) || within(0x4E00, 0x9FFF) ||

@@ -10,7 +10,7 @@
 // From the contours of a TrueType glyph to triangles. No point is moved; everything refers to them by index.
 namespace QvTTF {
 
-// Closed contours, one behind the other, each ending in its first point.
+// Closed contours, one after the other, each ending in its first point.
 struct QvPolygon {
   KyArray<KyGePoint3d> points{KyArray<KyGePoint3d>(30)};
   KyArray<int32_t> counts{KyArray<int32_t>(3)};
@@ -18,7 +18,7 @@ struct QvPolygon {
 
 struct QvGlyphEntry {
   QvPolygon contours;
-  // For each outer contour its count and its indices; behind it the same for each of its holes, with the
+  // For each outer contour its count and its indices; after it the same for each of its holes, with the
   // count negated.
   std::vector<int32_t> groups;
   std::vector<int32_t> faces;  // for each triangle a 3 and three indices

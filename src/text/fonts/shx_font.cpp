@@ -7,7 +7,7 @@
 #include "text/fonts/shx_program.h"
 #include "text/fonts/shx_registry.h"
 
-// Reads the numbers of a file through a window. Behind its end there are zeros, and `isGood` says so until
+// Reads the numbers of a file through a window. After its end there are zeros, and `isGood` says so until
 // the next `seek`.
 class ShxBytes {
  public:
@@ -67,7 +67,7 @@ namespace {
 // places:
 //
 //     shape file     count, then for each glyph its code and its length, then the glyphs in the same order
-//     Unicode file   count, the description of the font, then each glyph behind its code and its length
+//     Unicode file   count, the description of the font, then each glyph after its code and its length
 //     big font       count, the ranges of first bytes, then for each glyph its code, its length and its place
 //
 // In the first and the last the description is the first glyph. A glyph is a name, which ends in 0, and a

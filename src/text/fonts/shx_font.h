@@ -84,7 +84,7 @@ class QvShxFile final : public QvFontFile {
   // Answers the strokes of a glyph and gives its sizes. A glyph may be found and have no strokes.
   const stuShxPline* GetCharData(uint16_t code, double& advance, double& height, double& width, bool& found,
                                  double* left = nullptr, const stuShxData** record = nullptr);
-  // Some fonts have codes that move and scale all characters behind them, for superscripts.
+  // Some fonts have codes that move and scale all characters after them, for superscripts.
   KyGeMatrix2d GetCharMat(uint16_t code);
   double GetCharScale(uint16_t code);
   bool isPlacingCode(uint16_t code) { return !ready().placements_.empty() && placements_.contains(code); }

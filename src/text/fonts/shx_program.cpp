@@ -13,7 +13,7 @@ namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
 
-// A glyph is a program for a pen, which is down at first. Each command is a byte with its operands behind it.
+// A glyph is a program for a pen, which is down at first. Each command is a byte with its operands after it.
 // Steps and chords are pairs of signed bytes, in units that the present scale stretches.
 enum Command : uint8_t {
   kEnd,
@@ -174,7 +174,7 @@ class Program {
   }
 
   // The code has one byte, in Unicode fonts two. A first byte of 0 says that the high byte follows, and in a
-  // big font the low one behind it.
+  // big font the low one after it.
   uint16_t calledCode() {
     const auto withHighByte = [this](uint8_t high) { return static_cast<uint16_t>(high << 8 | u8()); };
     const uint8_t first = u8();

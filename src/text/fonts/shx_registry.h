@@ -113,7 +113,7 @@ class QvShxFilesManage {
   KyGeMatrix2d GetMat(QvShxFontId font, QvShxFontId bigFont, uint16_t code);
   double GetScale(QvShxFontId font, QvShxFontId bigFont, uint16_t code);
 
-  // The tight width leaves out the gap behind the last letter.
+  // The tight width leaves out the gap after the last letter.
   double ComputeShxTextWidth(const char* text, QvShxFontId font, QvShxFontId bigFont, double height,
                              double widthFactor, bool tight);
   bool ComputeShxTextWidthEx(const char* text, QvShxFontId font, QvShxFontId bigFont, double height,

@@ -37,7 +37,7 @@ void emitText(MTextWord& segment, FragmentOutput& out, bool isLastSegment) {
 }
 
 // Emits a text in the format of `first`, with the decorations of `decorated` if there is one. The pen goes
-// behind it.
+// after it.
 void emitPiece(const TextProps& first, const TextProps* decorated, std::u16string_view text, GePoint3d& pen,
                FragmentOutput& out) {
   MTextFragmentData& piece = out.emplace_back(first);
@@ -82,7 +82,7 @@ void emitLetters(const MTextWord& segment, GePoint3d& pen, double extra, Fragmen
 }
 
 // Gives the segments of one line their places. As a rule they follow each other from where the alignment puts
-// the start of the line (`emitPlain`). In a justified line, what stands behind the last tab is spread over
+// the start of the line (`emitPlain`). In a justified line, what stands after the last tab is spread over
 // the width: with equal gaps between words, or between letters when it is distributed (`emitSpread`).
 class LineEmitter {
  public:

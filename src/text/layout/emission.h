@@ -26,8 +26,8 @@ void emitSegment(MTextWord& segment, const GePoint3d& pen, FragmentOutput& out, 
 // to the segment's end.
 void emitJustifiedSegment(MTextWord& segment, GePoint3d& pen, FragmentOutput& out, bool startsParagraph,
                           bool isLastSegment, double extra, TextIndent::Alignment alignment);
-// Answers how many characters a line has behind its last tab. `spaces` gets the number of spaces among them,
-// and `tabIndex` the index of the segment behind the tab, 0 without one. Blanks at the end of the line don't
+// Answers how many characters a line has after its last tab. `spaces` gets the number of spaces among them,
+// and `tabIndex` the index of the segment after the tab, 0 without one. Blanks at the end of the line don't
 // count.
 unsigned countJustifyGaps(const MTextLine& line, unsigned& spaces, size_t& tabIndex);
 

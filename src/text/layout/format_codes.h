@@ -5,7 +5,7 @@
 #include "text/fonts/characters.h"
 #include "text/layout/fragment.h"
 
-// The format codes of multiline text. Each handler is called behind its letter, reads its argument and
+// The format codes of multiline text. Each handler is called after its letter, reads its argument and
 // changes the current properties. Those that answer a character give the one that ended them, which is used
 // up. Malformed arguments give 0 or nothing.
 namespace QvMText {
@@ -38,7 +38,7 @@ uint16_t skipNumberCode(TextIterator& reader);
 // Whole numbers saturate; others count as 0 unless they are finite.
 int32_t readCodeInt(TextIterator& reader);
 double readCodeReal(TextIterator& reader);
-// A number, perhaps with an "x" behind it, and the ";" that ends it.
+// A number, perhaps with an "x" after it, and the ";" that ends it.
 QvString readCodeValueText(TextIterator& reader);
 double readCodeNumber(TextIterator& reader);
 

@@ -51,7 +51,7 @@ class TextProps : public MTextFragmentData {
  public:
   bool isStacked = false;
   bool noMerge = false;   // a property may differ from that of the fragment before
-  bool isCjkRun = false;  // a line may break before and behind it
+  bool isCjkRun = false;  // a line may break before and after it
 
   // What `calculateSize` finds. In horizontal text:
   //

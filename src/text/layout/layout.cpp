@@ -289,7 +289,7 @@ void MTextRenderer::drawVMText(MTextRendererData& data, TextProps* base,
     pen.x -= data.actualWidth * shareAtLeft(data);
   }
   for (MTextParagraph& paragraph : layout.paragraphs) {
-    emitVerticalParagraph(paragraph, pen, data.verticalMode() == QvDb::kTextVertMid,
+    emitVerticalParagraph(paragraph, pen, data.verticalMode() == QvDb::kTextHalfHeight,
                           data.verticalMode() == QvDb::kTextBottom, data.width, *out);
   }
   layout.finish();

@@ -28,16 +28,16 @@ bool TextIndent::getTabulation(double minPosition, double position, Tabulation& 
                                bool defaultOnly) const {
   constexpr double kLeastStep = 1e-5;
   // A pen that has gone to a stop may stand a little before it by rounding, and must not find it again.
-  const double behind = std::max(position, minPosition + kLeastStep);
+  const double after = std::max(position, minPosition + kLeastStep);
   if (tabs_ && !defaultOnly) {
-    const auto next = std::upper_bound(tabs_->farthest.begin(), tabs_->farthest.end(), behind);
+    const auto next = std::upper_bound(tabs_->farthest.begin(), tabs_->farthest.end(), after);
     if (next != tabs_->farthest.end()) {
       stop = tabs_->stops[next - tabs_->farthest.begin()];
       return true;
     }
   }
   stop = {minPosition + kLeastStep, Tabulation::kLeft, false};
-  if (tabsStep_ > kLeastStep) stop.position = tabsStep_ * (std::trunc(behind / tabsStep_) + 1);
+  if (tabsStep_ > kLeastStep) stop.position = tabsStep_ * (std::trunc(after / tabsStep_) + 1);
   return true;
 }
 
@@ -48,7 +48,7 @@ QvDb::TextHorzMode MTextRendererData::horizontalMode() const {
 
 QvDb::TextVertMode MTextRendererData::verticalMode() const {
   return attachment < 4 || attachment > 9 ? QvDb::kTextTop
-         : attachment < 7                 ? QvDb::kTextVertMid
+         : attachment < 7                 ? QvDb::kTextHalfHeight
                                           : QvDb::kTextBottom;
 }
 

@@ -22,7 +22,7 @@ constexpr bool isTiny(double length) { return -kTextZero <= length && length <= 
 namespace QvDb {
 
 enum TextHorzMode : int32_t { kTextLeft, kTextCenter, kTextRight };
-enum TextVertMode : int32_t { kTextBase, kTextBottom, kTextVertMid, kTextTop };
+enum TextVertMode : int32_t { kTextBaseline, kTextBottom, kTextHalfHeight, kTextTop };
 
 }  // namespace QvDb
 
@@ -79,7 +79,7 @@ class TextIndent {
   void addTabulation(const Tabulation& stop);
   void clearTabs() { tabs_.reset(); }
   const std::vector<Tabulation>& getTabulations() const;
-  // Gives the first tab stop behind both positions, or a default one where the paragraph has none there.
+  // Gives the first tab stop after both positions, or a default one where the paragraph has none there.
   // Always true.
   bool getTabulation(double minPosition, double position, Tabulation& stop, bool defaultOnly) const;
 

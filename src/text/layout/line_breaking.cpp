@@ -98,7 +98,7 @@ class LineBreaker {
     closeLine();
   }
 
-  // A word that is wider than a line has one for itself and for the spaces behind it.
+  // A word that is wider than a line has one for itself and for the spaces after it.
   void takeAlone(const MTextWord& word) {
     addWordToLine(line_, word);
     for (; !isVertical_ && next_ < words_.size(); ++next_) {
@@ -179,7 +179,7 @@ class LineBreaker {
     }
   }
 
-  // Behind a bullet the first tab leads to the paragraph's edge.
+  // After a bullet the first tab leads to the paragraph's edge.
   bool hangsAt(const Tabulation& stop) const {
     const double edge = indent_.paragraphIndentation();
     return indent_.isBullet() &&
@@ -242,12 +242,12 @@ class ParagraphBuilder {
         paragraphs_(paragraphs) {}
 
   void run() {
-    // `fragments_` grows meanwhile: pieces of split words are added behind its end.
+    // `fragments_` grows meanwhile: pieces of split words are added after its end.
     const size_t count = fragments_.size();
     platform::reserveInLargePages(words_, count);
     for (size_t i = 0; i < count; ++i) take(fragments_[i]);
     closeWord();
-    // An empty text has a line all the same. Behind the last break there is none without text.
+    // An empty text has a line all the same. After the last break there is none without text.
     closeParagraph(closed_ == 0 && count > 0 ? &fragments_[count - 1] : nullptr);
   }
 

@@ -11,13 +11,13 @@ struct TextColor {
   enum Method : int32_t {
     kByLayer = 1,
     kByBlock = 2,
-    kByColor = 3,
+    kByComponents = 3,
     kByIndex = 4,
     kForeground = 6,
     kNotSet = 9
   };
 
-  int32_t method = kByColor;
+  int32_t method = kByComponents;
   uint8_t red = 0, green = 0, blue = 0;
   uint16_t index = 7;
 

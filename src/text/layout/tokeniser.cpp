@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint16_t kLeftToRightMark = 0x200E, kRightToLeftMark = 0x200F;
 
-// No line begins with one of these behind an East Asian character.
+// No line begins with one of these after an East Asian character.
 constexpr std::u16string_view kNoBreakBefore =
     u",.:;\u3001\u3002\u17D6\u203C\u203D\u2047\u2048\u2049\u3005\u301C\u303C\u303B\u309C\u309D\u309E\u30A0"
     u"\u30FB\u30FD\u30FE\uFE54\uFE55\uFF1A\uFF1B\uFF65\uFF70\uFF9E\uFF9F\uFE11\uFE12\uFE50\uFE51\uFF0C\uFE0E"
@@ -238,7 +238,7 @@ class Tokeniser {
   void takeColor(bool isIndex) {
     const int32_t value = readCodeInt(reader_);
     TextColor& color = current_->color;
-    color.method = isIndex ? TextColor::kByIndex : TextColor::kByColor;
+    color.method = isIndex ? TextColor::kByIndex : TextColor::kByComponents;
     if (isIndex) {
       color.index = static_cast<uint16_t>(value);
     } else {

@@ -57,7 +57,7 @@ void expectDefaultDrawing(const KyDbDatabase& database) {
     EXPECT_EQ(record ? record->name() : "", name);
   }
   EXPECT_EQ(database.zeroLayerId(), database.clayer());
-  EXPECT_EQ(database.celweight(), KyDb::kLnWtByLayer);
+  EXPECT_EQ(database.celweight(), KyDb::kWeightByLayer);
   EXPECT_TRUE(database.cecolor().isByLayer());
   EXPECT_TRUE(database.isCurrentModelSpace());
   EXPECT_EQ(peekAs<KyDbLayerTableRecord>(database.clayer())->linetypeObjectId(), idOf(database, 15));

@@ -172,7 +172,7 @@ TEST(VariableAccess, RefusesWhatDoesntFit) {
   EXPECT_EQ(KrxDbgUtils::getSysVar("users1", text, nullptr), Kyad::eInvalidInput);  // no working drawing
 
   resbuf index = qvVariableNode(1);
-  index.type = RTSHORT;
+  index.type = kShortValue;
   EXPECT_EQ(Qv::kyedSetVar("cecolor", &index, database), RTNORM);
   EXPECT_EQ(valueOf<int32_t>(drawing, "cecolor"), 0x03FF0000);
 }

@@ -23,7 +23,7 @@ class Dictionary : public testing::Test {
   KyDbObjectId find(const char* key) const {
     KyDbObjectId id;
     const Kyad::ErrorStatus status = dictionary.getAt(key, id);
-    EXPECT_EQ(status, id.isNull() ? Kyad::eKeyNotFound : Kyad::eOk);
+    EXPECT_EQ(status, id.isNull() ? Kyad::eNoSuchKey : Kyad::eOk);
     return id;
   }
   std::string keys() const {
@@ -83,7 +83,7 @@ TEST_F(Dictionary, TheFirstLiveEntryOfAKeyIsFound) {
 TEST_F(Dictionary, OpensObjectsOfTheWantedClassAlone) {
   const KyDbObjectId id = add("object");
   KyDbDictionary* other = nullptr;
-  EXPECT_EQ(dictionary.getAt("object", other), Kyad::eKeyNotFound);
+  EXPECT_EQ(dictionary.getAt("object", other), Kyad::eNoSuchKey);
   EXPECT_EQ(KyDbDictionaryIterator(dictionary).getObject(other), Kyad::eWrongClass);
   TestObject* object = nullptr;
   EXPECT_EQ(dictionary.getAt("object", object), Kyad::eOk);

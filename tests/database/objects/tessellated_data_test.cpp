@@ -40,7 +40,8 @@ struct Copy {
 TEST(TessellatedData, StaysWithTheEntityInFilesCopiesAndUndo) {
   TestEntity entity;
   entity.entityImp()->setTessellatedData(triangleAndLine());
-  for (KyDb::FilerType type : {KyDb::kFileFiler, KyDb::kCopyFiler, KyDb::kUndoFiler, KyDb::kDeepCloneFiler}) {
+  for (KyDb::FilerType type :
+       {KyDb::kFileFiler, KyDb::kCopyFiler, KyDb::kUndoFiler, KyDb::kReferencesFiler}) {
     const Copy copy(entity, type);
     const auto* pieces = copy.pieces<Data::Pieces>();
     ASSERT_TRUE(pieces);

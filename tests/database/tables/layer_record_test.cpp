@@ -28,9 +28,9 @@ TEST(Layer, TheDisplayFollowsEveryChange) {
 
   layer.setLineWeight(static_cast<KyDb::LineWeight>(35));
   EXPECT_EQ(display.lineWeight, 35);
-  layer.setLineWeight(KyDb::kLnWtByLwDefault);
+  layer.setLineWeight(KyDb::kDefaultWeight);
   EXPECT_EQ(display.lineWeight, 0);
-  EXPECT_EQ(layer.lineWeight(), KyDb::kLnWtByLwDefault);
+  EXPECT_EQ(layer.lineWeight(), KyDb::kDefaultWeight);
   layer.setIsFrozen(true);
   EXPECT_EQ(display.isOn, 1);
   layer.setIsOff(true);

@@ -89,7 +89,7 @@ TEST_F(SymbolTable, TheOldestLiveRecordOfANameIsFound) {
   EXPECT_FALSE(table.has("n"));
 
   KyDbSymbolTableRecord* record = nullptr;
-  EXPECT_EQ(table.getAt("N", record), Kyad::eKeyNotFound);
+  EXPECT_EQ(table.getAt("N", record), Kyad::eNoSuchKey);
   EXPECT_EQ(table.getAt("N", record, KyDb::kForWrite, true), Kyad::eOk);
   EXPECT_FALSE(table.has(first)) << "open for write";
   record->close();

@@ -105,8 +105,8 @@ TEST(MemoryFiler, AReadOfAnotherTypeTakesNothing) {
 TEST(MemoryFiler, ExtendedDataIsASectionOfItsOwn) {
   QvExtendedData data;
   data["EMPTY"];
-  data["LOST"].reset(Qv::kyutBuildList(RTANG, 0.5, 0));
-  data["ONE"].reset(Qv::kyutBuildList(1000, "text", RTANG, 0.5, 1070, 5, 0));
+  data["LOST"].reset(Qv::kyutBuildList(kAngleValue, 0.5, 0));
+  data["ONE"].reset(Qv::kyutBuildList(1000, "text", kAngleValue, 0.5, 1070, 5, 0));
   data["TWO"].reset(Qv::kyutBuildList(1040, 2.5, 0));
   KyDbDwgCopyFiler filer;
   filer.writeXdata(data);
@@ -189,7 +189,7 @@ TEST(MemoryFiler, ValuesMoveAsABlockOrAsNodes) {
 
   resbuf* chain = second.ReleaseData();
   EXPECT_FALSE(second.IsHaveData());
-  chain->next->next->next = Qv::kyutBuildList(RTANG, 0.5, 1070, 6, 0);
+  chain->next->next->next = Qv::kyutBuildList(kAngleValue, 0.5, 1070, 6, 0);
   filer.SetData(chain);
   EXPECT_EQ(chain, nullptr);
   EXPECT_EQ(filer.tell(), 5);

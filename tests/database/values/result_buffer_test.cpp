@@ -31,44 +31,78 @@ struct Counted : KyRxObject {
 TEST(ResultBuffer, EveryCodeHasAKind) {
   const struct {
     int code, kind;
-  } cases[] = {
-      {-1, RTENAME},  {-9001, RTSTR},    {0, RTSTR},       {9, RTSTR},     {10, RT3DPOINT}, {18, RTNONE},
-      {37, RTNONE},   {38, RTREAL},      {59, RTREAL},     {79, RTSHORT},  {90, RTLONG},    {102, RTSTR},
-      {103, RTNONE},  {105, RTSTR},      {112, RTSTR},     {149, RTREAL},  {170, RTSHORT},  {219, RT3DPOINT},
-      {299, RTSHORT}, {309, RTSTR},      {310, 310},       {319, 319},     {320, RTENAME},  {370, RTSHORT},
-      {390, RTENAME}, {400, RTSHORT},    {419, RTSTR},     {420, RTNONE},  {999, RTSTR},    {1004, 1004},
-      {1009, RTSTR},  {1013, RT3DPOINT}, {1014, RTNONE},   {1040, RTREAL}, {1070, RTSHORT}, {1071, RTLONG},
-      {1072, RTNONE}, {4999, RTNONE},    {RTREAL, RTREAL}, {RTNIL, RTNIL}, {-3, RTXDATA},   {-8003, -8003}};
+  } cases[] = {{-1, kEntityValue},
+               {-9001, kTextValue},
+               {0, kTextValue},
+               {9, kTextValue},
+               {10, kPointValue},
+               {18, kNoValue},
+               {37, kNoValue},
+               {38, kRealValue},
+               {59, kRealValue},
+               {79, kShortValue},
+               {90, kLongValue},
+               {102, kTextValue},
+               {103, kNoValue},
+               {105, kTextValue},
+               {112, kTextValue},
+               {149, kRealValue},
+               {170, kShortValue},
+               {219, kPointValue},
+               {299, kShortValue},
+               {309, kTextValue},
+               {310, 310},
+               {319, 319},
+               {320, kEntityValue},
+               {370, kShortValue},
+               {390, kEntityValue},
+               {400, kShortValue},
+               {419, kTextValue},
+               {420, kNoValue},
+               {999, kTextValue},
+               {1004, 1004},
+               {1009, kTextValue},
+               {1013, kPointValue},
+               {1014, kNoValue},
+               {1040, kRealValue},
+               {1070, kShortValue},
+               {1071, kLongValue},
+               {1072, kNoValue},
+               {4999, kNoValue},
+               {kRealValue, kRealValue},
+               {kNilValue, kNilValue},
+               {-3, kExtendedDataMark},
+               {-8003, -8003}};
   for (const auto& [code, kind] : cases) EXPECT_EQ(Qv::DXFToType(code), kind) << code;
 }
 
 TEST(ResultBuffer, ChainsAreBuiltFromPairs) {
   const double point[3] = {1, 2, 3};
   const int32_t name[2] = {0xAB, 7};
-  const QvResbufChain chain(Qv::kyutBuildList(1001, "ACAD", RTLB, 1070, 5, 1071, 70000, 1040, 2.5, 1010,
-                                              point, -8003, uint64_t{64}, 340, name, RTANG, 0.5, RTLE, 1000,
-                                              nullptr, 0));
+  const QvResbufChain chain(Qv::kyutBuildList(1001, "ACAD", kListBegin, 1070, 5, 1071, 70000, 1040, 2.5, 1010,
+                                              point, -8003, uint64_t{64}, 340, name, kAngleValue, 0.5,
+                                              kListEnd, 1000, nullptr, 0));
   EXPECT_EQ(shown(chain.get()),
             "1001 \"ACAD\", 5016 List Begin, 1070 5, 1071 70000, 1040 2.5, 1010 (1, 2, 3), -8003 *Unknown*, "
             "340 <Hard Pointer:       ab>, 5004 *Unknown*, 5017 List End, 1000 \"\"");
 
   EXPECT_EQ(Qv::kyutBuildList(0), nullptr);
-  EXPECT_EQ(Qv::kyutBuildList(RTNONE), nullptr);
+  EXPECT_EQ(Qv::kyutBuildList(kNoValue), nullptr);
   // Nothing of these can be passed; the text before them is released.
-  for (int refused : std::initializer_list<int>{20, 1004, 5008, RTTEMPOBJECT, RTENAMEREF, RTNIL}) {
+  for (int refused : std::initializer_list<int>{20, 1004, 5008, kObjectValue, kReferredEntity, kNilValue}) {
     EXPECT_EQ(Qv::kyutBuildList(1000, "text", refused, 0), nullptr) << refused;
   }
 }
 
 TEST(ResultBuffer, CopiesOwnWhatTheyHold) {
   int living = 0;
-  KrxDbgRbList list(Qv::kyutBuildList(1000, "text", RTANG, 0.5, 1040, 2.5, 0));
+  KrxDbgRbList list(Qv::kyutBuildList(1000, "text", kAngleValue, 0.5, 1040, 2.5, 0));
   resbuf* chunk = Qv::kyutNewRb(1004);
   ASSERT_EQ(Qv::kyutNewBuffer(reinterpret_cast<char*&>(chunk->value.chunk.bytes), 2), Kyad::eOk);
   chunk->value.chunk.length = 2;
   chunk->value.chunk.bytes[1] = 0xFE;
   list.addTail(chunk);
-  resbuf* object = Qv::kyutNewRb(RTTEMPOBJECT);
+  resbuf* object = Qv::kyutNewRb(kObjectValue);
   object->value.object = new Counted(living);
   list.addTail(object);
 
