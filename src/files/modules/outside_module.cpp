@@ -72,9 +72,10 @@ struct OutsideModule {
   }
 };
 
-constinit OutsideModule dwgModule{"QvDwg.so", "DWG/", IQvDwg::Uinit};
-constinit OutsideModule dxfModule{"QvDxf.so", "DXF/", IQvDxf::Uinit};
-constinit OutsideModule secondDwgModule{"QvLibredwg.so", "DWG/", IKdDwg::Uinit};
+// Never destroyed, since a host may unload them while the process ends.
+OutsideModule& dwgModule = *new OutsideModule{"QvDwg.so", "DWG/", IQvDwg::Uinit};
+OutsideModule& dxfModule = *new OutsideModule{"QvDxf.so", "DXF/", IQvDxf::Uinit};
+OutsideModule& secondDwgModule = *new OutsideModule{"QvLibredwg.so", "DWG/", IKdDwg::Uinit};
 
 }  // namespace
 
