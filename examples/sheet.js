@@ -40,10 +40,14 @@ function defineBlock(drawing, name, fill) {
   part.free();
 }
 
-function place(name, position, degrees, ...values) {
+// `values` has the text of each attribute under its tag.
+function place(name, position, degrees, values) {
   const reference = objectOf(draw.drawBlockReference(position, name, 1, degrees));
   reference.createAttribute();
-  values.forEach((textString, index) => Object.assign(reference.attributeItem(index), { textString, isInvisible: false }));
+  for (let i = 0; i < reference.attributeCount; ++i) {
+    const attribute = reference.attributeItem(i);
+    Object.assign(attribute, { textString: values[attribute.tag], isInvisible: false });
+  }
 }
 
 function drawFlange() {
@@ -111,8 +115,8 @@ function drawPipework() {
   onLayer('hot water', 6, 'HOT WATER');
   for (const [from, to] of [[20, 62], [78, 122]]) draw.drawLine([from, 55], [to, 55]);
   onLayer('fittings', 3);
-  place('valve', [70, 55], 0, 'V-1');
-  place('valve', [130, 55], 0, '阀门-2');
+  place('valve', [70, 55], 0, { NUMBER: 'V-1' });
+  place('valve', [130, 55], 0, { NUMBER: '阀门-2' });
   [[138, 55], [148, 60], [150, 42], [120, 32], [90, 38]].forEach((point, i) => draw[i ? 'pathLineTo' : 'pathMoveTo'](point));
   draw.drawPathToSpline();
 
@@ -131,7 +135,7 @@ function drawPipework() {
 function drawFrame(picture) {
   onLayer('frame', 7);
   outline(box(5, 5, 292, 205)).constantWidth = 0.7;
-  place('title', [182, 5], 0, 'Flange DN 30', '法兰盘');
+  place('title', [182, 5], 0, { PART: 'Flange DN 30', NAME: '法兰盘' });
   draw.drawImage([266, 9], 22, 22, 0, picture);
   onLayer('notes', 2);
   draw.drawText([12, 194], 'Weld neck flange  对焊法兰', 5);
