@@ -94,14 +94,14 @@ test('the styles of islands work for loops that no script could mark', () => {
   const isFilledAt = (x) => select.selectAtPoint([x, 0.1], new Resbuf(), 0.01) === 0;
   // From the outermost square to the one in the middle, and in another one beside them.
   const places = [9, 7, 5, 1, 25];
-  for (const [sizes, isOutermost] of [[[10, 8, 6, 3], true], [[3, 6, 8, 10], true], [[10, 8, 6, 3], false]]) {
+  for (const [sizes, isOutermost] of [[[10, 8, 6, 3], true], [[3, 6, 8, 10], true], [[6, 10, 3, 8], true], [[3, 6, 8, 10], false]]) {
     for (const [style, filled] of [[0, [1, 0, 1, 0, 1]], [1, [1, isOutermost ? 0 : 1, isOutermost ? 0 : 1, isOutermost ? 0 : 1, 1]], [2, [1, 1, 1, 1, 1]]]) {
       new BackstageConvert().openFile('');
-      for (const half of sizes) {
-        square(half);
-        draw.pathMakeExclude(isOutermost);
-      }
       square(3, 25);
+      for (const half of sizes) {
+        draw.pathMakeExclude(isOutermost);
+        square(half);
+      }
       const hatch = draw.objectIdToObject(draw.drawPathToHatch());
       hatch.hatchStyle = style;
       assert.deepStrictEqual(places.map((x) => Number(isFilledAt(x))), filled, `${sizes} ${isOutermost} ${style}`);

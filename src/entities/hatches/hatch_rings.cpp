@@ -175,6 +175,7 @@ std::vector<uint32_t> KyDbHatchCalc::loopTypesOf(const KyDbHatchImp& hatch) {
       around += places[larger].holds(places[i], steps);
     uint32_t& type = types[places[i].loop];
     if (around == 0) type |= QvCodeHatch::kLoopExternal;
+    if (around == 1 && places[i].loop == 0) type |= QvCodeHatch::kLoopOutermost;
     if (around == 2) type &= ~uint32_t{QvCodeHatch::kLoopOutermost};
   }
   return types;

@@ -48,7 +48,7 @@ class KyDbHatchCalc {
                                     double dispersion);
   // As what each loop counts. That is its stored type, unless the style asks for external loops and none is
   // marked, as in hatches of scripts. Then their place tells: a loop in no other one is external, and one in
-  // two or more isn't outermost.
+  // two or more isn't outermost. The first loop, which scripts can't mark, is outermost where it lies in one.
   static std::vector<uint32_t> loopTypesOf(const KyDbHatchImp& hatch);
   // The rings of all usable loops; none when the sampler is spent.
   static std::vector<stuLoopPoints> ringsOf(const KyDbHatchImp& hatch, HatchSampler& sampler);
