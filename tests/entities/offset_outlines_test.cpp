@@ -245,6 +245,16 @@ TEST(PolylineOffset, ManySidesByTheRadiusVanishAtOnce) {
   EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
+TEST(PolylineOffset, HugeArcsTakeFewChords) {
+  Corners corners;
+  for (int i = 0; i <= 300; ++i) corners.push_back({1e4 * i, 0, i % 2 ? 0.5 : -0.5});
+  const std::clock_t start = std::clock();
+  MadeCurves made;
+  EXPECT_EQ(polylineOf(corners, false)->getOffsetCurvesEx(0.1, made.curves, {5000, 9000, 0}), Kyad::eOk);
+  EXPECT_EQ(made.curves.length(), 1);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+}
+
 // With corners and without, by a distance that is small or large for them.
 TEST(SplineOffset, KeepsItsDistanceToAHundredth) {
   installEntityGeometry();

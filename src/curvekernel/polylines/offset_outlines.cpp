@@ -76,6 +76,17 @@ bool touchesItself(const QvBulgePath& path, double gap) {
   return isAny;
 }
 
+double heightOf(const QvBulgeSegment& arc) { return std::abs(arc.bulge) * arc.start.distanceTo(arc.end) / 2; }
+
+// Whether a line along the chord of one segment parts the two. Then their chords cross only if they do.
+bool isPartedByChord(const QvBulgeSegment& segment, const QvBulgeSegment& other) {
+  const KyGeVector2d chord = segment.end - segment.start;
+  const double start = chord.crossProduct(other.start - segment.start),
+               end = chord.crossProduct(other.end - segment.start);
+  return start * end > 0 &&
+         std::min(std::abs(start), std::abs(end)) > (heightOf(segment) + heightOf(other)) * chord.length();
+}
+
 double areaOf(const QvBulgePath& ring) {
   double area = 0;
   for (const QvBulgeSegment& segment : ring)
@@ -170,7 +181,7 @@ class Offset {
   // Whether an arc is far from its chord, and one of the two may lie on an outline.
   bool isCoarse(const QvBulgeSegment& arc) {
     if (arc.bulge == 0) return false;
-    const double height = std::abs(arc.bulge) * arc.start.distanceTo(arc.end) / 2;
+    const double height = heightOf(arc);
     // Very flat arcs would take too many chords.
     const double most = std::max(measures_.slack / 32, 1e-8 / std::abs(arc.curvature()));
     return height > most && !surroundings_.hold({arc.start, arc.end}, measures_.distance - height);
@@ -191,15 +202,21 @@ class Offset {
       QvBulgePath segments;
       for (const BorderPart& part : border_) segments.push_back(part.segment);
       const QvCurveBoxes boxes = boxesOf(segments, 0);
+      const auto isNearAnother = [&](int32_t i) {
+        const QvBulgeSegment& segment = segments[i];
+        const auto overlaps = [box = segment.box()](const KgeBox2d& other) {
+          return boxesOverlap(box, other);
+        };
+        return boxes.any(overlaps, [&](int32_t k) {
+          return k != i && !isPartedByChord(segment, segments[k]) && !isPartedByChord(segments[k], segment) &&
+                 !goesOn(i, k) && !goesOn(k, i);
+        });
+      };
       std::vector<BorderPart> finer;
       std::vector<bool> finerCoarse;
       for (int32_t i = 0; i < static_cast<int32_t>(border_.size()); ++i) {
         const auto& [segment, curve] = border_[i];
-        const auto overlaps = [box = segment.box()](const KgeBox2d& other) {
-          return boxesOverlap(box, other);
-        };
-        const auto isAnother = [&](int32_t k) { return k != i && !goesOn(i, k) && !goesOn(k, i); };
-        if (!coarse[i] || !boxes.any(overlaps, isAnother)) {
+        if (!coarse[i] || !isNearAnother(i)) {
           finer.push_back(border_[i]);
           finerCoarse.push_back(false);
           continue;
