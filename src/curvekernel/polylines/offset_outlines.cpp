@@ -283,6 +283,17 @@ class Offset {
     return runs;
   }
 
+  // Whether at least half of an outline lies beside the side that is kept. Corners don't count, since a sharp
+  // one may be longer than its sides.
+  bool runsBesideKept(const std::vector<Run>& runs) const {
+    double balance = measures_.slack;
+    for (const Run& run : runs) {
+      if (run.curve % 2 == 0)
+        balance += std::min(run.length, curveOf(run.curve).length()) * (isKept(run.curve) ? 1 : -1);
+    }
+    return balance > 0;
+  }
+
   // The exact place where one curve of an outline goes over into the next.
   KyGePoint2d jointOf(const QvBulgeSegment& a, uint32_t ofA, const QvBulgeSegment& b, uint32_t ofB,
                       const KyGePoint2d& about) const {
@@ -303,11 +314,11 @@ class Offset {
   void addOutlines(const QvRing& ring, std::vector<std::pair<uint32_t, QvBulgePath>>& found) const {
     std::vector<Run> runs = runsOf(ring);
     if (runs.size() < 2) return;
-    double kept = 0, other = 0;
-    for (const Run& run : runs) (isKept(run.curve) ? kept : other) += run.length;
+    const size_t kept =
+        std::count_if(runs.begin(), runs.end(), [this](const Run& run) { return isKept(run.curve); });
     if (kept == 0) return;
-    const bool isWhole = other == 0 || isClosed_;
-    if (isClosed_ && other > 0.1 * kept) return;
+    const bool isWhole = kept == runs.size() || isClosed_;
+    if (isClosed_ && !runsBesideKept(runs)) return;
     // Begins with the earliest curve, or after a part that isn't kept.
     size_t first = 0;
     for (size_t i = 0; i < runs.size(); ++i) {
