@@ -214,6 +214,13 @@ TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
     EXPECT_NEAR(onlyOutline(doubled, true, 5, {50, -9}, areaOf), 110 * 60, 0.01);
     EXPECT_NEAR(onlyOutline(doubled, true, 5, {50, 9}, areaOf), 90 * 40, 0.01);
   }
+  // Closed by hand: the last side crosses the first.
+  Corners crossed = box;
+  crossed.push_back({4, -9});
+  EXPECT_NEAR(onlyOutline(crossed, true, 20, {50, 59}, areaOf), 12708.354, 0.01);
+  const Corners steep{{0, 0}, {13.1, 0}, {13.1, 12.8}, {0, 12.8}, {0.5, -1.94}};
+  EXPECT_NEAR(onlyOutline(steep, true, 3, {6, 2}, areaOf), 46.792, 0.01);
+
   const Corners road{{0, 0}, {49.738141, 0, 0.013091}, {50.261499, 0.013705}, {99.931477, 2.616798}};
   EXPECT_NEAR(onlyOutline(road, false, 10, {1, 1}, wholeLength), 99.48, 0.01);
   EXPECT_NEAR(onlyOutline(horns, true, 1, {15, 10}, areaOf), 60.52, 0.01);
@@ -242,6 +249,16 @@ TEST(PolylineOffset, ManySidesByTheRadiusVanishAtOnce) {
   MadeCurves made;
   EXPECT_EQ(polylineOf(corners, true)->getOffsetCurvesEx(10, made.curves, {0.1, 0.1, 0}),
             Kyad::eInvalidInput);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+}
+
+TEST(PolylineOffset, HugeArcsTakeFewChords) {
+  Corners corners;
+  for (int i = 0; i <= 300; ++i) corners.push_back({1e4 * i, 0, i % 2 ? 0.5 : -0.5});
+  const std::clock_t start = std::clock();
+  MadeCurves made;
+  EXPECT_EQ(polylineOf(corners, false)->getOffsetCurvesEx(0.1, made.curves, {5000, 9000, 0}), Kyad::eOk);
+  EXPECT_EQ(made.curves.length(), 1);
   EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 

@@ -76,6 +76,17 @@ bool touchesItself(const QvBulgePath& path, double gap) {
   return isAny;
 }
 
+double heightOf(const QvBulgeSegment& arc) { return std::abs(arc.bulge) * arc.start.distanceTo(arc.end) / 2; }
+
+// Whether a line along the chord of one segment parts the two. Then their chords cross only if they do.
+bool isPartedByChord(const QvBulgeSegment& segment, const QvBulgeSegment& other) {
+  const KyGeVector2d chord = segment.end - segment.start;
+  const double start = chord.crossProduct(other.start - segment.start),
+               end = chord.crossProduct(other.end - segment.start);
+  return start * end > 0 &&
+         std::min(std::abs(start), std::abs(end)) > (heightOf(segment) + heightOf(other)) * chord.length();
+}
+
 double areaOf(const QvBulgePath& ring) {
   double area = 0;
   for (const QvBulgeSegment& segment : ring)
@@ -170,7 +181,7 @@ class Offset {
   // Whether an arc is far from its chord, and one of the two may lie on an outline.
   bool isCoarse(const QvBulgeSegment& arc) {
     if (arc.bulge == 0) return false;
-    const double height = std::abs(arc.bulge) * arc.start.distanceTo(arc.end) / 2;
+    const double height = heightOf(arc);
     // Very flat arcs would take too many chords.
     const double most = std::max(measures_.slack / 32, 1e-8 / std::abs(arc.curvature()));
     return height > most && !surroundings_.hold({arc.start, arc.end}, measures_.distance - height);
@@ -191,15 +202,21 @@ class Offset {
       QvBulgePath segments;
       for (const BorderPart& part : border_) segments.push_back(part.segment);
       const QvCurveBoxes boxes = boxesOf(segments, 0);
+      const auto isNearAnother = [&](int32_t i) {
+        const QvBulgeSegment& segment = segments[i];
+        const auto overlaps = [box = segment.box()](const KgeBox2d& other) {
+          return boxesOverlap(box, other);
+        };
+        return boxes.any(overlaps, [&](int32_t k) {
+          return k != i && !isPartedByChord(segment, segments[k]) && !isPartedByChord(segments[k], segment) &&
+                 !goesOn(i, k) && !goesOn(k, i);
+        });
+      };
       std::vector<BorderPart> finer;
       std::vector<bool> finerCoarse;
       for (int32_t i = 0; i < static_cast<int32_t>(border_.size()); ++i) {
         const auto& [segment, curve] = border_[i];
-        const auto overlaps = [box = segment.box()](const KgeBox2d& other) {
-          return boxesOverlap(box, other);
-        };
-        const auto isAnother = [&](int32_t k) { return k != i && !goesOn(i, k) && !goesOn(k, i); };
-        if (!coarse[i] || !boxes.any(overlaps, isAnother)) {
+        if (!coarse[i] || !isNearAnother(i)) {
           finer.push_back(border_[i]);
           finerCoarse.push_back(false);
           continue;
@@ -266,6 +283,17 @@ class Offset {
     return runs;
   }
 
+  // Whether at least half of an outline lies beside the side that is kept. Corners don't count, since a sharp
+  // one may be longer than its sides.
+  bool runsBesideKept(const std::vector<Run>& runs) const {
+    double balance = measures_.slack;
+    for (const Run& run : runs) {
+      if (run.curve % 2 == 0)
+        balance += std::min(run.length, curveOf(run.curve).length()) * (isKept(run.curve) ? 1 : -1);
+    }
+    return balance > 0;
+  }
+
   // The exact place where one curve of an outline goes over into the next.
   KyGePoint2d jointOf(const QvBulgeSegment& a, uint32_t ofA, const QvBulgeSegment& b, uint32_t ofB,
                       const KyGePoint2d& about) const {
@@ -286,11 +314,11 @@ class Offset {
   void addOutlines(const QvRing& ring, std::vector<std::pair<uint32_t, QvBulgePath>>& found) const {
     std::vector<Run> runs = runsOf(ring);
     if (runs.size() < 2) return;
-    double kept = 0, other = 0;
-    for (const Run& run : runs) (isKept(run.curve) ? kept : other) += run.length;
+    const size_t kept =
+        std::count_if(runs.begin(), runs.end(), [this](const Run& run) { return isKept(run.curve); });
     if (kept == 0) return;
-    const bool isWhole = other == 0 || isClosed_;
-    if (isClosed_ && other > 0.1 * kept) return;
+    const bool isWhole = kept == runs.size() || isClosed_;
+    if (isClosed_ && !runsBesideKept(runs)) return;
     // Begins with the earliest curve, or after a part that isn't kept.
     size_t first = 0;
     for (size_t i = 0; i < runs.size(); ++i) {
