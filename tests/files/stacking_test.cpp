@@ -145,6 +145,23 @@ TEST(Stacking, WhatIsMergedLiesAboveWhatWasThere) {
   EXPECT_EQ(inserted.picture(), merged);
 }
 
+TEST(Stacking, WhatCompletesABlockLiesAsInTheSource) {
+  Plan plan, other;
+  const KyDbObjectId block = other.block("B", 6), reference = other.reference(block, 6);
+  const KyDbObjectId layers[] = {other.addLayer("text"), other.addLayer("walls")};
+  for (KyDbObjectId id : peekAs<KyDbBlockTableRecord>(block)->blockImp()->entityIds())
+    Plan::edit(id)->setLayer(layers[std::lround(peekAs<KyDbLine>(id)->startPoint().x) % 2]);
+  Plan::edit(reference)->setLayer(layers[0]);
+  const std::vector<QvStringA> text{"text"};
+  ASSERT_EQ(plan.drawing.Marge(&other.drawing, nullptr, &text), Kyad::eOk);
+  EXPECT_EQ(plan.picture(), (Picture{0, 2, 4}));
+  const KyDbObjectId merged =
+      peekAs<KyDbBlockTableRecord>(plan.drawing.modelSpace())->blockImp()->entityIds()[0];
+  ASSERT_EQ(plan.drawing.Marge(&other.drawing), Kyad::eOk);
+  Plan::edit(merged)->erase();
+  EXPECT_EQ(plan.picture(), other.picture());
+}
+
 // Old drawings have numbers beyond what a display can tell apart, and large ones have more entities.
 TEST(Stacking, HoldsForAnyNumberOfEntities) {
   const Scoped<int32_t> growing(QvInIData::Instance()->draw_order_mode, 1);

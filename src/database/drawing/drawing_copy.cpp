@@ -190,10 +190,12 @@ class DrawingCopy {
     block->assertWriteEnabled();
     block->blockImp()->partialCopy = {block->name(), std::move(leftOut)};
     mapping_.sourceOwnerId = source.objectId();
-    copyEntities(ids, target);
+    copyEntities(completes ? qvFromTheBack(ids) : ids, target, !completes);
   }
 
-  void copyEntities(const std::vector<KyDbObjectId>& ids, KyDbObjectId target) {
+  // The copies lie over all that was there, or among it as their numbers say: what completes a block takes
+  // its place between the parts that came earlier.
+  void copyEntities(const std::vector<KyDbObjectId>& ids, KyDbObjectId target, bool onTop = true) {
     const QvWritable<Block> block(target);
     if (!block) return;
     reservedBlocks_.insert(target);
@@ -206,7 +208,7 @@ class DrawingCopy {
       const auto* entity = peekLive<KyDbEntity>(id);
       if (entity && passesFilter(*entity)) copyEntity(*entity);
     }
-    block->blockImp()->putCopiesOnTop(ids, mapping_);
+    if (onTop) block->blockImp()->putCopiesOnTop(ids, mapping_);
     mapping_.destinationBlock = nullptr;
     mapping_.destinationBlockId = mapping_.sourceOwnerId = {};
   }
