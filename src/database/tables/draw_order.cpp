@@ -22,6 +22,11 @@ float numberAbove(float below, double wanted) {
   return std::max(static_cast<float>(wanted), std::nextafter(below, std::numeric_limits<float>::infinity()));
 }
 
+// 0 for negative numbers. Files may hold some that are beyond any whole number.
+uint32_t wholeNumberOf(const KyDbEntityImp& entity) {
+  return static_cast<uint32_t>(std::max(entity.DrawOrder(), 0));
+}
+
 }  // namespace
 
 std::vector<KyDbObjectId> qvFromTheBack(const std::vector<KyDbObjectId>& ids) {
@@ -55,8 +60,8 @@ void qvStackInPlaceOf(const KyDbEntity& whole, QvPieces pieces) {
 
 void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
   const bool isStackRight = stack_ && stackedAt_ == KyDbEntityImp::renumberings;
-  if (const float own = entity.DrawOrderFloat(); own != 0) {
-    if (own > 0) drawOrders_ = std::max(drawOrders_, static_cast<uint32_t>(own));
+  if (entity.DrawOrderFloat() != 0) {
+    drawOrders_ = std::max(drawOrders_, wholeNumberOf(entity));
   } else {
     if (drawOrders_ > kMostDrawOrder && QvInIData::Instance()->draw_order_mode == 0) drawOrders_ = 0;
     entity.SetDrawOrderDouble(++drawOrders_);
@@ -114,7 +119,7 @@ KyDbEntity* KyDbBlockTableRecordImp::entityAt(const QvStackPlace& place) const {
 
 void KyDbBlockTableRecordImp::setNumber(KyDbEntity& entity, float number) {
   entity.entityImp()->SetDrawOrderDouble(number);
-  if (number > 0) drawOrders_ = std::max(drawOrders_, static_cast<uint32_t>(number));
+  drawOrders_ = std::max(drawOrders_, wholeNumberOf(*entity.entityImp()));
 }
 
 void KyDbBlockTableRecordImp::putInPlaceOf(const KyDbEntity& replaced, Arrivals arrivals) {
