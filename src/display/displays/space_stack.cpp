@@ -14,7 +14,11 @@ QvSpaceStack::QvSpaceStack(const KyDbBlockTableRecord& space) {
     levels_.push_back({QvStackPlace::of(entity), inside});
     inBlocks += inside;
   }
-  std::sort(levels_.begin(), levels_.end(), [](const Level& a, const Level& b) { return a.place < b.place; });
+  // The list has the latest entity first, so this is mostly the order already.
+  std::reverse(levels_.begin(), levels_.end());
+  const auto isLower = [](const Level& a, const Level& b) { return a.place < b.place; };
+  if (!std::is_sorted(levels_.begin(), levels_.end(), isLower))
+    std::sort(levels_.begin(), levels_.end(), isLower);
   // One third is left for entities to come. What blocks hold can't take the room of the rest.
   constexpr double kShare = kMostDrawOrder / 3;
   step_ = std::min(1.0, kShare / static_cast<double>(levels_.size() + 1));
@@ -61,7 +65,11 @@ bool QvSpaceStack::takeIn(std::span<KyDbEntity* const> entities) {
 }
 
 QvDepths QvSpaceStack::depthsOf(const KyDbEntity& entity) const {
-  const auto level = find(QvStackPlace::of(entity));
+  const QvStackPlace place = QvStackPlace::of(entity);
+  // Neighbours are mostly asked for one after the other.
+  const bool isNext = latest_ > 0 && latest_ <= levels_.size() && levels_[latest_ - 1].place == place;
+  const auto level = isNext ? levels_.begin() + static_cast<ptrdiff_t>(latest_ - 1) : find(place);
+  latest_ = static_cast<size_t>(level - levels_.begin());
   if (level == levels_.end()) return {};
   const double next = level + 1 == levels_.end() ? end_ : level[1].depth;
   return {level->depth, (next - level->depth) / 2};

@@ -37,7 +37,8 @@ class QvSpaceStack {
   double entitiesIn(const KyDbEntity& entity);
 
   static constexpr double kLowest = 1;
-  Levels levels_;  // the lowest first
+  Levels levels_;              // the lowest first
+  mutable size_t latest_ = 0;  // the level that was asked for last
   double step_ = 1, stepInBlocks_ = 1, end_ = kLowest;
   std::unordered_map<KyDbObjectId, double> sizes_;  // how many entities a block shows
 };
