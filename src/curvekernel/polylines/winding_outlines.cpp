@@ -162,10 +162,9 @@ class Crossings {
 
 std::vector<QvRing> outlinesByWinding(const std::vector<QvRing>& paths, int least, double shake) {
   constexpr uint32_t kMostTries = 10;
-  std::vector<QvRing> outlines;
   for (uint32_t seed = 1; seed <= kMostTries; ++seed) {
-    outlines.clear();
-    if (Crossings(paths, shake, seed).findOutlines(least, outlines)) break;
+    std::vector<QvRing> outlines;
+    if (Crossings(paths, shake, seed).findOutlines(least, outlines)) return outlines;
   }
-  return outlines;
+  return {};
 }

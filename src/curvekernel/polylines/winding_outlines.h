@@ -16,5 +16,6 @@ using QvRing = std::vector<QvRingCorner>;
 
 // The outlines of the area around which closed paths run `least` times or more, counter-clockwise ones
 // counting positive. The area lies on the left of its outlines. First all corners are moved a little at
-// random, by `shake` at most, so that paths cross but never touch.
+// random, by `shake` at most, so that paths cross but never touch. None where rounding lets no try come out
+// even.
 std::vector<QvRing> outlinesByWinding(const std::vector<QvRing>& paths, int least, double shake);
