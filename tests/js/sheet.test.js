@@ -71,7 +71,8 @@ function handlesIn(corner, opposite) {
   select.crossingSelect(corner, opposite);
   return select.asEntityName().map((id) => objectOf(id).handle).sort();
 }
-const selections = () => upTo(30).map((i) => [50 * (i % 6), 42 * Math.floor(i / 6)]).map(([x, y]) => handlesIn([x, y], [x + 49, y + 41]));
+const selections = (factor = 1) => upTo(30).map((i) => [50 * (i % 6), 42 * Math.floor(i / 6)])
+  .map(([x, y]) => handlesIn([x * factor, y * factor], [(x + 49) * factor, (y + 41) * factor]));
 
 function saveAndOpen() {
   assert.ok(files.writeFile(file) && files.openFile(file));
@@ -133,4 +134,20 @@ test('exploded to the last piece it covers the same ground, and is saved as it i
   assert.deepStrictEqual(cells(), before);
   saveAndOpen();
   assert.deepStrictEqual(describeAll(current().modelSpace(), true), exploded);
+});
+
+test('scaled as the guide says, it looks as before', () => {
+  const [script] = fs.readFileSync(path.join(__dirname, '../../docs/guide.md'), 'utf8').match(/(?<=```js\n)[^`]*metres[^`]*/);
+  const scaleBy = (factor) => new Function('require', 'console', script.replace(/'(plan|metres)\.qvweb'/g, JSON.stringify(file))
+    .replace('0.001', factor))(require, { log: assert.ok });
+  const rounded = (key, value) => (typeof value === 'number' ? Math.round(value * 1e6) / 1e6 : value);
+  const entities = () => describeAll(current().modelSpace()).map((each) => JSON.stringify(each, rounded)).sort();
+  Object.assign(objectOf(draw.drawCircle([75, 135], 20)), { colorIndex: 256, visible: false });
+  assert.ok(files.writeFile(file));
+  const [before, found] = [entities(), selections().map(({ length }) => length)];
+  scaleBy(1);
+  assert.deepStrictEqual(entities(), before);
+  scaleBy(2);
+  assert.deepStrictEqual(selections(2).map(({ length }) => length), found);
+  assert.strictEqual(current().lineTypeScale, 2);
 });
