@@ -52,8 +52,9 @@ bool showsOthers(const KyDbEntity* entity) {
   return KyDbBlockReference::cast(entity) || KyDbDimension::cast(entity) || !entity->GetInnerListId().empty();
 }
 
-void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEntity* const> entities) {
+void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::vector<KyDbEntity*> entities) {
   if (!display.state.sources->hasSettingsOf(database, display.viewData)) return makeStale(display);
+  if (!display.state.stack->takeIn(entities)) return makeStale(display);
   // Viewports need the model drawn first, and share one limit.
   const auto isViewport = [](const KyDbEntity* entity) { return KyDbViewport::cast(entity); };
   if (display.viewData.isPaperSpace() && std::any_of(entities.begin(), entities.end(), isViewport))
@@ -61,7 +62,6 @@ void redraw(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEnti
   const bool wasFull = display.held.isFull;
   // What is left out must not depend on the order of the edits.
   if (wasFull && std::any_of(entities.begin(), entities.end(), showsOthers)) return makeStale(display);
-  if (!display.state.stack->takeIn(entities)) return makeStale(display);
   drawAnew(display, database, entities);
   if (display.held.isFull && !wasFull) return makeStale(display);
   for (const KyDbEntity* entity : entities) {
@@ -152,7 +152,7 @@ class Refresh final : public EntityDisplay {
 
   void refresh(KyDbEntity& entity) override {
     KyDbEntity* whole = &wholeOf(entity);
-    if (QvDisplayHandle* display = displayShowing(*whole)) redraw(*display, *whole->database(), {&whole, 1});
+    if (QvDisplayHandle* display = displayShowing(*whole)) redraw(*display, *whole->database(), {whole});
   }
 
   bool drawTessellated(const QvTessellatedData& data, KyGiWorldDraw& draw, int32_t mode,

@@ -60,6 +60,27 @@ class Plan : public ShownDrawing {
     edit(reference)->erase();
     return {pieces.begin(), pieces.end()};
   }
+  // Adds copies of lines, each at an x of its own.
+  void addCopies(const Ids& lines) {
+    for (KyDbObjectId id : lines) {
+      auto* copy = static_cast<KyDbLine*>(peekAs<KyDbLine>(id)->clone());
+      const double x = next_++;
+      copy->setStartPoint({x, 0, 0});
+      copy->setEndPoint({x, 1, 0});
+      add(copy);
+    }
+  }
+  // What the picture should be by the order of the entities.
+  Picture order() {
+    Picture order;
+    const auto* space = peekAs<KyDbBlockTableRecord>(drawing.modelSpace())->blockImp();
+    for (KyDbObjectId id : space->getOrderDrawEntity()) {
+      const auto* reference = peekAs<KyDbBlockReference>(id);
+      const double x = reference ? reference->position().x : peekAs<KyDbLine>(id)->startPoint().x;
+      for (int part = 0; part < (reference ? 2 : 1); ++part) order.push_back(std::lround(x) + part);
+    }
+    return order;
+  }
   void reopenFrom(KyDbDatabase& other) {
     const TemporaryFolder folder;
     ASSERT_EQ(QvFileOpt::saveAs(&other, folder / "plan.qvweb", nullptr, {}), Kyad::eOk);
@@ -117,6 +138,30 @@ TEST(Stacking, StaysThroughExplodesUndoAndSaves) {
   }
 }
 
+// Here numbers are so high that files tell only a few between two whole ones, and a display has room for only
+// a few entities between two others.
+TEST(Stacking, TakesInWhatComesBetweenOthers) {
+  Plan plan;
+  Plan::number(plan.line(), 200000);
+  for (int i = 0; i < 3000; ++i) plan.line();
+  const KyDbObjectId source = plan.line(), reference = plan.reference(plan.block("pair", 2), 2);
+  for (int i = 0; i < 3000; ++i) plan.line();
+  ASSERT_EQ(plan.picture(), plan.order());
+  for (int step = 0; step < 60; ++step) {
+    plan.addCopies({source, source, source});
+    // The pieces of the second time lie below those of the first.
+    KyArray<KyDbObjectId> pieces;
+    peekAs<KyDbBlockReference>(reference)->explodeInto(plan.drawing.modelSpace(), true, pieces);
+    plan.addCopies({pieces.begin(), pieces.end()});
+    for (KyDbObjectId piece : pieces) Plan::edit(piece)->erase();
+    ASSERT_EQ(plan.picture(), plan.order()) << step;
+  }
+  Plan reopened;
+  reopened.reopenFrom(plan.drawing);
+  EXPECT_EQ(reopened.picture(), plan.order());
+  EXPECT_EQ(plan.picture(), plan.order()) << "saving changes nothing";
+}
+
 TEST(Stacking, WhatIsMergedLiesAboveWhatWasThere) {
   Plan plan, other(1000);
   for (int i = 0; i < 30; ++i) plan.line();
@@ -129,8 +174,12 @@ TEST(Stacking, WhatIsMergedLiesAboveWhatWasThere) {
   all.insert(all.end(), merged.begin(), merged.end());
   ASSERT_EQ(plan.drawing.Marge(&other.drawing), Kyad::eOk);
   EXPECT_EQ(plan.picture(), all);
-  plan.line();
+  const KyDbObjectId last = plan.line();
   EXPECT_EQ(plan.picture().back(), 30) << "what comes last lies on top";
+  Plan::edit(last)->erase();
+  ASSERT_EQ(plan.drawing.Marge(&other.drawing), Kyad::eOk);
+  Plan::edit(last)->erase(false);
+  EXPECT_NE(plan.picture().back(), 30) << "what comes back doesn't hide what was merged since";
 
   Plan written, inserted;
   KyDbDatabase* target = &written.drawing;

@@ -31,17 +31,17 @@ std::vector<KyDbObjectId> explode(const KyDbEntity& self) {
   self.explode(pieces);
   // Pieces of a proxy are copies that have all their settings. Others take what they lack from the drawing.
   const Scoped takeSettings(getArxData().defaultsOnAdd, !self.isKindOf("KyDbProxyEntity"));
-  KyDbBlockTableRecordImp::Arrivals arrivals;
+  const auto* space = peekAs<KyDbBlockTableRecord>(drawing->currentSpaceId());
+  KyDbBlockTableRecordImp::Arrivals arrivals{space ? space->blockImp()->highestNumber() : 0, {}};
   for (void* piece : pieces) {
     const KyDbObjectPointerBase<KyDbEntity> entity(static_cast<KyDbEntity*>(piece));
     if (!entity) continue;
-    const float number = entity->entityImp()->DrawOrderFloat();
+    const double number = entity->entityImp()->DrawOrderDouble();
     KrxDbgUtils::addToCurrentSpace(entity.object(), drawing);
     ids.push_back(entity->objectId());
-    arrivals.emplace_back(number, entity->objectId());
+    arrivals.entities.emplace_back(number, entity->objectId());
   }
-  if (const auto* space = peekAs<KyDbBlockTableRecord>(drawing->currentSpaceId()))
-    space->blockImp()->putInPlaceOf(self, std::move(arrivals));
+  if (space) space->blockImp()->putInPlaceOf(self, std::move(arrivals));
   return ids;
 }
 

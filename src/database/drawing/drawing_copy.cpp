@@ -204,11 +204,12 @@ class DrawingCopy {
     mapping_.destinationBlock = &*block;
     mapping_.destinationBlockId = target;
     mapping_.reserve(ids.size());
+    const double highestBefore = block->blockImp()->highestNumber();
     for (const KyDbObjectId id : ids) {
       const auto* entity = peekLive<KyDbEntity>(id);
       if (entity && passesFilter(*entity)) copyEntity(*entity);
     }
-    if (onTop) block->blockImp()->putCopiesOnTop(ids, mapping_);
+    if (onTop) block->blockImp()->putCopiesOnTop(ids, mapping_, highestBefore);
     mapping_.destinationBlock = nullptr;
     mapping_.destinationBlockId = mapping_.sourceOwnerId = {};
   }

@@ -94,22 +94,24 @@ struct FiledSettings {
   }
 };
 
+void fileAsFloat(QvFields& f, double& value) {
+  auto single = static_cast<float>(value);
+  f.Float(single);
+  if (f.reading()) value = single;
+}
+
 // Files the values that later versions of drawing files have added. Each group of them has its length in
 // front, and a zero stands after the last group.
-void fileLaterValues(QvFields& f, FiledSettings& settings, float& drawOrder) {
+void fileLaterValues(QvFields& f, FiledSettings& settings, double& drawOrder) {
   const KyDb::KyDbQvEntityFileVersion version = f.filer().getEntityFileVersion();
   if (version < kFirstVersionWithAlpha) return;
   f.UInt8(settings.alpha);
-  const auto fileGroup = [&f](float& value) {
-    uint8_t length = sizeof(value);
+  const auto fileGroup = [&f](double& value) {
+    uint8_t length = sizeof(float);
     f.UInt8(length);
-    f.Float(value);
+    fileAsFloat(f, value);
   };
-  if (version >= kFirstVersionWithThickness) {
-    auto thickness = static_cast<float>(settings.thickness);
-    fileGroup(thickness);
-    settings.thickness = thickness;
-  }
+  if (version >= kFirstVersionWithThickness) fileGroup(settings.thickness);
   if (version >= kFirstVersionWithFractions) fileGroup(drawOrder);
   uint8_t noLength = 0;
   f.reading() ? skipLaterFields(f.filer()) : f.UInt8(noLength);
@@ -393,8 +395,9 @@ int32_t KyDbEntityImp::DrawOrder() const {
 }
 
 void KyDbEntityImp::SetDrawOrderDouble(double order) {
-  const float before = std::exchange(drawOrder_, std::isnan(order) ? 0 : static_cast<float>(order));
-  if (drawOrder_ != before && record()) ++renumberings;
+  const double before = std::exchange(drawOrder_, std::isnan(order) ? 0 : order);
+  const auto* block = drawOrder_ != before && record() ? peekAs<KyDbBlockTableRecord>(ownerId()) : nullptr;
+  if (block) block->blockImp()->noteNumber(*this, before);
 }
 
 const char* KyDbEntityImp::layer() const { return nameOf(layer_); }
@@ -461,7 +464,7 @@ void KyDbEntityImp::fields(QvFields& f) {
   // Drawing files store layer, linetype and text style apart from the fields.
   const bool hasReferences = type != KyDb::kFileFiler && type != KyDb::kSkipFiler;
   FiledSettings settings;
-  float drawOrder = drawOrder_;
+  double drawOrder = drawOrder_;
   if (!f.reading()) settings.takeFrom(*this);
 
   f.Color(color_);
@@ -475,12 +478,12 @@ void KyDbEntityImp::fields(QvFields& f) {
   f.Vector3d(settings.normal);
   if (type == KyDb::kFileFiler) {
     f.Long(settings.wholeDrawOrder);
-    if (f.reading()) drawOrder = static_cast<float>(settings.wholeDrawOrder);
+    if (f.reading()) drawOrder = settings.wholeDrawOrder;
     fileLaterValues(f, settings, drawOrder);
   } else {
     if (hasReferences) {
       f.HardPointerId(settings.textStyle);
-      f.Float(drawOrder);
+      type == KyDb::kShareFiler ? fileAsFloat(f, drawOrder) : f.Real(drawOrder);
     }
     f.UInt8(settings.alpha);
     f.Real(settings.thickness);

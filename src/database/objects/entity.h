@@ -226,13 +226,13 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
   void seInVisibility(bool isInvisible) { set(kInvisible, isInvisible); }
   QvEntityDisplayDataControl* GetDisplayDataControl() { return this; }
   // Entities with higher numbers are drawn later. Fractions are for entities that were put between two
-  // others.
-  float DrawOrderFloat() const { return drawOrder_; }
+  // others. An open drawing has them in double precision, so that there is room between any two; files have
+  // single precision, see `QvStackForFile`.
+  double DrawOrderDouble() const { return drawOrder_; }
+  float DrawOrderFloat() const { return static_cast<float>(drawOrder_); }
   int32_t DrawOrder() const;
   void SetDrawOrder(int32_t order) { SetDrawOrderDouble(order); }
   void SetDrawOrderDouble(double order);
-  // Rises when an entity of a drawing gets another draw order number.
-  static inline uint64_t renumberings = 0;
   QvStringA textStyleEx() const;
 
   virtual KyDbObjectId textStyle() const { return {}; }
@@ -274,7 +274,7 @@ class KyDbEntityImp : public QvEntityDisplayDataControl {
  private:
   KyDbObjectId layer_;
   KyGeVector3dFloat normal_{0, 0, 1};
-  float drawOrder_ = 0;
+  double drawOrder_ = 0;
   KyCmColor color_;
 };
 

@@ -95,15 +95,25 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   Kyad::ErrorStatus reconstructionOrderDraw(int32_t count = 0);
   // The largest draw order number so far.
   int32_t getAppendAcDbEntityCount() const { return static_cast<int32_t>(drawOrders_); }
-  // Entities that were just added to the block, each with the number that it brought along.
-  using Arrivals = std::vector<std::pair<float, KyDbObjectId>>;
+  // No entity has a larger draw order number.
+  double highestNumber() const { return highest_; }
+  // Entities that are added to the block, each with the number that it brought along.
+  struct Arrivals {
+    double highestBefore;  // `highestNumber` before the first came
+    std::vector<std::pair<double, KyDbObjectId>> entities;
+  };
   // Puts arrivals where another entity lies: over all that it covers, and under all that covers it. Among
   // each other they lie as their numbers say, and of equal ones the later in the list is on top. When the
   // other entity is in another block, they lie over everything.
   void putInPlaceOf(const KyDbEntity& replaced, Arrivals arrivals);
-  // Puts the copies of some entities, which were just added to the block, over all that was there. Among each
-  // other they lie as their sources do.
-  void putCopiesOnTop(const std::vector<KyDbObjectId>& sources, const KyDbCloneIdMapping& mapping);
+  // Puts the copies of some entities, which were just added to the block, over all that was there, whose
+  // highest number is given. Among each other they lie as their sources do.
+  void putCopiesOnTop(const std::vector<KyDbObjectId>& sources, const KyDbCloneIdMapping& mapping,
+                      double highestBefore);
+  // Null when it has been deleted since.
+  KyDbEntity* entityAt(const QvStackPlace& place) const;
+  // An entity has another draw order number than before.
+  void noteNumber(const KyDbEntityImp& entity, double before);
 
   // How many iterators walk the block. As long as there is one, entities refuse to be deleted by `clear`.
   int32_t GetIteratorCount() const { return iterators_; }
@@ -130,9 +140,8 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   }
   void numberDrawOrder(KyDbEntityImp& entity);
   QvStack& stack();
-  KyDbEntity* entityAt(const QvStackPlace& place) const;
-  void setNumber(KyDbEntity& entity, float number);
-  void putOnTop(const std::vector<KyDbEntity*>& entities);
+  void setNumber(KyDbEntity& entity, double number);
+  void putOnTop(const std::vector<KyDbEntity*>& entities, double highestBefore);
 
   // A box that was measured once, and what tells whether it is still right.
   template <class Box>
@@ -165,10 +174,9 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   mutable Kept<std::optional<KyDbExtents>> box_, exactBox_;
   mutable Kept<KgeBox2d> wholeBox_;
   uint8_t properties_ = kExplodable;
-  uint32_t drawOrders_ = 0;  // the largest draw order number so far
-  // Null until somebody asks for it, and out of date when `KyDbEntityImp::renumberings` isn't `stackedAt_`.
-  std::unique_ptr<QvStack> stack_;
-  uint64_t stackedAt_ = 0;
+  uint32_t drawOrders_ = 0;  // the last whole draw order number that was given
+  double highest_ = 0;
+  std::unique_ptr<QvStack> stack_;  // null until an entity is put between others
   mutable int32_t iterators_ = 0;
 };
 

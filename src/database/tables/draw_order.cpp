@@ -4,7 +4,6 @@
 #include <cmath>
 #include <limits>
 #include <optional>
-#include <unordered_set>
 
 #include "database/ids/handle_table.h"
 #include "database/objects/entity.h"
@@ -18,8 +17,10 @@
 namespace {
 
 // The number nearest to the wanted one that lies above another.
-float numberAbove(float below, double wanted) {
-  return std::max(static_cast<float>(wanted), std::nextafter(below, std::numeric_limits<float>::infinity()));
+template <class Number>
+Number numberAbove(Number below, double wanted) {
+  return std::max(static_cast<Number>(wanted),
+                  std::nextafter(below, std::numeric_limits<Number>::infinity()));
 }
 
 // 0 for negative numbers. Files may hold some that are beyond any whole number.
@@ -43,11 +44,11 @@ std::vector<KyDbObjectId> qvFromTheBack(const std::vector<KyDbObjectId>& ids) {
 }
 
 QvStackPlace QvStackPlace::of(const KyDbEntity& entity) {
-  return {entity.entityImp()->DrawOrderFloat(), entity.imp()->handle()};
+  return {entity.entityImp()->DrawOrderDouble(), entity.imp()->handle()};
 }
 
 void qvStackInPlaceOf(const KyDbEntity& whole, QvPieces pieces) {
-  float last = whole.entityImp()->DrawOrderFloat();
+  double last = whole.entityImp()->DrawOrderDouble();
   if (last == 0) return;
   std::stable_sort(pieces.begin(), pieces.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
@@ -59,16 +60,19 @@ void qvStackInPlaceOf(const KyDbEntity& whole, QvPieces pieces) {
 }
 
 void KyDbBlockTableRecordImp::numberDrawOrder(KyDbEntityImp& entity) {
-  const bool isStackRight = stack_ && stackedAt_ == KyDbEntityImp::renumberings;
-  if (entity.DrawOrderFloat() != 0) {
+  if (entity.DrawOrderDouble() != 0) {
     drawOrders_ = std::max(drawOrders_, wholeNumberOf(entity));
-  } else {
-    if (drawOrders_ > kMostDrawOrder && QvInIData::Instance()->draw_order_mode == 0) drawOrders_ = 0;
-    entity.SetDrawOrderDouble(++drawOrders_);
+    return noteNumber(entity, 0);
   }
-  if (!isStackRight) return;
-  stack_->insert({entity.DrawOrderFloat(), entity.handle()});
-  stackedAt_ = KyDbEntityImp::renumberings;
+  if (drawOrders_ > kMostDrawOrder && QvInIData::Instance()->draw_order_mode == 0) drawOrders_ = 0;
+  entity.SetDrawOrderDouble(++drawOrders_);
+}
+
+void KyDbBlockTableRecordImp::noteNumber(const KyDbEntityImp& entity, double before) {
+  highest_ = std::max(highest_, entity.DrawOrderDouble());
+  if (!stack_) return;
+  stack_->erase({before, entity.handle()});
+  stack_->insert({entity.DrawOrderDouble(), entity.handle()});
 }
 
 std::vector<KyDbObjectId> KyDbBlockTableRecordImp::getOrderDrawEntity() const {
@@ -95,48 +99,47 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::reconstructionOrderDraw(int32_t count
     next += step;
   }
   drawOrders_ = static_cast<uint32_t>(next) + 1;
+  highest_ = next;
   return Kyad::eOk;
 }
 
 // All entities, by their places. Erased ones keep theirs, since they may come back.
 QvStack& KyDbBlockTableRecordImp::stack() {
-  if (stack_ && stackedAt_ == KyDbEntityImp::renumberings) return *stack_;
+  if (stack_) return *stack_;
   std::vector<QvStackPlace> places;
   for (const QvIdRecord* record = firstEntity(); record; record = record->next)
     places.push_back(QvStackPlace::of(*static_cast<const KyDbEntity*>(record->object)));
   std::sort(places.begin(), places.end());
   stack_ = std::make_unique<QvStack>(places.begin(), places.end());
-  stackedAt_ = KyDbEntityImp::renumberings;
   return *stack_;
 }
 
-// Null when it has been deleted since.
 KyDbEntity* KyDbBlockTableRecordImp::entityAt(const QvStackPlace& place) const {
   const KyDbHandleTable& handles = *database()->GetInteriorData()->getHandleTable();
   auto* entity = peekAs<KyDbEntity>(handles.findObjectId(place.handle));
   return entity && entity->ownerId() == objectId() ? entity : nullptr;
 }
 
-void KyDbBlockTableRecordImp::setNumber(KyDbEntity& entity, float number) {
+void KyDbBlockTableRecordImp::setNumber(KyDbEntity& entity, double number) {
   entity.entityImp()->SetDrawOrderDouble(number);
   drawOrders_ = std::max(drawOrders_, wholeNumberOf(*entity.entityImp()));
 }
 
 void KyDbBlockTableRecordImp::putInPlaceOf(const KyDbEntity& replaced, Arrivals arrivals) {
-  std::stable_sort(arrivals.begin(), arrivals.end(),
+  std::stable_sort(arrivals.entities.begin(), arrivals.entities.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
   std::vector<KyDbEntity*> moving;
-  for (const auto& [number, id] : arrivals) {
+  for (const auto& [number, id] : arrivals.entities) {
     if (auto* entity = peekAs<KyDbEntity>(id)) moving.push_back(entity);
   }
-  if (replaced.ownerId() != objectId()) return putOnTop(moving);
+  if (replaced.ownerId() != objectId()) return putOnTop(moving, arrivals.highestBefore);
   QvStack& stack = this->stack();
   for (const KyDbEntity* entity : moving) stack.erase(QvStackPlace::of(*entity));
 
   const QvStackPlace place = QvStackPlace::of(replaced);
   auto above = stack.upper_bound(place);
   // Whatever lies above without a larger number has to make room.
-  const auto takeThoseUpTo = [&](float number) {
+  const auto takeThoseUpTo = [&](double number) {
     while (above != stack.end() && above->number <= number) {
       if (KyDbEntity* entity = entityAt(*above)) moving.push_back(entity);
       above = stack.erase(above);
@@ -146,40 +149,64 @@ void KyDbBlockTableRecordImp::putInPlaceOf(const KyDbEntity& replaced, Arrivals 
   takeThoseUpTo(place.number);
   const double next = above == stack.end() ? std::floor(place.number) + 1 : above->number;
   const double step = (next - place.number) / static_cast<double>(moving.size() + 1);
-  float last = place.number;
+  // Collaborators get the numbers in single precision.
+  const bool isShared = database()->GetInteriorData()->share().enabled();
+  double last = place.number;
   for (size_t i = 0; i < moving.size(); ++i) {
     // So that undo and others hear of it.
     std::optional<QvWritable<KyDbEntity>> opened;
     if (i >= arrived) opened.emplace(moving[i]->objectId());
     if (opened) (*opened)->assertWriteEnabled();
-    last = numberAbove(last, place.number + step * static_cast<double>(i + 1));
+    const double wanted = place.number + step * static_cast<double>(i + 1);
+    last = isShared ? numberAbove(static_cast<float>(last), wanted) : numberAbove(last, wanted);
     takeThoseUpTo(last);
     setNumber(*moving[i], last);
     stack.insert(QvStackPlace::of(*moving[i]));
   }
-  stackedAt_ = KyDbEntityImp::renumberings;
 }
 
 void KyDbBlockTableRecordImp::putCopiesOnTop(const std::vector<KyDbObjectId>& sources,
-                                             const KyDbCloneIdMapping& mapping) {
+                                             const KyDbCloneIdMapping& mapping, double highestBefore) {
   std::vector<KyDbEntity*> copies;
   for (const KyDbObjectId source : qvFromTheBack(sources)) {
     auto* copy = peekAs<KyDbEntity>(mapping.translated(source));
     if (copy && copy->ownerId() == objectId()) copies.push_back(copy);
   }
-  putOnTop(copies);
+  putOnTop(copies, highestBefore);
 }
 
 // Those that lie right already keep their numbers.
-void KyDbBlockTableRecordImp::putOnTop(const std::vector<KyDbEntity*>& entities) {
-  const std::unordered_set<const KyDbEntity*> moving(entities.begin(), entities.end());
-  float last = std::numeric_limits<float>::lowest();
-  for (const KyDbEntity& entity : QvLiveEntities(this)) {
-    if (!moving.contains(&entity)) last = std::max(last, entity.entityImp()->DrawOrderFloat());
-  }
+void KyDbBlockTableRecordImp::putOnTop(const std::vector<KyDbEntity*>& entities, double highestBefore) {
+  double last = highestBefore;
   for (KyDbEntity* entity : entities) {
-    const float own = entity->entityImp()->DrawOrderFloat();
+    const double own = entity->entityImp()->DrawOrderDouble();
     last = own > last ? own : numberAbove(last, std::floor(last) + 1);
     setNumber(*entity, last);
   }
+}
+
+QvStackForFile::QvStackForFile(const KyDbBlockTableRecordImp& block) {
+  const auto isExact = [](const KyDbEntity& entity) {
+    return entity.entityImp()->DrawOrderFloat() == entity.entityImp()->DrawOrderDouble();
+  };
+  bool areExact = true;
+  for (const KyDbEntity& entity : QvLiveEntities(&block)) areExact &= isExact(entity);
+  if (areExact) return;
+  std::pair<float, KyDbHandle> last(std::numeric_limits<float>::lowest(), {});
+  for (const KyDbObjectId id : block.getOrderDrawEntity()) {
+    auto* entity = static_cast<KyDbEntity*>(id.peek());
+    const double number = entity->entityImp()->DrawOrderDouble();
+    std::pair filed(static_cast<float>(number), entity->imp()->handle());
+    if (filed < last) filed.first = last.first;
+    if (filed < last) filed.first = std::nextafter(last.first, std::numeric_limits<float>::infinity());
+    if (filed.first != static_cast<float>(number)) {
+      before_.emplace_back(entity, number);
+      entity->entityImp()->SetDrawOrderDouble(filed.first);
+    }
+    last = filed;
+  }
+}
+
+QvStackForFile::~QvStackForFile() {
+  for (const auto& [entity, number] : before_) entity->entityImp()->SetDrawOrderDouble(number);
 }

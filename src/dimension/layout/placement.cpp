@@ -14,7 +14,7 @@ QvPlacedBlock::QvPlacedBlock(const KyDbDimension& dimension)
     : KyDbBlockReference(dimension.dimBlockPosition(), dimension.dimBlockId()),
       transform_(dimension.blockTransform()) {
   setScaleFactors(dimension.dimBlockScale());
-  entityImp()->SetDrawOrderDouble(dimension.entityImp()->DrawOrderFloat());
+  entityImp()->SetDrawOrderDouble(dimension.entityImp()->DrawOrderDouble());
 }
 
 KyGeMatrix3d KyDbDimension::blockTransform(bool) const {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <span>
+#include <map>
 #include <unordered_map>
 #include <vector>
 
@@ -15,9 +15,10 @@ class QvSpaceStack {
  public:
   explicit QvSpaceStack(const KyDbBlockTableRecord& space);
 
-  // Gives new entities, and those with new numbers, their places among the others, which stay where they are.
-  // False when there is no room: then everything has to be drawn anew.
-  bool takeIn(std::span<KyDbEntity* const> entities);
+  // Gives new entities, and those with new numbers, their places among the others. Where there is no room
+  // left, their neighbours move, and are appended: they have to be drawn anew too. False when everything has
+  // to be.
+  bool takeIn(std::vector<KyDbEntity*>& entities);
 
   // The depths of an entity that is in the stack.
   QvDepths depthsOf(const KyDbEntity& entity) const;
@@ -29,16 +30,31 @@ class QvSpaceStack {
   // between.
   struct Level {
     QvStackPlace place;
-    double depth;
-  };
-  using Levels = std::vector<Level>;
+    float depth = 0, room = 0;
 
-  Levels::const_iterator find(const QvStackPlace& place) const;
+    float top() const { return depth + room; }
+  };
+  // An entity that has no level yet, and how much of the depth it needs in proportion to others.
+  struct Arrival {
+    QvStackPlace place;
+    double weight;
+  };
+  using Arrivals = std::vector<Arrival>;
+
+  const Level* find(const QvStackPlace& place) const;
+  Level* below(const QvStackPlace& place);
+  Level* above(const QvStackPlace& place);
+  double weightOf(const KyDbEntity& entity) { return step_ + stepInBlocks_ * entitiesIn(entity); }
   double entitiesIn(const KyDbEntity& entity);
+  void putOnTop(const Arrivals& arrivals);
+  bool putBetween(const Arrivals& arrivals, const Level* low, const Level& high);
+  bool spread(const Arrivals& arrivals, Level* low, Level* high, std::vector<KyDbEntity*>& moved);
 
   static constexpr double kLowest = 1;
-  Levels levels_;              // the lowest first
-  mutable size_t latest_ = 0;  // the level that was asked for last
+  KyDbObjectId space_;
+  std::vector<Level> levels_;              // the lowest first
+  std::map<QvStackPlace, Level> between_;  // those that came in between later
+  mutable size_t latest_ = 0;              // the level that was asked for last
   double step_ = 1, stepInBlocks_ = 1, end_ = kLowest;
   std::unordered_map<KyDbObjectId, double> sizes_;  // how many entities a block shows
 };

@@ -110,7 +110,7 @@ void KyGiSubEntityTraitsImp::setFromEntity(const KyDbEntity* entity, bool withPa
   setLinetypeScale(entity->linetypeScale());
   setVisibility(imp.visibility());
   if (withPattern) updateLinetypePattern();
-  if (withDrawOrder) setBlockDrawOrder(imp.DrawOrderFloat());
+  if (withDrawOrder) setBlockDrawOrder(imp.DrawOrderDouble());
   setVirtual(false);
 }
 

@@ -184,13 +184,13 @@ ErrorStatus KyDbBlockReference::explodeInto(KyDbObjectId block, bool applyClip,
   if (made.isEmpty()) return Kyad::eOk;
   const KyDbObjectPointer<KyDbBlockTableRecord> owner(block, KyDb::kForWrite);
   const CDisableSetDefValForAddObject asTheyAre;
-  KyDbBlockTableRecordImp::Arrivals arrivals;
+  KyDbBlockTableRecordImp::Arrivals arrivals{owner ? owner->blockImp()->highestNumber() : 0, {}};
   for (void* each : made) {
     const KyDbObjectPointerBase<KyDbEntity> piece(static_cast<KyDbEntity*>(each));
-    const float number = piece->entityImp()->DrawOrderFloat();
+    const double number = piece->entityImp()->DrawOrderDouble();
     if (!owner || owner->appendAcDbEntity(piece.object()) != Kyad::eOk) continue;
     ids.append(piece->objectId());
-    arrivals.emplace_back(number, piece->objectId());
+    arrivals.entities.emplace_back(number, piece->objectId());
     if (const auto* source = peekAs<KyDbEntity>(sources[each])) {
       const QvIdListDirectWriteObject asItIs(piece->objectId());
       Qv::copyExtensionDictionary(source, piece.object());

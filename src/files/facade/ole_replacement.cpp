@@ -53,7 +53,7 @@ bool createOleRasterImage(const KyDbOle2Frame& frame, KyDbObjectId definition) {
   image->setDisplayOpt(KyDbRasterImage::kClip, true);
   image->setLayer(frame.layerId());
   image->setVisibility(frame.visibility());
-  image->entityImp()->SetDrawOrderDouble(frame.entityImp()->DrawOrderFloat());
+  image->entityImp()->SetDrawOrderDouble(frame.entityImp()->DrawOrderDouble());
   const QvWritable<KyDbBlockTableRecord> block(frame.ownerId());
   return block && block->appendAcDbEntity(image.object()) == Kyad::eOk;
 }

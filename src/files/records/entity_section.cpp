@@ -22,6 +22,7 @@ void sortByHandle(std::vector<KyDbObjectId>& ids) {
 
 void writeEntities(QvFileWrite& file, KyDbObjectId id) {
   const auto& block = *static_cast<KyDbBlockTableRecord*>(id.peek())->blockImp();
+  const QvStackForFile order(block);
   file.writeId(id);
   std::vector<KyDbObjectId> entities = block.entityIds();
   file.stream->put(static_cast<uint32_t>(entities.size()));
