@@ -175,7 +175,7 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   mutable Kept<KgeBox2d> wholeBox_;
   uint8_t properties_ = kExplodable;
   uint32_t drawOrders_ = 0;  // the last whole draw order number that was given
-  double highest_ = 0;
+  double highest_ = std::numeric_limits<double>::lowest();
   std::unique_ptr<QvStack> stack_;  // null until an entity is put between others
   mutable int32_t iterators_ = 0;
 };

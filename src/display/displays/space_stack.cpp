@@ -36,11 +36,11 @@ QvSpaceStack::QvSpaceStack(const KyDbBlockTableRecord& space) : space_(space.obj
 }
 
 const QvSpaceStack::Level* QvSpaceStack::find(const QvStackPlace& place) const {
-  // Neighbours are mostly asked for one after the other.
-  if (latest_ < levels_.size() && levels_[latest_].place == place) return &levels_[latest_++];
+  // Neighbours are mostly asked for one after the other, the higher ones first.
+  if (latest_ > 0 && levels_[latest_ - 1].place == place) return &levels_[--latest_];
   const auto level = std::ranges::lower_bound(levels_, place, {}, &Level::place);
   if (level != levels_.end() && level->place == place) {
-    latest_ = static_cast<size_t>(level - levels_.begin()) + 1;
+    latest_ = static_cast<size_t>(level - levels_.begin());
     return &*level;
   }
   const auto later = between_.find(place);
