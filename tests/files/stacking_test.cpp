@@ -179,7 +179,9 @@ TEST(Stacking, WhatIsMergedLiesAboveWhatWasThere) {
   Plan::edit(last)->erase();
   ASSERT_EQ(plan.drawing.Marge(&other.drawing), Kyad::eOk);
   Plan::edit(last)->erase(false);
-  EXPECT_NE(plan.picture().back(), 30) << "what comes back doesn't hide what was merged since";
+  all.push_back(30);
+  all.insert(all.end(), merged.begin(), merged.end());
+  EXPECT_EQ(plan.picture(), all) << "what comes back doesn't hide what was merged since";
 
   Plan written, inserted;
   KyDbDatabase* target = &written.drawing;
