@@ -50,6 +50,27 @@ test('a polyline is filled vertex by vertex', () => {
   checkMethods(resident, [['addVertexAt', [0, 9], 'eOk'], ['getWidthsAt', [3], [0.5, 0.5]]]);
 });
 
+test('whoever walks along a curve reaches its ends, forwards and backwards', () => {
+  const space = new Database().modelSpace(), outline = new Polyline();
+  [[0, 0], [700, 0, 0.4], [900, 500], [-300, 200]].forEach((vertex) => outline.addVertexAt(...[vertex.slice(0, 2), vertex[2] ?? 0]));
+  const curves = [space.addLine([3, 4], [70, 90]), space.addCircle([3, 4], 7), space.addArc2([10, 0], [0, 10], [-10, 0]),
+    space.addEllipse([1, 2], [500, 0, 0], 0.36), space.addEllipseArc([1, 2], [500, 0, 0], 0.02, 1, 6), space.addEntity(outline)];
+  const isNear = (p, q) => Math.hypot(p.x - q.x, p.y - q.y) < 1e-6;
+  for (const curve of curves.map(objectOf)) {
+    const length = curve.getDistAtParam(curve.getEndParam());
+    for (const steps of [7, 900, 4321]) {
+      let onwards = 0, back = length;
+      for (let i = 0; i < steps; ++i) [onwards, back] = [onwards + length / steps, back - length / steps];
+      assert.ok(isNear(curve.getPointAtDist(onwards), curve.getEndPoint()), `${curve.objtype} in ${steps} steps`);
+      assert.ok(isNear(curve.getPointAtDist(back), curve.getStartPoint()), `${curve.objtype} back in ${steps} steps`);
+    }
+    for (let i = 1; i < 1000; ++i) {
+      const distance = length * i / 1000;
+      assert.ok(Math.abs(curve.getDistAtParam(curve.getParamAtDist(distance)) - distance) < 1e-6, `${curve.objtype} at ${distance}`);
+    }
+  }
+});
+
 test('ellipses are made by their constructor and by a block; splines are empty', () => {
   const whole = { startAngle: 0, endAngle: 6.283185307, radiusRatio: 0.5, majorAxis: [10, 0, 0], minorAxis: [0, 5, 0] };
   const drawing = new Database();

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "curvekernel/curves/curve_wrapper.h"
+#include "geometry/basics/tolerances.h"
 
 namespace {
 
@@ -58,7 +59,8 @@ const KoGePolyline2d::Sums& KoGePolyline2d::sums() const {
     sums.lengths[i + 1] = sums.lengths[i] + segment(i).length();
   }
   const KyGePoint2d start = vertices_.isEmpty() ? KyGePoint2d::kOrigin : vertices_[0];
-  sums.lengthTol = std::max(1e-10, 8 * roundingAt({start, {sums.lengths.back(), 0}}));
+  const double length = sums.lengths.back();
+  sums.lengthTol = std::max({1e-10, KyGe::kWalkError * length, 8 * roundingAt({start, {length, 0}})});
   return sums_.emplace(std::move(sums));
 }
 

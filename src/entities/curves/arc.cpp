@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "display/world/world_draw.h"
+#include "geometry/basics/tolerances.h"
 
 using Kyad::ErrorStatus;
 
@@ -192,8 +193,9 @@ ErrorStatus KyDbArc::getDistAtParam(double param, double& distance) const {
 ErrorStatus KyDbArc::getParamAtDist(double distance, double& param) const {
   const KyGeInterval range = planeCurve().kernelCurve().getInterval();
   const double found = range.lower + distance / radius();
-  if (!(distance >= 0 && found <= range.upper + kSlack)) return Kyad::eInvalidInput;
-  param = std::min(found, range.upper);
+  const double slack = std::max(kSlack, KyGe::kWalkError * (range.upper - range.lower));
+  if (!(found >= range.lower - slack && found <= range.upper + slack)) return Kyad::eInvalidInput;
+  param = std::clamp(found, range.lower, range.upper);
   return Kyad::eOk;
 }
 

@@ -3,8 +3,8 @@
 #include "display/builders/unit_options.h"
 #include "display/world/world_geometry.h"
 #include "entities/curves/nurbs_filing.h"
+#include "geometry/basics/tolerances.h"
 #include "geometry/figures/point_runs.h"
-#include "geometry/figures/segments.h"
 
 using Kyad::ErrorStatus;
 
@@ -200,7 +200,7 @@ ErrorStatus KyDbSpline::getParamAtPoint(const KyGePoint3d& point, double& param)
 
 ErrorStatus KyDbSpline::getPointAtDist(double distance, KyGePoint3d& point) const {
   const double length = planeCurve().kernelCurve().length();
-  const double slack = std::max(KyGeContext::gTol.equalPoint(), roundingAt({{length, 0}}));
+  const double slack = std::max(KyGeContext::gTol.equalPoint(), KyGe::kWalkError * length);
   if (planeCurve().numControlPoints() == 0 || !(distance >= -slack && distance <= length + slack))
     return Kyad::eInvalidInput;
   return QvPlanarCurve::getPointAtDist(distance, point);

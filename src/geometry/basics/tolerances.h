@@ -15,6 +15,9 @@ constexpr double kNoAngle = 1e-10;
 // A unit vector lies along an axis when its coordinates differ by no more from that one's.
 constexpr double kNoTilt = 1e-10;
 
+// Whoever walks along a curve adds up distances. At its ends the sum may be off by this part of its length.
+constexpr double kWalkError = 1e-9;
+
 // Whether two factors, or other plain numbers, are the same.
 constexpr bool isSameNumber(double a, double b) { return QvT::IsEqual(a, b, 1e-10); }
 
