@@ -181,7 +181,7 @@ TEST_F(Layout, PlacesLinesAndWords) {
       {5, u"aa bb cc overlong  d", "[aa bb]0,-3 [cc]0,-8 [overlong]0,-13 [d]0,-18"},
       {5, u"overlong\na", "[overlong]0,-3 [a]0,-8"},
       {3, u"中文中，文", "[中文]0,-3 [中，文]0,-8"},
-      {4, u"a\\\\~b\\\\~c d", "[a\u00A0b\u00A0c]0,-3 [d]0,-8"},
+      {4, u"a\\\\~b\\~c d", "[a\u00A0b\u00A0c]0,-3 [d]0,-8"},
       {9, u"a{\\H2x;b}c\\Pd", "[a]0,-6 [b]1,-6 [c]3,-6 [d]0,-12"},
       {9, u"\\A1;a{\\H3x;b}\\A2;c", "[a]0,-6 [b]1,-9 [c]4,-3"},
       // Indentations and tabs.

@@ -164,16 +164,18 @@ class ColumnFiller {
 }  // namespace
 
 QvString prepareContents(const QvString& contents) {
-  constexpr std::u16string_view kEscapedTwice = u"\\\\\\\\", kTilde = u"\\\\~";
+  // From the left. The joining space may be written with one backslash or two; four are no part of it.
+  static constexpr std::pair<std::u16string_view, std::u16string_view> kReplacements[] = {
+      {u"\\\\\\\\", u"\\\\\\\\"}, {u"\\\\~", kJoiningSpace}, {u"\\~", kJoiningSpace}};
   if (contents.find(u'~') < 0) return contents;
   std::u16string prepared;
   for (std::u16string_view rest = contents.view(); !rest.empty();) {
-    const bool isSpace = rest.starts_with(kTilde);
-    const size_t length = isSpace                           ? kTilde.size()
-                          : rest.starts_with(kEscapedTwice) ? kEscapedTwice.size()
-                                                            : 1;
-    prepared += isSpace ? kJoiningSpace : rest.substr(0, length);
-    rest.remove_prefix(length);
+    std::pair step(rest.substr(0, 1), rest.substr(0, 1));
+    for (const auto& replacement : kReplacements) {
+      if (rest.starts_with(replacement.first)) step = replacement;
+    }
+    prepared += step.second;
+    rest.remove_prefix(step.first.size());
   }
   return prepared;
 }
