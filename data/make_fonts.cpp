@@ -124,6 +124,8 @@ void addDrawnSigns(Font& font) {
       {u'ˊ', ' ', {{{3, 17}, {7, 21}}}},
       {u'ˋ', ' ', {{{3, 21}, {7, 17}}}},
       {u'¯', ' ', {{{3, 19}, {13, 19}}}},
+      {u'′', ' ', {{{6, 21}, {3, 15}}}},
+      {u'″', ' ', {{{6, 21}, {3, 15}}, {{11, 21}, {8, 15}}}},
       {u'¸', ' ', {{{0, 0}, {0, -2}, {2, -3}, {2, -5}, {-2, -6}}}},
       {u'¬', ' ', {{{4, 12}, {20, 12}, {20, 6}}}},
       {u'¦', ' ', {{{4, 25}, {4, 12}}, {{4, 6}, {4, -7}}}},
@@ -243,11 +245,11 @@ void addSmallNumbers(Font& font) {
 
 void addSigns(Font& font) {
   take(font, u"±×", readStrokeFont("mathlow"), u"!#");
-  take(font, u"•†‡", readStrokeFont("symbolic"), u"Ajk");
+  take(font, u"•†‡§", readStrokeFont("symbolic"), u"Ajki");
   font[u'°'] = font.at(127);
   font.erase(127);
   // JavaScript writes numbers and dates with minus signs, dashes and blanks of its own.
-  take(font, u"−‑‒∼ʼ", font, u"---~'");
+  take(font, u"−‑‒–∼ʼ", font, u"----~'");
   for (char16_t blank = 0x2000; blank <= 0x200A; ++blank) font[blank] = font.at(' ');
   font[u'\u00A0'] = font[u'\u202F'] = font.at(' ');
   for (char16_t mark = 0x200B; mark <= 0x200F; ++mark) font[mark] = {};
@@ -269,13 +271,17 @@ void addSigns(Font& font) {
   }
   for (const auto& [single, twice, mark] : {std::tuple(u'‹', u'«', font.at('<').smaller(0.5, 3)),
                                             {u'›', u'»', font.at('>').smaller(0.5, 3)},
-                                            {u'‚', u'„', font.at(',')}}) {
+                                            {u'‚', u'„', font.at(',')},
+                                            {u'‘', u'“', font.at('`')},
+                                            {u'’', u'”', font.at('\'')}}) {
     font[single] = mark;
     font[twice] = mark.with(mark, {6, 0});
   }
-  for (const auto& [sign, letter] : {std::pair(u'℃', 'C'), {u'℉', 'F'}}) {
-    const Glyph &degree = font.at(u'°'), &unit = font.at(letter);
-    font[sign] = Glyph{degree.advance + unit.advance, {}}.with(degree).with(unit, {degree.advance, 0});
+  font[u'·'] = font.at('.').smaller(1, 8);
+  for (const auto& [sign, left, right] :
+       {std::tuple(u'℃', u'°', u'C'), {u'℉', u'°', u'F'}, {u'№', u'N', u'º'}}) {
+    const Glyph &first = font.at(left), &second = font.at(right);
+    font[sign] = Glyph{first.advance + second.advance, {}}.with(first).with(second, {first.advance, 0});
   }
 }
 
@@ -416,7 +422,7 @@ Glyph widened(const Glyph& sign) {
 }
 
 // They lean on what follows, and end no text.
-constexpr std::u16string_view kOpeningMarks = u"（〔［｛〈《「『【〖〝“‘";
+constexpr std::u16string_view kOpeningMarks = u"（〔［｛〈《「『【〖〝";
 
 // By the codes of page 936. A big font is asked first, so it leaves out what the text font has.
 Font makeBigFont(const Font& textFont) {

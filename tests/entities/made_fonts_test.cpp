@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "display/appearance/linetype_glyphs.h"
 #include "foundation/code_page.h"
 #include "text/fonts/font_folder.h"
 #include "text/fonts/shx_registry.h"
@@ -11,7 +12,7 @@ TEST(MadeFonts, HaveNoEmptyGlyphsAndNoneThatLeavesItsText) {
   QvShxFile text, big;
   ASSERT_TRUE(text.Load(findFontFile("txt.shx")) && big.Load(findFontFile("hztxt.shx")));
   for (const char16_t character :
-       std::u16string_view(u"A℃℉ⅤⅩǚ⌀•∆\u2126½¼¾®©™¥€£¿¡„«»・áčđęğįłőşťůžəþαώІїўґ")) {
+       std::u16string_view(u"A℃℉ⅤⅩǚ⌀•∆\u2126½¼¾®©™¥€£¿¡‘’“”„«»–′″§№·・áčđęğįłőşťůžəþαώІїўґ")) {
     ASSERT_TRUE(text.hasCharacter(character)) << wideToUtf8({&character, 1});
     EXPECT_TRUE(text.glyph(character)->strokes) << wideToUtf8({&character, 1});
   }
@@ -31,7 +32,28 @@ TEST(MadeFonts, HaveNoEmptyGlyphsAndNoneThatLeavesItsText) {
     leaving +=
         QvIconv::getInstance().charToUnicode(static_cast<uint16_t>(code), CodePage::kSimplifiedChinese);
   }
-  EXPECT_EQ(wideToUtf8(leaving), "‘“〔〈《「『〖【（［｛〝") << "only what opens something";
+  EXPECT_EQ(wideToUtf8(leaving), "〔〈《「『〖【（［｛〝") << "only what opens something";
+}
+
+// The code page of drawings has many of these letters. In linetypes they come from the text font even so.
+TEST(MadeFonts, LinetypesHaveTheLettersOfTextFonts) {
+  QvShxFilesManage& fonts = Qv::ShxFilesManager();
+  QvShxFile& text = *fonts.findOrLoad("txt.shx", false, false);
+  const uint64_t font = linetypeFontId("txt.shx", false);
+  for (const uint64_t bigFont : {linetypeFontId("hztxt.shx", true), linetypeSampleFontId()}) {
+    for (const std::u16string_view word : {u"Kühlwasser", u"60°C", u"Eau usée", u"Газ", u"“Øl”"}) {
+      const std::vector<QvLinetypeGlyph> glyphs = linetypeGlyphs(wideToAnsi(word), 0, font, bigFont);
+      ASSERT_EQ(glyphs.size(), word.size()) << wideToUtf8(word);
+      for (size_t i = 0; i < word.size(); ++i) {
+        const QvShxFile::stuShxPline* stroke = text.glyph(word[i])->strokes.get();
+        for (const auto& points : glyphs[i].strokes) {
+          ASSERT_TRUE(stroke && stroke->points == points) << wideToUtf8(word) << " at " << i;
+          stroke = stroke->next.get();
+        }
+        EXPECT_FALSE(stroke) << wideToUtf8(word) << " at " << i;
+      }
+    }
+  }
 }
 
 }  // namespace

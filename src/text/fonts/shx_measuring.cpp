@@ -131,13 +131,18 @@ bool QvShxFilesManage::GetData(QvShxFile* font, uint16_t code, double& advance, 
 
 const QvShxFilesManage::Glyph* QvShxFilesManage::findInPair(QvShxFontId font, QvShxFontId bigFont,
                                                             uint16_t code, bool isDoubleByte) {
+  QvShxFile &big = fontOr(bigFont, true), &text = fontOr(font, false);
+  const char16_t unit = isDoubleByte ? drawingCodePage().toUnicode(code) : 0;
   // The sample font has its characters by Unicode.
-  if (isDoubleByte && isDefSamplexTxtShx(bigFont)) {
-    const char16_t unit = drawingCodePage().toUnicode(code);
-    return unit != 0 ? bigFont->glyph(unit) : nullptr;
-  }
-  const Glyph* big = fontOr(bigFont, true).glyph(code);
-  return isDoubleByte || (big && big->strokes) ? big : fontOr(font, false).glyph(code);
+  const Glyph* found = big.glyph(unit != 0 && isDefSamplexTxtShx(bigFont) ? unit : code);
+  if (found && found->strokes) return found;
+  if (!isDoubleByte) return text.glyph(code);
+  // The code page has letters with accents, Greek and Cyrillic ones and signs too. Big fonts leave those to
+  // text fonts, of which the older kinds have only three signs.
+  const auto place = static_cast<uint16_t>(symbolCode(unit, text.version()));
+  const bool isThere = unit != 0 && (text.version() == QvShxFile::kVersionUnicode || place != unit);
+  const Glyph* letter = isThere ? text.glyph(place) : nullptr;
+  return letter ? letter : found;
 }
 
 QvShxFilesManage::Letter QvShxFilesManage::letterOf(const Glyph* found, QvShxFontId bigFont, uint16_t code,
