@@ -101,9 +101,7 @@ void KyGiSubEntityTraitsImp::setFromEntity(const KyDbEntity* entity, bool withPa
 
   KyCmColor chosen;
   const bool hasColor =
-      colorCallback_ &&
-      colorCallback_(entity, &chosen, word(callbackId_.isNull() ? options_->ownerId : callbackId_),
-                     isBackground_);
+      colorCallback_ && colorCallback_(entity, &chosen, word(options_->ownerId), isBackground_);
   setColor(hasColor ? chosen : imp.color());
   change(isColorFromCallback_, hasColor);
 
@@ -136,11 +134,6 @@ double KyGiSubEntityTraitsImp::getMinLinetypeLen() const { return display_.viewD
 void KyGiSubEntityTraitsImp::setColorOverride(const KyCmColor* color) {
   if (color && colorOverride_) return;
   change(colorOverride_, color ? std::optional(*color) : std::nullopt);
-}
-
-const QvLayerDisplay* KyGiSubEntityTraitsImp::setLayerDisplayOverride(const QvLayerDisplay* layer) {
-  isDirty_ = true;
-  return std::exchange(layerOverride_, layer);
 }
 
 CDisplayParam* KyGiSubEntityTraitsImp::SetBlockContext(CDisplayParam* context) {
@@ -183,7 +176,6 @@ void KyGiSubEntityTraitsImp::resolveLayer(Record& record) {
   record.isVisible = context_ ? context_->isTopVisible : visibility_ == KyDb::kVisible;
   parameters_.colorLayerColor = layer ? displayColorOf(*layer) : nullptr;
   if (context_ && context_->topLayerOn && isOnLayerZero()) record.layerOn = context_->topLayerOn;
-  if (layerOverride_) record.layerOn = &layerOverride_->isOn;
 }
 
 void KyGiSubEntityTraitsImp::resolveColor(Record& record) {

@@ -83,15 +83,10 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   // The first colour that is set holds until null ends it.
   virtual void setColorOverride(const KyCmColor* color);
   bool hasColorOverride() const { return colorOverride_.has_value(); }
-  // This layer decides whether units are shown, in place of their own; null ends it. Answers the layer that
-  // was set before.
-  const QvLayerDisplay* setLayerDisplayOverride(const QvLayerDisplay* layer);
   void setColorCallback(ColorCallback callback) override { colorCallback_ = callback; }
   ColorCallback colorCallback() const override { return colorCallback_; }
   void setLineWeightCallback(LineWeightCallback callback) override { lineWeightCallback_ = callback; }
   LineWeightCallback lineWeightCallback() const override { return lineWeightCallback_; }
-  // The id that the colour callback is told. For the null id it is told the owner of the units.
-  void setCallbackId(KyDbObjectId id) { callbackId_ = id; }
   void setBackground(bool isBackground) { isBackground_ = isBackground; }
 
   // The settings of a build.
@@ -195,10 +190,8 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   bool isVirtual_ = false, isColorFromCallback_ = false, isDirty_ = true;
 
   std::optional<KyCmColor> colorOverride_;
-  const QvLayerDisplay* layerOverride_ = nullptr;
   ColorCallback colorCallback_ = nullptr;
   LineWeightCallback lineWeightCallback_ = nullptr;
-  KyDbObjectId callbackId_;
 
   CDisplayParam* context_ = nullptr;
   std::vector<const QvFilter*> filters_;
