@@ -3,10 +3,16 @@
 #include "database/objects/object.h"
 
 // The base of a class that has fields of its own. The class lists them once, in `fields`, for reading and
-// writing; they stand after the fields of `Base`.
+// writing; they stand after the fields of `Base`. What derives from such a class overrides `fields`, and
+// calls that of its base first.
 template <class Base>
 class QvWithFields : public Base {
+  static_assert(
+      !requires { typename Base::QvListsFields; },
+      "the base lists its fields already: override `fields`, and call that of the base first");
+
  public:
+  using QvListsFields = void;
   using Base::Base;
 
   Kyad::ErrorStatus dwgInFields(KyDbDwgFiler* filer) override {

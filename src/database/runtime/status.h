@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 
 // The status that every operation on a drawing answers with. Numbers reach scripts, logs and other modules,
 // so they are fixed; no bare number stands in the code.
