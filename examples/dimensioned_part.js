@@ -19,6 +19,7 @@ const length = objectOf(part.addDimRotated([0, 0], [100, 0], [50, -10], 0));
 // Variables go by their group codes: in a style for all dimensions, on one dimension for that one alone.
 const [DIMSCALE, DIMTP, DIMTM, DIMTOL, DIMDEC, DIMTDEC, DIMDSEP] = [40, 47, 48, 71, 271, 272, 278];
 const style = objectOf(length.getDimensionStyle());
+style.name = 'Bracket'; // one of its own: copies of the dimensions would follow another drawing's "Standard"
 style.setDimVarDouble(DIMSCALE, 20); // the size of texts, arrowheads and gaps: with 1 a text is 0.1 high
 style.setDimVarInt(DIMDEC, 1);
 style.setDimVarInt(DIMTDEC, 1);

@@ -75,7 +75,9 @@ draw.drawText([42, 44], 'Living room', 3);
 draw.drawMText([104, 58], 'Ground floor\\PAll sizes in decimetres', 2.5, 30, 0, 1);
 const width = draw.objectIdToObject(draw.drawDimAligned([0, 0], [100, 0], [50, -8]));
 const DIMSCALE = 40; // the size of texts, arrowheads and gaps, for all dimensions of the style
-draw.objectIdToObject(width.getDimensionStyle()).setDimVarDouble(DIMSCALE, 20);
+const style = draw.objectIdToObject(width.getDimensionStyle());
+style.name = 'Floor plan'; // one of its own, by which the dimensions go in other drawings too
+style.setDimVarDouble(DIMSCALE, 20);
 draw.drawDimRotated([0, 0], [0, 60], [-8, 30], Math.PI / 2);
 draw.drawDimRadial([70, 35], [78, 35], 4);
 draw.drawDimDiametric([67, 21], [73, 21], 4);

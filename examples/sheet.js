@@ -80,6 +80,7 @@ function setDimensionStyle() {
   const dimension = objectOf(draw.drawDimAligned([0, 0], [1, 0], [0, 1]));
   const style = objectOf(dimension.getDimensionStyle());
   dimension.erase();
+  style.name = 'sheet'; // in another drawing "Standard" has other sizes
   style.setDimVarDouble(DIMSCALE, 30);
   style.setDimVarInt(DIMDEC, 0);
   style.setDimVarInt(DIMDSEP, '.'.charCodeAt(0));

@@ -6,7 +6,7 @@ const test = require('node:test');
 const engine = require('Qv2DNode');
 const { checkMethods, checkProperties, checkState } = require('./cases.js');
 
-const { AlignedDimension, BackstageConvert, Database, Draw, OrdinateDimension, QvEntity } = engine;
+const { AlignedDimension, BackstageConvert, Database, Draw, OrdinateDimension, QvEntity, Resbuf } = engine;
 const objectOf = (id) => new Draw().objectIdToObject(id);
 const single = (number) => Math.round(Math.fround(number) * 1e9) / 1e9;
 const [a, b, c, d, e] = [[1, 2, 0], [3, 4, 0], [5, 6, 1], [7, 8, 0], [9, 1, 0]];
@@ -103,6 +103,71 @@ test('a new dimension keeps the style that is current when it is added, however 
   const copy = space.addEntity(objectOf(made[2]));
   for (const id of [...made, copy]) assert.strictEqual(objectOf(id).getDimensionStyle(), large, objectOf(id).objtype);
   assert.notStrictEqual(objectOf(space.addDimRadial(a, b, 1)).getDimensionStyle(), large);
+});
+
+test('a copy in another drawing shows what the original shows', () => {
+  const [DIMSCALE, DIMDEC, DIMDSEP] = [40, 271, 278];
+  const draw = new Draw(), space = draw.currentDatabase().modelSpace();
+  const source = () => {
+    const drawing = new Database(), first = objectOf(drawing.modelSpace().addDimAligned([0, 0], [1, 0], [0, 1]));
+    const style = objectOf(first.getDimensionStyle());
+    first.erase();
+    style.setDimVarDouble(DIMSCALE, 30);
+    style.setDimVarInt(DIMDEC, 1);
+    style.setDimVarInt(DIMDSEP, '.'.charCodeAt(0));
+    return [drawing, objectOf(drawing.modelSpace().addDimAligned([0, 0], [100, 0], [50, 20]))];
+  };
+  const mergedThrough = (list) => {
+    const target = new Database();
+    target.marge(source()[0], list);
+    return target.modelSpace().getAllEntity()[0];
+  };
+  const onLayers = new Resbuf();
+  onLayers.addString('0', 8);
+  const inserted = new Database();
+  inserted.insert('part', source()[0]);
+  const ways = {
+    'addEntity': space.addEntity(source()[1]),
+    'addEntity of a clone': space.addEntity(source()[1].clone()),
+    'drawEntity': draw.drawEntity(source()[1]),
+    'drawEntity of a clone': draw.drawEntity(source()[1].clone()),
+    'marge': mergedThrough(new Resbuf()),
+    'marge by layers': mergedThrough(onLayers),
+    'insert': inserted.getBlockTable().getAll().map(objectOf).find(({ name }) => name === 'part').getAllEntity()[0],
+  };
+  for (const [way, id] of Object.entries(ways)) {
+    const copy = objectOf(id);
+    copy.getGeomExtents(); // whoever looks gets a picture
+    assert.match(textOf(copy), /100\.0$/, way);
+  }
+});
+
+test("a merge by layers brings a dimension's whole picture", () => {
+  const source = new Database(), target = new Database();
+  for (const layer of ['sizes', 'lines', 'marks']) source.getLayerTable().add(layer);
+  const blockWith = (name, fill) => {
+    const content = new Database();
+    source.insert(name, content);
+    const block = source.getBlockTable().getAll().map(objectOf).find((each) => each.name === name);
+    fill(block);
+    return block;
+  };
+  const putOn = (layer, id) => { objectOf(id).layer = layer; };
+  blockWith('tick', (block) => putOn('marks', block.addLine([0, 0], [1, 1])));
+  const picture = blockWith('picture', (block) => {
+    putOn('lines', block.addLine([0, 0], [5, 0]));
+    putOn('lines', block.insertBlock([5, 0], 'tick', 1, 0));
+  });
+  const dimension = objectOf(source.modelSpace().addEntity(new OrdinateDimension(true, a, b, '', 0)));
+  dimension.layer = 'sizes';
+  dimension.setDimBlockId(picture.objectID);
+  const layers = new Resbuf();
+  layers.addString('sizes', 8);
+  assert.ok(target.marge(source, layers));
+  const shown = objectOf(objectOf(target.modelSpace().getAllEntity()[0]).getDimBlockId()).getAllEntity().map(objectOf);
+  assert.deepStrictEqual(shown.map((each) => each.objtype).sort(), ['BlockReference', 'Line']);
+  const tick = shown.find((each) => each.objtype === 'BlockReference');
+  assert.strictEqual(objectOf(tick.blockTableRecordId).getAllEntity().length, 1);
 });
 
 test('what all dimensions have', () => {

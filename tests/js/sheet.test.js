@@ -49,8 +49,10 @@ function describe(object, identity) {
     const isId = /(Id|DimensionStyle)$/.test(name) && value;
     all[key] = plain(isId ? objectOf(value) : value, identity);
   };
+  // Every drawing begins with a standard style, so one that was renamed gets another handle when it is opened.
+  const hasHandle = identity && all.kind !== 'DimStyleTableRecord';
   for (const { name } of accessors) {
-    if (name !== 'objectID' && name !== 'database' && (identity || name !== 'handle')) note(name, name, object[name]);
+    if (name !== 'objectID' && name !== 'database' && (hasHandle || name !== 'handle')) note(name, name, object[name]);
   }
   for (const method of methods) {
     for (const args of readingCalls(object, method)) note(`${method.name}(${args})`, method.name, object[method.name](...args));

@@ -19,10 +19,12 @@
 #include "database/tables/linetype_record.h"
 #include "database/tables/live_entities.h"
 #include "database/tables/live_records.h"
+#include "database/tables/object_names.h"
 #include "database/tables/text_style_record.h"
 #include "database/values/memory_filer.h"
 #include "foundation/json_parameters.h"
 #include "foundation/log.h"
+#include "foundation/scoped.h"
 #include "foundation/text.h"
 
 using Kyad::ErrorStatus;
@@ -61,6 +63,11 @@ bool isMadeUp(const QvStringA& name) { return name.bytes().starts_with('*'); }
 bool isReference(const KyDbEntity& entity) {
   static QvLaterClass blockReference("KyDbBlockReference");
   return blockReference.includes(entity);
+}
+
+bool isDimension(const KyDbEntity& entity) {
+  static QvLaterClass dimension("KyDbDimension");
+  return dimension.includes(entity);
 }
 
 // Whether some layers of a block are still to come. Renamed, it is a block of its own.
@@ -135,6 +142,7 @@ class DrawingCopy {
     collectLayoutBlockRecords(&source, layouts);
     for (const KyDbObjectId block : layouts) lead(block, {});
     if (!options_.layers.empty()) return;
+    prepareDimensions(source);
     for (const Block& block : QvLiveRecords<Block>(source.blockTableId())) {
       KyDbObject* copy = nullptr;
       block.deepClone(copy, mapping_);
@@ -158,8 +166,7 @@ class DrawingCopy {
   }
 
   void copyBlock(const Block& source, KyDbObjectId target) {
-    mapping_.sourceOwnerId = source.objectId();
-    copyEntities(source.blockImp()->entityIds(), target);
+    copyEntities(source.blockImp()->entityIds(), target, source.objectId());
   }
 
   // Copies into a block that is no space what it lacks of the source's. If it holds something already, that
@@ -189,20 +196,21 @@ class DrawingCopy {
     }
     block->assertWriteEnabled();
     block->blockImp()->partialCopy = {block->name(), std::move(leftOut)};
-    mapping_.sourceOwnerId = source.objectId();
-    copyEntities(completes ? qvFromTheBack(ids) : ids, target, !completes);
+    copyEntities(completes ? qvFromTheBack(ids) : ids, target, source.objectId(), !completes);
   }
 
-  // The copies lie over all that was there, or among it as their numbers say: what completes a block takes
-  // its place between the parts that came earlier.
-  void copyEntities(const std::vector<KyDbObjectId>& ids, KyDbObjectId target, bool onTop = true) {
+  // Copies single entities, or with `wholeBlock` all that are wanted of that block. The copies lie over all
+  // that was there, or among it as their numbers say: what completes a block takes its place between the
+  // parts that came earlier.
+  void copyEntities(const std::vector<KyDbObjectId>& ids, KyDbObjectId target, KyDbObjectId wholeBlock = {},
+                    bool onTop = true) {
     const QvWritable<Block> block(target);
     if (!block) return;
     reservedBlocks_.insert(target);
     walks_.emplace_back(block->blockImp());
     isInstanceDrawn_ |= block->isInstanceworldDraw();
-    mapping_.destinationBlock = &*block;
-    mapping_.destinationBlockId = target;
+    const Scoped destination(mapping_.destinationBlock, &*block);
+    const Scoped source(mapping_.sourceOwnerId, wholeBlock);
     mapping_.reserve(ids.size());
     const double highestBefore = block->blockImp()->highestNumber();
     for (const KyDbObjectId id : ids) {
@@ -210,13 +218,16 @@ class DrawingCopy {
       if (entity && passesFilter(*entity)) copyEntity(*entity);
     }
     if (onTop) block->blockImp()->putCopiesOnTop(ids, mapping_, highestBefore);
-    mapping_.destinationBlock = nullptr;
-    mapping_.destinationBlockId = mapping_.sourceOwnerId = {};
   }
 
   // As if this operation had copied the entity: somebody else has put it into the destination. `original` is
   // its source, or null.
   void adopt(KyDbEntity& entity, const KyDbEntity* original) {
+    // Whoever has put it there may have given it a colour or a layer. That makes the picture of a dimension
+    // out of date, but from another drawing it comes as it is.
+    if (original && isDimension(entity) && isForeign(entity.GetInnerFileListId().front())) {
+      entity.finishCopy(*original, &mapping_);
+    }
     KyDbDeepCloneFiler filer;
     entity.dwgOut(&filer);
     mapping_.cloneReferences(entity, filer);
@@ -263,10 +274,38 @@ class DrawingCopy {
   }
 
  private:
+  bool isForeign(KyDbObjectId id) const {
+    const KyDbDatabase* drawing = KrxDbgUtils::getObjectDatabase(id);
+    return drawing && drawing != &destination_;
+  }
+
+  // A block that a dimension refills must not be copied before that.
+  void prepareDimensions(const KyDbDatabase& source) const {
+    std::vector<const Block*> holders;
+    for (const Block& block : QvLiveRecords<Block>(source.blockTableId())) {
+      if (block.blockImp()->dimensionUse.holdsDimensions) holders.push_back(&block);
+    }
+    for (const Block* block : holders) {
+      for (const KyDbEntity& entity : QvLiveEntities(block)) entity.prepareCopyTo(&destination_);
+    }
+  }
+
+  // Whatever a dimension's picture shows comes with it, on any layer.
+  void keepPictureWhole(const KyDbEntity& dimension) {
+    std::vector<KyDbObjectId> shown = dimension.GetInnerFileListId();
+    while (!shown.empty()) {
+      const auto* block = peekLive<Block>(shown.back());
+      shown.pop_back();
+      if (!block || !wholeBlocks_.insert(block->objectId()).second) continue;
+      for (const KyDbEntity& entity : QvLiveEntities(block)) shown.push_back(entity.GetInnerId());
+    }
+  }
+
   // Whether the entity is on one of the chosen layers. What a block holds on layer "0" counts too, since it
   // shows on the layer of the reference.
   bool passesFilter(const KyDbEntity& entity) const {
     if (options_.layers.empty() || options_.layers.contains(entity.layerId())) return true;
+    if (wholeBlocks_.contains(entity.ownerId())) return true;
     const KyDbDatabase& source = *entity.database();
     return entity.ownerId() != source.modelSpace() && entity.layerId() == source.zeroLayerId();
   }
@@ -282,6 +321,8 @@ class DrawingCopy {
 
   void copyEntity(const KyDbEntity& entity) {
     const QvBlockWalk stays(entity);
+    entity.prepareCopyTo(&destination_);
+    if (!options_.layers.empty() && isDimension(entity)) keepPictureWhole(entity);
     // While a whole block is copied: an entity that was copied before, by itself, is copied again as a part
     // of the block.
     if (!mapping_.sourceOwnerId.isNull()) mapping_.forget(entity.objectId());
@@ -439,6 +480,7 @@ class DrawingCopy {
   // Blocks of the destination that don't count as namesakes of a source's block: those of layouts, and those
   // that have been filled by this operation.
   std::set<KyDbObjectId> reservedBlocks_;
+  std::set<KyDbObjectId> wholeBlocks_;  // those of the source that come with all layers
   std::optional<int32_t> nextAnonymous_;
   std::deque<QvBlockWalk> walks_;  // keep the copies in their blocks while `copies_` holds them open
   const KyDbDatabase* spacesFrom_ = nullptr;

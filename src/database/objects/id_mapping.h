@@ -101,10 +101,9 @@ class KyDbCloneIdMapping {
   // none changed.
   bool translate(KyDbObjectId copy) const;
 
-  // The block to which copied entities go, which is open for write; its id; and the block from which they
-  // come.
+  // The block to which copied entities go, which is open for write, and the one from which they come if it is
+  // copied as a whole.
   KyDbBlockTableRecord* destinationBlock = nullptr;
-  KyDbObjectId destinationBlockId;
   KyDbObjectId sourceOwnerId;
   // Finds the record of the destination that is to be used instead of a copy of the given one; null when it
   // has to be copied. What a record refers to that isn't copied doesn't count as reached.

@@ -297,6 +297,16 @@ void KyDbDimension::finishCopy(const KyDbEntity& source, const KyDbCloneIdMappin
   SetUpDimBlock(static_cast<const KyDbDimension&>(source).data().needsBlock(source.database()));
 }
 
+void KyDbDimension::prepareCopyTo(const KyDbDatabase* destination) const {
+  // A clone stands in no drawing, but still has the style of one.
+  KyDbDatabase* drawing = database() ? database() : KrxDbgUtils::getObjectDatabase(dimensionStyle());
+  if (!drawing || drawing == destination || !data().hasLayout()) return;
+  // Whoever copies may have switched these off for the copies.
+  const SwitchGuard<&ArxData::defaultsOnAdd, true> withSettings;
+  const SwitchGuard<&ArxData::alignTexts, true> aligned;
+  data().updateDimBlock(drawing, const_cast<KyDbDimension*>(this), false);
+}
+
 void KyDbDimension::joinedDrawing() {
   const bool takesSettings = getArxData().defaultsOnAdd;
   if (takesSettings && dimensionStyle().isNull()) data().dimensionStyle = QvKeptId(database()->dimstyle());

@@ -208,6 +208,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KyDbObject* clone() const override;
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
+  // Makes the picture as a save does, so that the copy keeps it until its next change.
+  void prepareCopyTo(const KyDbDatabase* destination) const override;
   // The ids of the block and of the style.
   std::vector<KyDbObjectId> GetInnerFileListId() const override { return {dimBlockId(), dimensionStyle()}; }
   void SetInnerFileListId(std::vector<KyDbObjectId> ids) override;
