@@ -6,7 +6,7 @@
 namespace js {
 namespace {
 
-constexpr size_t kLeastLoop = 3, kNumbersBeforeDashes = 5;
+constexpr size_t kNumbersBeforeDashes = 5;
 constexpr double kLeastPatternScale = 1e-5;
 
 std::vector<double> numbersOf(const QvStringA& list) {
@@ -17,6 +17,11 @@ std::vector<double> numbersOf(const QvStringA& list) {
     numbers.push_back(std::isfinite(number) ? number : 0);
   }
   return numbers;
+}
+
+// Two points enclose something where arcs join them, unless both are one arc, there and back.
+bool isLoop(const std::vector<QvDrawPathVertex>& figure) {
+  return figure.size() > 2 || (figure.size() == 2 && figure[0].bulge != -figure[1].bulge);
 }
 
 void appendLoop(KyDbHatch& hatch, const std::vector<QvDrawPathVertex>& vertices, bool isOutermost) {
@@ -52,7 +57,7 @@ void QvDrawPathData::lineTo(const KyGePoint3d& point, double startWidth, double 
 }
 
 void QvDrawPathData::makeExclude(bool isOutermost) {
-  if (figure_.size() < kLeastLoop) return;
+  if (!isLoop(figure_)) return;
   loops_.push_back({isOutermost, figure_});
   dropFigure();
 }
@@ -102,9 +107,9 @@ std::unique_ptr<KyDbSpline> QvDrawPathData::toSpline() {
 std::unique_ptr<KyDbHatch> QvDrawPathData::toHatch(const QvStringA& patternName, double scale,
                                                    std::unique_ptr<KyDbHatch> hatch) {
   if (!hatch) {
-    if (figure_.size() < kLeastLoop && loops_.empty()) return nullptr;
+    if (!isLoop(figure_) && loops_.empty()) return nullptr;
     hatch = std::make_unique<KyDbHatch>();
-    if (figure_.size() >= kLeastLoop) appendLoop(*hatch, figure_, false);
+    if (isLoop(figure_)) appendLoop(*hatch, figure_, false);
     for (const QvDrawPathLoop& loop : loops_) appendLoop(*hatch, loop.vertices, loop.isOutermost);
     clear();
   }

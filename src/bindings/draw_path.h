@@ -32,7 +32,7 @@ class QvDrawPathData {
   void moveTo(const KyGePoint3d& point, double startWidth, double endWidth, double bulge);
   void lineTo(const KyGePoint3d& point, double startWidth, double endWidth, double bulge);
   void makeClosed() { isClosed_ = true; }
-  // Puts a figure of three points or more aside, as a loop of the next hatch.
+  // Puts a figure that encloses something aside, as a loop of the next hatch.
   void makeExclude(bool isOutermost);
   // A list of lines, each a list of angle in degrees, base point, offset and dashes. False when the name is
   // taken or either text is empty. A definition without any such line leaves the name free.

@@ -189,6 +189,26 @@ test('hatches get the loops and the patterns that were recorded', () => {
   }
 });
 
+test('two points enclose something where arcs join them', () => {
+  const draw = newDraw();
+  const trace = (radius, there, back) => {
+    draw.pathMoveToEx([-radius, 0], 0, 0, there);
+    draw.pathLineToEx([radius, 0], 0, 0, back);
+  };
+  for (const bulges of [[0, 0], [1, -1]]) {
+    trace(4, ...bulges);
+    assert.strictEqual(draw.drawPathToHatch(), 0);
+  }
+  trace(4, 1, 1);
+  draw.pathMakeExclude(true);
+  trace(2, 1, 1);
+  draw.pathMakeExclude(false);
+  const ring = objectOf(draw.drawPathToHatch());
+  assert.deepStrictEqual(ring.getGeomExtents().map(plain), [[-4, -4, 0], [4, 4, 0]]);
+  const covers = (x, y) => new qv.Select().crossingSelect([x - 0.1, y - 0.1], [x + 0.1, y + 0.1]) === 0;
+  assert.deepStrictEqual([covers(0, 3), covers(0, -3), covers(0, 0), covers(3, 3)], [true, true, false, false]);
+});
+
 test('erasing, comparing, bounds and blocks from files', (t) => {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'draw-'));
   t.after(() => fs.rmSync(folder, { recursive: true }));
