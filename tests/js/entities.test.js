@@ -141,6 +141,19 @@ test('offsets and pieces of curves belong to the script', () => {
   }
 });
 
+test('a copy of a solid line on a dashed layer is solid', () => {
+  const drawing = new Database();
+  const layer = drawing.getLayerTable().getAt('0');
+  drawing.getLineTypeTable().add('dashed');
+  layer.linetype = 'dashed';
+  drawing.currentlyLineTypeName = 'Continuous';
+  const solid = objectOf(drawing.modelSpace().addLine([0, 0], [1, 1]));
+  drawing.currentlyLineTypeName = 'ByLayer';
+  for (const space of [drawing.modelSpace(), new Database().modelSpace()]) {
+    assert.strictEqual(objectOf(space.addEntity(solid.clone())).linetype, 'Continuous');
+  }
+});
+
 test('a copy in another drawing keeps its layer and linetype', () => {
   const source = new Database();
   const layer = objectOf(source.getLayerTable().add('墙'));

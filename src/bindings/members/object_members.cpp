@@ -1,4 +1,5 @@
 #include "bindings/drawing_wrapper.h"
+#include "database/objects/entity.h"
 #include "database/tables/object_names.h"
 
 // "QvObject": what every object of a drawing has.
@@ -12,11 +13,21 @@ bool erase(KyDbObject& self, std::optional<bool> erasing) {
   return true;
 }
 
+// A curve that was drawn while "Continuous" was current has no linetype. Its copy names that one, or it would
+// get another where it is added.
+std::unique_ptr<KyDbObject> clone(const KyDbObject& self) {
+  std::unique_ptr<KyDbObject> copy(self.clone());
+  KyDbEntity* entity = KyDbEntity::cast(copy.get());
+  if (entity && self.database() && entity->linetypeId().isNull())
+    entity->setLinetype(self.database()->GetInteriorData()->continuousLineTypeId());
+  return copy;
+}
+
 KyDbHandle handle(const KyDbObject& self) { return KrxDbgUtils::objIdToHandle(self.objectId()); }
 
 constexpr MethodRow objectMethods[] = {
     {"isErase", method<&KyDbObject::isErased, Zero{}, Open::readErased>},
-    {"clone", method<[](const KyDbObject& self) { return std::unique_ptr<KyDbObject>(self.clone()); }>},
+    {"clone", method<clone>},
     {"erase", method<erase, Zero{}, Open::writeErased>},
     {"isKindOf",
      method<[](const KyDbObject& self, QvStringA className) { return self.isKindOf(className.c_str()); }>},
