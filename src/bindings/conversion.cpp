@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <limits>
@@ -142,6 +143,16 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, int64_t& number) {
   return value->IsNumber() && script.get(value->IntegerValue(script.context()), number);
 }
 
+bool fromJs(Script& script, v8::Local<v8::Value> value, KeptInt& kept) {
+  double number;
+  if (!jsToDouble(script, value, number)) return false;
+  number = std::trunc(number);
+  constexpr double kEnd = 2147483648.0;
+  const bool fits = -kEnd <= number && number < kEnd;  // never true for NaN
+  if (fits) kept = static_cast<int32_t>(number);
+  return fits;
+}
+
 bool jsToBool(Script&, v8::Local<v8::Value> value, bool& flag) {
   flag = value->IsTrue();
   return value->IsBoolean() || value->IsUndefined();
@@ -191,7 +202,7 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, WholeText& text) {
 bool jsToColor(Script& script, v8::Local<v8::Value> value, KyCmColor& color) {
   if (value->IsArray()) return colorFromArray(script, value.As<v8::Array>(), color);
   if (std::string text; fromJs(script, value, text)) return colorFromText(text, color);
-  int32_t index;
+  KeptInt index;
   if (!fromJs(script, value, index)) return false;
   color.setColorIndex(index);
   return true;

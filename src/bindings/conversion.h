@@ -125,6 +125,13 @@ JS_FROM(jsToDouble, double)
 JS_FROM(jsToInt, int32_t)
 bool fromJs(Script& script, v8::Local<v8::Value> value, uint32_t& number);
 bool fromJs(Script& script, v8::Local<v8::Value> value, int64_t& number);
+// A whole number that is kept. One that 32 bits can't hold is refused, or it would be kept as another one.
+struct KeptInt {
+  constexpr KeptInt(int32_t number = 0) : number(number) {}
+  operator int32_t() const { return number; }
+  int32_t number;
+};
+bool fromJs(Script& script, v8::Local<v8::Value> value, KeptInt& kept);
 // Undefined counts as false.
 JS_FROM(jsToBool, bool)
 // Texts end at their first zero character.

@@ -32,7 +32,7 @@ constexpr MethodRow listMethods[] = {
     {"atDouble", at<&QvResbuf::AtDouble>},
     {"addDouble", add<&QvResbuf::AddDouble, double>},
     {"atLong", at<&QvResbuf::AtLong>},
-    {"addLong", add<&QvResbuf::AddLong, int32_t>},
+    {"addLong", add<&QvResbuf::AddLong, KeptInt>},
     {"atObjectId", at<&QvResbuf::AtObjectId>},
     {"addObjectId", method<[](QvResbuf& self, KyDbObjectId id) {
        self.AddObjectId(id);

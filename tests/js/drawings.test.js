@@ -62,7 +62,7 @@ test('current settings', () => {
 test('variables by name and type', () => {
   const drawing = new Database();
   for (const [type, name, value, then = value] of [['String', 'USERS1', '中é'], ['Double', 'USERR1', 2.5],
-    ['Long', 'USERI1', 2 ** 32 + 7, 7], ['Point', 'INSBASE', [1, 2, 3]]]) {
+    ['Long', 'USERI1', -70000.5, -70000], ['Point', 'INSBASE', [1, 2, 3]]]) {
     assert.strictEqual(drawing[`SetSysVar${type}`](name, value), true, name);
     const read = drawing[`GetSysVar${type}`](name);
     assert.deepStrictEqual(type === 'Point' ? xyz(read) : read, then);
@@ -72,6 +72,27 @@ test('variables by name and type', () => {
   assert.strictEqual(drawing.GetSysVarLong('NONESUCH'), 0);
   assert.strictEqual(drawing.GetSysVarString('USERR1'), '');
   assert.deepStrictEqual(xyz(drawing.GetSysVarPoint('NONESUCH')), [0, 0, 0]);
+});
+
+test('a whole number is kept as it is, or not at all', () => {
+  const drawing = new Database();
+  const line = draw.objectIdToObject(drawing.modelSpace().addLine([0, 0], [1, 1]));
+  const list = new Resbuf();
+  line.setxDataLong('APP', 5);
+  drawing.SetSysVarLong('USERI1', 5);
+  line.colorIndex = line.lineWeight = drawing.currentlyColorIndex = 5;
+  const kept = () => [line.getxDataLong('APP'), drawing.GetSysVarLong('USERI1'), list.count,
+    line.colorIndex, line.lineWeight, drawing.currentlyColorIndex];
+  for (const number of [2 ** 31, -(2 ** 31) - 1, 2 ** 32 + 7, NaN, Infinity]) {
+    const answers = [line.setxDataLong('APP', number), drawing.SetSysVarLong('USERI1', number), list.addLong(number)];
+    assert.deepStrictEqual(answers, [false, false, false]);
+    line.colorIndex = line.lineWeight = line.color = drawing.currentlyColorIndex = number;
+    assert.deepStrictEqual(kept(), [5, 5, 0, 5, 5, 5], number);
+  }
+  for (const number of [2 ** 31 - 1, -(2 ** 31)]) {
+    assert.ok(line.setxDataLong('APP', number));
+    assert.strictEqual(line.getxDataLong('APP'), number);
+  }
 });
 
 test('a drawing reads files', () => {

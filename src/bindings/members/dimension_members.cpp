@@ -39,7 +39,7 @@ constexpr MethodRow dimensionMethods[] = {
     {"recomputeDimBlock",
      method<[](KyDbDimension& self, bool force) { return self.recomputeDimBlock(force); }>},
     {"getDimVarInt", method<&KyDbDimension::GetDimVarInt>},
-    {"setDimVarInt", setVariable<&KyDbDimension::SetDimVarInt, int32_t>},
+    {"setDimVarInt", setVariable<&KyDbDimension::SetDimVarInt, KeptInt>},
     {"getDimVarDouble", method<&KyDbDimension::GetDimVarDouble>},
     {"setDimVarDouble", setVariable<&KyDbDimension::SetDimVarDouble, double>},
     {"getDimVarString", method<&KyDbDimension::GetDimVarString>},
@@ -187,7 +187,8 @@ constexpr AccessorRow arcAccessors[] = {
     property<&Arc::arcEndParam, &Arc::setArcEndParam>("arcEndParam"),
     // Read as a number.
     property<[](const Arc& self) { return int32_t{self.hasLeader()}; }, &Arc::setHasLeader>("hasLeader"),
-    property<&Arc::arcSymbolType, &Arc::setArcSymbolType>("arcSymbolType"),
+    property<&Arc::arcSymbolType, [](Arc& self, KeptInt type) { self.setArcSymbolType(type); }>(
+        "arcSymbolType"),
     property<&Arc::arcPoint, &Arc::setArcPoint>("arcPoint"),
 };
 const Definition arc{

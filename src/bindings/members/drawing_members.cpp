@@ -18,9 +18,9 @@ constexpr auto variable = method<[](KyDbDatabase& self, QvStringA name) {
   KrxDbgUtils::getSysVar(name.c_str(), value, &self);
   return value;
 }>;
-template <class Value>
-constexpr auto setVariable = method<[](KyDbDatabase& self, QvStringA name, Value value) {
-  return KrxDbgUtils::setSysVar(name.c_str(), value, &self) == Kyad::eOk;
+template <class Value, class Given = Value>
+constexpr auto setVariable = method<[](KyDbDatabase& self, QvStringA name, Given value) {
+  return KrxDbgUtils::setSysVar<Value>(name.c_str(), value, &self) == Kyad::eOk;
 }>;
 
 // Made when there is none yet, like that of the receiver.
@@ -68,7 +68,7 @@ constexpr MethodRow drawingMethods[] = {
     {"GetSysVarDouble", variable<double>},
     {"SetSysVarDouble", setVariable<double>},
     {"GetSysVarLong", variable<int32_t>},
-    {"SetSysVarLong", setVariable<int32_t>},
+    {"SetSysVarLong", setVariable<int32_t, KeptInt>},
     {"GetSysVarPoint", variable<KyGePoint3d>},
     {"SetSysVarPoint", setVariable<KyGePoint3d>},
 };
@@ -86,7 +86,7 @@ constexpr AccessorRow currentRecord(const char* name) {
 }
 
 int32_t colorIndex(const KyDbDatabase& self) { return self.cecolor().colorIndex(); }
-void setColorIndex(KyDbDatabase& self, int32_t index) { self.setCecolor(indexedColor(index)); }
+void setColorIndex(KyDbDatabase& self, KeptInt index) { self.setCecolor(indexedColor(index)); }
 
 constexpr AccessorRow drawingAccessors[] = {
     property<colorIndex, setColorIndex>("currentlyColorIndex"),

@@ -67,9 +67,9 @@ struct Place {
 };
 bool take(Args& args, Place& place) { return args.left() != 1 || take(args, place.index); }
 
-template <class Value, int16_t Code>
-constexpr auto setValue = method<[](KyDbEntity& self, QvStringA application, Value value, Place place) {
-  return self.SetxData(application.c_str(), value, Code, place.index);
+template <class Value, int16_t Code, class Given = Value>
+constexpr auto setValue = method<[](KyDbEntity& self, QvStringA application, Given value, Place place) {
+  return self.SetxData<Value>(application.c_str(), value, Code, place.index);
 }>;
 template <class Value, int16_t Code>
 constexpr auto getValue = method<[](const KyDbEntity& self, QvStringA application, Place place) {
@@ -94,7 +94,7 @@ constexpr MethodRow entityMethods[] = {
     {"getxDataString", getValue<QvStringA, 1000>},
     {"setxDataDouble", setValue<double, 1040>},
     {"getxDataDouble", getValue<double, 1040>},
-    {"setxDataLong", setValue<int32_t, 1071>},
+    {"setxDataLong", setValue<int32_t, 1071, KeptInt>},
     {"getxDataLong", getValue<int32_t, 1071>},
 };
 
@@ -107,8 +107,9 @@ void assign(KyDbEntity& self, std::remove_cvref_t<Value> value) {
 constexpr AccessorRow entityAccessors[] = {
     property<&KyDbEntity::color, assign<const KyCmColor&, &KyDbEntity::setColor>>("color"),
     property<&KyDbEntity::colorIndex,
-             [](KyDbEntity& self, int32_t index) { self.setColorIndex(static_cast<uint16_t>(index)); }>(
-        "colorIndex"),
+             [](KyDbEntity& self, KeptInt index) {
+               self.setColorIndex(static_cast<uint16_t>(index.number));
+             }>("colorIndex"),
     property<[](const KyDbEntity& self) { return QvStringA(self.layer()); },
              [](KyDbEntity& self, QvStringA name) { self.setLayer(name.c_str()); }>("layer"),
     property<&KyDbEntity::layerId, refer<KyDbLayerTableRecord, assign<KyDbObjectId, &KyDbEntity::setLayer>>>(
@@ -119,8 +120,8 @@ constexpr AccessorRow entityAccessors[] = {
              refer<KyDbLinetypeTableRecord, assign<KyDbObjectId, &KyDbEntity::setLinetype>>>("linetypeId"),
     // Unlike that of a layer it may be any number.
     property<&KyDbEntity::lineWeight,
-             [](KyDbEntity& self, int32_t weight) {
-               self.setLineWeight(static_cast<KyDb::LineWeight>(weight));
+             [](KyDbEntity& self, KeptInt weight) {
+               self.setLineWeight(static_cast<KyDb::LineWeight>(weight.number));
              }>("lineWeight"),
     property<&KyDbEntity::linetypeScale, assign<double, &KyDbEntity::setLinetypeScale>>("linetypeScale"),
     property<[](const KyDbEntity& self) { return self.visibility() == KyDb::kVisible; },

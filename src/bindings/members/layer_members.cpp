@@ -23,7 +23,7 @@ void setLinetypeId(KyDbLayerTableRecord& self, KyDbObjectId linetype) {
 }
 
 int32_t colorIndex(const KyDbLayerTableRecord& self) { return self.color().colorIndex(); }
-void setColorIndex(KyDbLayerTableRecord& self, int32_t index) { self.setColor(indexedColor(index)); }
+void setColorIndex(KyDbLayerTableRecord& self, KeptInt index) { self.setColor(indexedColor(index)); }
 
 constexpr AccessorRow layerAccessors[] = {
     property<&KyDbLayerTableRecord::isFrozen, &KyDbLayerTableRecord::setIsFrozen>("frozen"),
@@ -47,7 +47,8 @@ constexpr MethodRow linetypeMethods[] = {
      }>},
 };
 constexpr AccessorRow linetypeAccessors[] = {
-    property<&KyDbLinetypeTableRecord::numDashes, &KyDbLinetypeTableRecord::setNumDashes>("numDashes"),
+    property<&KyDbLinetypeTableRecord::numDashes,
+             [](KyDbLinetypeTableRecord& self, KeptInt count) { self.setNumDashes(count); }>("numDashes"),
     property<[](const KyDbLinetypeTableRecord& self) { return self.getLinetypeTableRecordImp()->comments; },
              &KyDbLinetypeTableRecord::setComments>("comments"),
 };

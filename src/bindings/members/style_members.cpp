@@ -11,8 +11,12 @@ auto fontInfo(const KyDbTextStyleTableRecord& self) {
   const KyDbTextStyleTableRecordImp& style = *self.getTextStyleTableRecordImp();
   return std::tuple(style.typeface, style.isBold, style.isItalic, style.charset, style.pitchAndFamily);
 }
+constexpr auto setFont = [](KyDbTextStyleTableRecord& self, QvStringA typeface, bool isBold, bool isItalic,
+                            KeptInt charset, KeptInt pitchAndFamily) {
+  return self.setFont(typeface, isBold, isItalic, charset, pitchAndFamily);
+};
 constexpr MethodRow textStyleMethods[] = {
-    {"setFont", orUndefined<&KyDbTextStyleTableRecord::setFont>},
+    {"setFont", orUndefined<setFont>},
     {"getFontInfo", orUndefined<fontInfo>},
 };
 
@@ -56,7 +60,7 @@ constexpr auto setVariable = method<setAndConfirm<Value, Set>, Undefined{}>;
 
 constexpr MethodRow dimensionStyleMethods[] = {
     {"getDimVarInt", getVariable<&KyDbDimStyleTableRecord::GetDimVarInt>},
-    {"setDimVarInt", setVariable<int32_t, &KyDbDimStyleTableRecord::SetDimVarInt>},
+    {"setDimVarInt", setVariable<KeptInt, &KyDbDimStyleTableRecord::SetDimVarInt>},
     {"getDimVarDouble", getVariable<&KyDbDimStyleTableRecord::GetDimVarDouble>},
     {"setDimVarDouble", setVariable<double, &KyDbDimStyleTableRecord::SetDimVarDouble>},
     {"getDimVarString", getVariable<&KyDbDimStyleTableRecord::GetDimVarString>},
