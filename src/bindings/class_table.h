@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+#include <concepts>
 #include <functional>
 #include <span>
 #include <tuple>
@@ -7,6 +9,7 @@
 #include <variant>
 
 #include "bindings/conversion.h"
+#include "database/runtime/status.h"
 #include "foundation/log.h"
 
 class KyDbObject;
@@ -105,6 +108,31 @@ void guarded(const Work& work) {
   }
 }
 
+// Whether a point may become part of a drawing: one with a coordinate that is no number, or infinite, is
+// nowhere, and nobody would see what has it. All other arguments may.
+template <class Argument>
+bool isSomewhere(const Argument&) {
+  return true;
+}
+inline bool isSomewhere(const KyGePoint3d& point) {
+  return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
+}
+inline bool isSomewhere(const KyGePoint2d& point) { return isSomewhere(KyGePoint3d(point.x, point.y, 0)); }
+inline bool isSomewhere(const KyGeVector3d& vector) { return isSomewhere(vector.asPoint()); }
+inline bool isSomewhere(const QvJSPoint* point) { return isSomewhere(point->value); }
+template <class... Arguments>
+bool isSomewhere(const std::tuple<Arguments...>& arguments) {
+  return std::apply([](const auto&... argument) { return (isSomewhere(argument) && ...); }, arguments);
+}
+
+// Whether the points that a member takes become part of a drawing: in those that change an object of one, and
+// in all of a class for which this is set.
+template <class Object>
+inline constexpr bool alwaysDraws = false;
+template <class Object, Open how>
+inline constexpr bool keepsPoints = alwaysDraws<Object> || (std::derived_from<Object, KyDbObject> &&
+                                                            (how == Open::write || how == Open::writeErased));
+
 // Calls `Work` with the object that it works on, if there is one, and the arguments.
 template <auto Work, class Result, class Arguments, class... Object>
 Result perform(Arguments& arguments, Object&... object) {
@@ -146,6 +174,13 @@ void answer(const Info& info, Script& script, const Work& work) {
   }
 }
 
+// The answer of a method that takes no such arguments: a status says so.
+template <class Result>
+std::optional<Result> refusal() {
+  if constexpr (std::is_same_v<Result, Kyad::ErrorStatus>) return Kyad::eInvalidInput;
+  return {};
+}
+
 // One method of a class, as V8 calls it.
 template <auto Work, auto Otherwise = Zero{}, Open How = SignatureOf<Work>::open>
 void method(const Call& call) {
@@ -155,6 +190,9 @@ void method(const Call& call) {
   answer<Result, Otherwise>(call, args, [&]() -> std::optional<Result> {
     typename S::Arguments arguments{};
     if (!parseArgs(args, arguments)) return {};
+    if constexpr (keepsPoints<typename S::Object, How>) {
+      if (!isSomewhere(arguments)) return refusal<Result>();
+    }
     // Only now: reading the arguments may have run any script. V8 lets no other receiver through than objects
     // of the method's own class.
     const QvJSOpenObject<typename S::Object> object(nativeOfOurs(call.This()), How);
@@ -208,6 +246,7 @@ void setter(v8::Local<v8::Name>, v8::Local<v8::Value> assigned, const v8::Proper
   guarded([&] {
     typename S::Arguments value{};
     if (!fromJs(script, assigned, std::get<0>(value))) return;
+    if (keepsPoints<typename S::Object, How> && !isSomewhere(value)) return;
     const QvJSOpenObject<typename S::Object> object(nativeOf(askedObject(info)), How);
     if (object) perform<Set, typename S::Result>(value, *object);
   });
@@ -259,14 +298,19 @@ template <auto Work>
 constexpr Form form(int count = Form::kAnyCount) {
   using S = Plain<decltype(+Work)>;
   using Value = typename S::Result;
+  constexpr bool isOfDrawings = requires(Value object) { object.release(); };
   const auto make = [](Args& args) -> std::unique_ptr<QvJSObjectBase> {
     typename S::Arguments arguments{};
-    return parseArgs(args, arguments) ? hold(args, perform<Work, Value>(arguments)) : nullptr;
+    if (!parseArgs(args, arguments)) return nullptr;
+    // Such an object holds nothing, or it would be the default one, which can be added to a drawing.
+    if (isOfDrawings && !isSomewhere(arguments)) return std::make_unique<QvJSObjectBase>();
+    return hold(args, perform<Work, Value>(arguments));
   };
-  if constexpr (requires(Value object) { object.release(); }) {
+  if constexpr (isOfDrawings) {
     return {make, count, [](Args& args) -> KyDbObject* {
               typename S::Arguments arguments{};
-              return parseArgs(args, arguments) ? perform<Work, Value>(arguments).release() : nullptr;
+              const bool fits = parseArgs(args, arguments) && isSomewhere(arguments);
+              return fits ? perform<Work, Value>(arguments).release() : nullptr;
             }};
   } else {
     return {make, count};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bindings/class_table.h"
 #include "bindings/draw_path.h"
 #include "database/objects/object_pointer.h"
 
@@ -40,5 +41,8 @@ struct Qv2dDraw {
   // answer lives. One that is refused is deleted, and the answer is empty.
   KyDbObjectPointerBase<KyDbEntity> finish(std::unique_ptr<KyDbEntity> entity, bool withWeight = true) const;
 };
+
+template <>
+inline constexpr bool alwaysDraws<Qv2dDraw> = true;
 
 }  // namespace js

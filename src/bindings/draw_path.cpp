@@ -1,5 +1,8 @@
 #include "bindings/draw_path.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "foundation/list_text.h"
 #include "foundation/numbers.h"
 
@@ -75,6 +78,15 @@ bool QvDrawPathData::addPatternDefinition(const QvStringA& name, const QvStringA
   if (lines.size() > KyDbHatchImp::kMostPatternLines) return false;
   if (!lines.empty()) patterns_.emplace(name, std::move(lines));
   return true;
+}
+
+bool QvDrawPathData::isSomewhere() const {
+  const auto areFinite = [](const std::vector<QvDrawPathVertex>& vertices) {
+    return std::ranges::all_of(vertices, [](const QvDrawPathVertex& vertex) {
+      return std::isfinite(vertex.point.x) && std::isfinite(vertex.point.y);
+    });
+  };
+  return areFinite(figure_) && std::ranges::all_of(loops_, areFinite, &QvDrawPathLoop::vertices);
 }
 
 std::unique_ptr<KyDbPolyline> QvDrawPathData::toPolyline(double constantWidth) {

@@ -38,6 +38,10 @@ class QvDrawPathData {
   // taken or either text is empty. A definition without any such line leaves the name free.
   bool addPatternDefinition(const QvStringA& name, const QvStringA& definition);
 
+  // Whether all points have coordinates that are finite numbers.
+  bool isSomewhere() const;
+  void clear();
+
   // An entity from what was recorded. Each of these uses up the figure and the loops; when it answers null,
   // they stay.
 
@@ -50,7 +54,6 @@ class QvDrawPathData {
 
  private:
   void dropFigure();
-  void clear();
 
   std::vector<QvDrawPathVertex> figure_;  // keeps its room from one to the next
   bool isClosed_ = false;

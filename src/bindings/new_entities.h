@@ -92,6 +92,11 @@ bool take(Args& args, Step<Set>& step) {
   return parseArgs(args, step.arguments);
 }
 
+template <auto Set>
+bool isSomewhere(const Step<Set>& step) {
+  return isSomewhere(step.arguments);
+}
+
 template <class Place, class Entity, auto... Setters>
 KyDbObjectId addThrough(Place& place, Step<Setters>... steps) {
   auto entity = std::make_unique<Entity>();

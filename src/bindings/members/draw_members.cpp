@@ -96,7 +96,9 @@ void attachInCurrentStyle(KyDbMText& text, AttachmentPoint attachment) {
 // Adds an entity made from the recorded figure. Without a drawing the recording stays.
 template <class Convert>
 KyDbObjectId drawPath(Qv2dDraw& self, Convert convert) {
-  return Qv::kydbCurDwg() ? addTo(self, convert(self.path)) : KyDbObjectId();
+  if (!Qv::kydbCurDwg()) return {};
+  if (!self.path.isSomewhere()) self.path.clear();
+  return addTo(self, convert(self.path));
 }
 
 // A pattern's name and scale. Two arguments count both or not at all; of any other number only the first
@@ -121,13 +123,19 @@ struct Outermost {
 };
 bool take(Args& args, Outermost& outermost) { return args.left() != 1 || js::take(args, outermost.value); }
 
+// Any point is recorded: the entity is refused that has one which is nowhere, rather than drawn without it.
+struct Recorded {
+  KyGePoint3d point;
+};
+bool take(Args& args, Recorded& recorded) { return js::take(args, recorded.point); }
+
 template <auto Add>
-bool recordEx(Qv2dDraw& self, KyGePoint3d point, double startWidth, double endWidth, double bulge) {
-  (self.path.*Add)(point, startWidth, endWidth, bulge);
+bool recordEx(Qv2dDraw& self, Recorded recorded, double startWidth, double endWidth, double bulge) {
+  (self.path.*Add)(recorded.point, startWidth, endWidth, bulge);
   return true;
 }
 template <auto Add>
-bool record(Qv2dDraw& self, KyGePoint3d point) {
+bool record(Qv2dDraw& self, Recorded point) {
   return recordEx<Add>(self, point, QvDrawPathData::kNoWidth, QvDrawPathData::kNoWidth, 0);
 }
 

@@ -1,0 +1,65 @@
+'use strict';
+const assert = require('node:assert');
+const test = require('node:test');
+const engine = require('Qv2DNode');
+const { Scene, draw } = require('./scene.js');
+const { classes } = require('./surface.js');
+
+// Points with a coordinate that is no number: nobody would see an entity that has one.
+
+const nowhere = [['12,5', '20'], [1, undefined], [Infinity, 0], new engine.Point(0, NaN)];
+const scene = new Scene(draw.currentDatabase());
+const values = ({ x, y, z }) => [x, y, z];
+const entities = () => scene.space.getAllEntity().length;
+
+// Every call that hands such a point on, at each place where one is taken.
+function* callsWith(kinds) {
+  for (const [place, kind] of kinds.entries()) {
+    if (kind !== 'point') continue;
+    for (const point of nowhere) yield scene.arguments(kinds).map((each, index) => (index === place ? point : each));
+  }
+}
+
+const isOfDrawings = ({ accessors }) => accessors.some((accessor) => accessor.name === 'objectID');
+const onlyAsks = /^(get|pointInPolygon|worldCoord|docCoord|path)/;
+
+test('they become part of nothing in a drawing', () => {
+  for (const [name, members] of Object.entries(classes)) {
+    if (name !== 'Draw' && !isOfDrawings(members)) continue;
+    for (const args of callsWith(members.constructorKinds)) {
+      assert.strictEqual(scene.space.addEntity(new engine[name](...args)), 0, `new ${name}`);
+    }
+    for (const method of members.methods.filter((each) => !onlyAsks.test(each.name))) {
+      for (const args of callsWith(method.kinds)) {
+        const subject = scene.subject(name);
+        const before = entities();
+        const answer = subject[method.name](...args);
+        assert.ok(!answer || answer === 'eInvalidInput', `${name}.${method.name} answers ${answer}`);
+        assert.strictEqual(entities(), before, `${name}.${method.name}`);
+      }
+    }
+    const subject = scene.subject(name);
+    for (const accessor of members.accessors) {
+      const before = subject[accessor.name];
+      if (before?.objtype !== 'Point') continue;
+      for (const point of nowhere) {
+        subject[accessor.name] = point;
+        assert.deepStrictEqual(values(subject[accessor.name]), values(before), `${name}.${accessor.name}`);
+      }
+    }
+  }
+});
+
+test('a path with such a point is drawn as nothing, and the next one as usual', () => {
+  const square = [[0, 0], [1, 0], [1, 1], [0, 1]];
+  for (const method of ['drawPathToPolyline', 'drawPathToSpline', 'drawPathToHatch']) {
+    for (const point of nowhere) {
+      const before = entities();
+      for (const each of [...square, point]) draw.pathLineTo(each);
+      assert.strictEqual(draw[method](), 0, method);
+      assert.strictEqual(entities(), before);
+    }
+    for (const each of square) draw.pathLineTo(each);
+    assert.notStrictEqual(draw[method](), 0, method);
+  }
+});
