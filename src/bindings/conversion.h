@@ -42,14 +42,10 @@ struct QvNodeLibCall {
 
 using Call = v8::FunctionCallbackInfo<v8::Value>;
 
-// Ends the drawings that only collected objects owned. A collection may come while a member works on such a
-// drawing, so it waits until the next call begins.
-void endAbandonedDrawings();
-
 // The script that called us: one of these begins each call. Reading its values can run any code of its own,
 // which may throw: everything stops then, and the exception goes on to the script.
 struct Script {
-  explicit Script(v8::Isolate* isolate) : isolate(isolate) { endAbandonedDrawings(); }
+  explicit Script(v8::Isolate* isolate) : isolate(isolate) {}
 
   v8::Isolate* isolate;
   bool threw = false;

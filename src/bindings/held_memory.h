@@ -15,6 +15,7 @@ class HeldMemory {
   HeldMemory& operator=(const HeldMemory&) = delete;
   ~HeldMemory() { total_ -= bytes_; }
 
+  size_t bytes() const { return static_cast<size_t>(bytes_); }
   // May collect garbage, but ends no object that a script can still reach.
   void set(size_t bytes) {
     const auto now = static_cast<int64_t>(bytes);

@@ -1,11 +1,15 @@
 #include "bindings/object_wrapper.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "bindings/drawing_wrapper.h"
 #include "database/objects/entity.h"
 #include "database/runtime/class_list.h"
 #include "database/tables/object_names.h"
+#include "dimension/kinds/dimension.h"
+#include "entities/blocks/block_reference.h"
+#include "entities/pictures/raster_image.h"
 #include "files/facade/engine.h"
 
 namespace js {
@@ -40,9 +44,35 @@ class JsClassCreatorRegistry {
   std::unordered_map<const KyRxClass*, JsClass> classes_;
 };
 
+// Whether a script has named any object since this was last set to false. Only then may one refer to another
+// drawing.
+bool hasNamedObject = false;
+
+// The drawings of the records that an entity refers to.
+std::forward_list<DrawingLease> drawingsBehind(const KyDbEntity& entity) {
+  std::forward_list<DrawingLease> drawings;
+  const auto hold = [&drawings](KyDbObjectId id) {
+    DrawingLease drawing = leaseOf(KrxDbgUtils::getObjectDatabase(id));
+    if (drawing && std::ranges::find(drawings, drawing) == drawings.end())
+      drawings.push_front(std::move(drawing));
+  };
+  hold(entity.layerId());
+  hold(entity.linetypeId());
+  hold(entity.textStyle());
+  if (const auto* reference = KyDbBlockReference::cast(&entity)) hold(reference->blockTableRecord());
+  if (const auto* dimension = KyDbDimension::cast(&entity)) hold(dimension->dimensionStyle());
+  if (const auto* image = KyDbRasterImage::cast(&entity)) hold(image->imageDefId());
+  return drawings;
+}
+
 }  // namespace
 
 QvJSObject::QvJSObject(KyDbObjectId id) : id_(id), lease_(leaseOf(KrxDbgUtils::getObjectDatabase(id))) {}
+
+QvJSObject::QvJSObject(std::unique_ptr<KyDbObject> own) : own_(std::move(own)) {
+  hasNamedObject = true;
+  noteChange();
+}
 
 KyDbObject* QvJSObject::getObject() {
   if (!own_.get()) own_.reset(createObject());
@@ -51,12 +81,16 @@ KyDbObject* QvJSObject::getObject() {
 
 std::unique_ptr<KyDbObject> QvJSObject::releaseObject() {
   held_.set(0);
+  referredTo_.clear();
   return own_.release();
 }
 
-void QvJSObject::noteMemory() {
+void QvJSObject::noteChange() {
   const KyDbObject* object = own_.get();
   held_.set(object ? object->heldMemory() : 0);
+  if (!std::exchange(hasNamedObject, false)) return;
+  const KyDbEntity* entity = KyDbEntity::cast(object);
+  referredTo_ = entity ? drawingsBehind(*entity) : std::forward_list<DrawingLease>();
 }
 
 std::unique_ptr<KyDbObject> QvJSObject::createObject() const {
@@ -71,6 +105,7 @@ bool mayReferTo(const KyDbObject& self, KyDbObjectId id) {
 KyDbObject* OpenObject::lookAt(QvJSObjectBase* native, bool isErasedWelcome) {
   auto* wrapper = nativeAs<QvJSObject>(native);
   if (!wrapper || !engineRunning()) return nullptr;
+  wrapper->noteUse();
   if (!wrapper->isInDrawing()) return wrapper->getObject();
   const QvIdRecord* record = wrapper->id().record();
   return record && (isErasedWelcome || !record->has(QvIdRecord::kErased)) ? record->object : nullptr;
@@ -79,6 +114,7 @@ KyDbObject* OpenObject::lookAt(QvJSObjectBase* native, bool isErasedWelcome) {
 void OpenObject::openForWrite(QvJSObjectBase* native, bool isErasedWelcome) {
   auto* wrapper = nativeAs<QvJSObject>(native);
   if (!wrapper || !engineRunning()) return;
+  wrapper->noteUse();
   if (!wrapper->isInDrawing()) {
     object_ = wrapper->getObject();
     changed_ = wrapper;
@@ -98,6 +134,8 @@ bool jsToObjectId(Script&, v8::Local<v8::Value> value, KeptObjectId& id) {
     return false;
   }
   id.id = QvKeptId(KrxDbgUtils::IdIndexToObjId(index));
+  hasNamedObject = true;
+  noteUse(id);
   return true;
 }
 
@@ -107,7 +145,19 @@ bool fromJs(Script&, v8::Local<v8::Value> value, QvJSObject*& native) {
 }
 
 v8::Local<v8::Value> objectIdToJs(Script& script, KyDbObjectId id) {
+  noteUse(id);
   return toJs(script, static_cast<uint32_t>(KrxDbgUtils::objIdToIdIndex(id)));
+}
+
+v8::Local<v8::Value> objectIdsToJsArray(Script& script, std::vector<KyDbObjectId> ids) {
+  const v8::Local<v8::Value> array = listToJsArray(script, ids);
+  DrawingLease drawing =
+      ids.empty() || script.threw ? nullptr : leaseOf(KrxDbgUtils::getObjectDatabase(ids[0]));
+  if (drawing) {
+    QvJSObjectBase::keepWith(script.isolate, array.As<v8::Object>(),
+                             std::make_unique<QvJSValue<DrawingLease>>(std::move(drawing)));
+  }
+  return array;
 }
 
 v8::Local<v8::Value> toJs(Script& script, KyDbHandle handle) {

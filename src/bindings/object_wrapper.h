@@ -1,7 +1,9 @@
 #pragma once
 
+#include <forward_list>
+
 #include "bindings/class_table.h"
-#include "bindings/held_memory.h"
+#include "bindings/own_drawings.h"
 #include "database/objects/kept_object.h"
 #include "database/objects/object_pointer.h"
 
@@ -21,28 +23,28 @@
 //   QvJSObject*               as argument: any object of a drawing's class, for `QvJSOpenObject` to open
 namespace js {
 
-// A drawing that a script made lives as long as someone holds one of these, or until it is freed. Empty for
-// any other drawing.
-using DrawingLease = std::shared_ptr<const void>;
-DrawingLease leaseOf(const KyDbDatabase* database);
-
 // Stands for an object in a drawing, or owns one that is in no drawing.
 class QvJSObject final : public QvJSObjectBase {
  public:
   QvJSObject() = default;
   explicit QvJSObject(KyDbObjectId id);
-  explicit QvJSObject(std::unique_ptr<KyDbObject> own) : own_(std::move(own)) { noteMemory(); }
+  explicit QvJSObject(std::unique_ptr<KyDbObject> own);
 
   bool isInDrawing() const { return id_ != QvKeptId(); }
   // Null once the object is gone.
   KyDbObjectId id() const { return id_.id(); }
 
+  void noteUse() {
+    if (lease_) lease_->noteUse();
+  }
+
   // The object that this one owns. It is made when there is none yet; null for classes that make none.
   KyDbObject* getObject();
   // Gives the owned object to the caller. The next `getObject` makes another.
   std::unique_ptr<KyDbObject> releaseObject();
-  // Tells V8 how much the owned object takes. Comes after each change of it.
-  void noteMemory();
+  // Comes after each change of the owned object: tells V8 how much it takes, and holds the drawings that it
+  // refers to.
+  void noteChange();
 
  private:
   std::unique_ptr<KyDbObject> createObject() const;
@@ -50,7 +52,8 @@ class QvJSObject final : public QvJSObjectBase {
   QvKeptId id_;
   DrawingLease lease_;
   QvKeptObject own_;
-  HeldMemory held_;  // what `own_` takes
+  std::forward_list<DrawingLease> referredTo_;  // by `own_`
+  HeldMemory held_;                             // what `own_` takes
 };
 
 // The object behind a script's, open for as long as this lives. None when it is gone, erased without being
@@ -66,7 +69,7 @@ class OpenObject {
     }
   }
   ~OpenObject() {
-    if (changed_) changed_->noteMemory();
+    if (changed_) changed_->noteChange();
   }
   OpenObject(const OpenObject&) = delete;
   OpenObject& operator=(const OpenObject&) = delete;
@@ -112,7 +115,8 @@ struct AsObject {
   KyDbObjectId id;
 };
 JS_TO(objectIdToJs, KyDbObjectId)
-JS_TO_ARRAY(objectIdsToJsArray, KyDbObjectId)
+// The array holds the drawing.
+JS_TO(objectIdsToJsArray, std::vector<KyDbObjectId>)
 v8::Local<v8::Value> toJs(Script& script, KyDbHandle handle);
 JS_TO(returnJsObjectForId, AsObject)
 v8::Local<v8::Value> returnJsObjectForObject(Script& script, std::unique_ptr<KyDbObject> object);

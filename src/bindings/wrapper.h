@@ -33,6 +33,11 @@ class QvJSObjectBase : public KwDbObjectBase {
   // then on.
   static void attach(v8::Isolate* isolate, v8::Local<v8::Object> object, JsClass jsClass,
                      std::unique_ptr<QvJSObjectBase> native);
+  // Keeps `native` until V8 collects the object.
+  static void keepWith(v8::Isolate* isolate, v8::Local<v8::Object> object,
+                       std::unique_ptr<QvJSObjectBase> native);
+  // Whether V8 has collected any such object since this was last set to false.
+  static inline bool hasCollected = false;
 
   const char* className() const { return class_.record().name; }
 

@@ -5,7 +5,7 @@ const os = require('node:os');
 const test = require('node:test');
 const v8 = require('node:v8');
 const vm = require('node:vm');
-const { BackstageConvert, Database, Draw, Matrix, Point, QvEntity, QvObject, Resbuf } = require('Qv2DNode');
+const { BackstageConvert, BlockReference, Database, Draw, Matrix, Point, QvEntity, QvObject, Resbuf } = require('Qv2DNode');
 
 v8.setFlagsFromString('--expose-gc');
 const collectGarbage = vm.runInNewContext('gc');
@@ -177,14 +177,36 @@ test('a script may end the drawing while its arguments are read', () => {
   assert.deepStrictEqual(xyz(drawing.insbase), [3, 1, 0]);
 });
 
-test('drawings that nobody needs end by themselves', () => {
-  const first = (() => new Database().modelSpace().objectID)();
-  let drawings = 0;
-  while (draw.objectIdToHandle(first) !== '') {
-    new Database().modelSpace();
-    assert.ok(++drawings < 30000);
+test('a drawing stays while a script holds anything of it or goes through its ids', () => {
+  const make = () => new Database().modelSpace();
+  const unused = make().objectID;
+  const [library, space, ids] = [make().addLine([0, 0], [1, 1]), make(), make().database.getLayerTable().getAll()];
+  const copy = draw.objectIdToObject(make().addLine([0, 0], [1, 1])).clone();
+  const reference = new BlockReference([0, 0], make().objectID);
+  const moved = copy.clone();
+  moved.layerId = make().database.zeroLayerId;
+  for (let i = 0; i < 5000; ++i) {
+    make();
+    draw.objectIdToHandle(library);
   }
-  assert.ok(drawings > 0);
+  collectGarbage();
+  make();
+  const used = { library, space: space.objectID, ids: ids[0], copy: copy.layerId, moved: moved.layerId,
+    reference: reference.blockTableRecordId };
+  for (const [name, id] of Object.entries(used)) assert.notStrictEqual(draw.objectIdToHandle(id), '', name);
+  assert.strictEqual(draw.objectIdToHandle(unused), '', 'the others end');
+});
+
+test('drawings with much in them end before they pile up, also when they are filled late', () => {
+  const megabyte = 'x'.repeat(2 ** 20);
+  const spaces = (count) => Array.from({ length: count }, () => new Database().modelSpace());
+  const filled = (count) => spaces(count).map((space) => space.addMText([0, 0], megabyte, 0));
+  for (const atOnce of [1, 50]) {
+    const ids = [];
+    while (ids.length < 300) ids.push(...filled(atOnce));
+    const living = ids.filter((id) => draw.objectIdToHandle(id) !== '').length;
+    assert.ok(living < 250, `${living} are still there`);
+  }
 });
 
 test('Resbuf', () => {
@@ -257,14 +279,4 @@ test('records take no id of another drawing', () => {
   layer.linetypeObjectId = common.getLineTypeTable().add('Foreign');
   layer.lineWeight = NaN;
   assert.deepStrictEqual([layer.linetypeObjectId, layer.lineWeight], [before, -3]);
-});
-
-test('a drawing lives as long as a script holds anything of it', () => {
-  let space = new Database().modelSpace();
-  collectGarbage();
-  const line = space.addLine([0, 0], [1, 1]);
-  assert.notStrictEqual(line, 0);
-  space = null;
-  collectGarbage();
-  assert.strictEqual(draw.objectIdToObject(line), undefined);
 });
