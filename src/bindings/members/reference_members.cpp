@@ -22,7 +22,7 @@ bool appendAttribute(Reference& self, QvJSObject* source) {
 }
 
 AsObject attributeItem(const Reference& self, int32_t index) {
-  const std::vector<KyDbObjectId> ids = self.attributes().liveIds();
+  const std::vector<KyDbObjectId>& ids = self.attributes().liveIds();
   return {index >= 0 && index < std::ssize(ids) ? ids[index] : KyDbObjectId()};
 }
 

@@ -304,6 +304,7 @@ Kyad::ErrorStatus KyDbObjectImp::coordinateWriteClose(bool added) {
 Kyad::ErrorStatus KyDbObjectImp::erase(bool erasing) {
   if (!record_ || record_->has(QvIdRecord::kErased) == erasing) return Kyad::eOk;
   record_->set(QvIdRecord::kErased, erasing);
+  ++erasures;
   Notifyerased(erasing);
   return Kyad::eOk;
 }

@@ -260,6 +260,7 @@ class KyDbObjectImp : public platform::InObjectMemory {
   // What a close reports, for a change that a collaborator made.
   Kyad::ErrorStatus coordinateWriteClose(bool added);
   Kyad::ErrorStatus erase(bool erasing);
+  static inline uint64_t erasures = 0;  // rises when any object is erased or brought back
 
   // Call the object's functions `erased`, `goodbye` and so on. While such a call runs, another one of the
   // same kind does nothing and answers false.

@@ -47,10 +47,13 @@ const std::vector<KyDbObjectId>& QvOwnedEntities::ids() const {
   return drawing_.isGoneForGood() ? none : ids_;
 }
 
-std::vector<KyDbObjectId> QvOwnedEntities::liveIds() const {
-  std::vector<KyDbObjectId> live = ids();
-  std::erase_if(live, [](KyDbObjectId id) { return id.isObjectEraseSataus(); });
-  return live;
+const std::vector<KyDbObjectId>& QvOwnedEntities::liveIds() const {
+  if (ids().empty()) return ids();
+  if (!live_ || live_->erasures != KyDbObjectImp::erasures) {
+    live_ = std::make_unique<Live>(Live{KyDbObjectImp::erasures, ids()});
+    std::erase_if(live_->ids, [](KyDbObjectId id) { return id.isObjectEraseSataus(); });
+  }
+  return live_->ids;
 }
 
 void QvOwnedEntities::assign(std::vector<KyDbObjectId> ids, const KyRxClass* itsClass) {
@@ -135,8 +138,9 @@ void QvOwnedEntities::fields(QvFields& f) {
 }
 
 // Remembers in which drawing the entities are. As long as that exists, no other drawing gets their records,
-// so that one `QvKeptId` is enough for all.
+// so that one `QvKeptId` is enough for all. To be called when the list has changed.
 void QvOwnedEntities::noteDrawing() {
+  live_.reset();
   const KyDbObject* newest = ids_.empty() ? nullptr : ids_.back().peek();
   const KyDbDatabase* drawing = owner_.database() || !newest ? owner_.database() : newest->database();
   drawing_ = QvKeptId(drawing ? drawing->objectId() : KyDbObjectId());

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <memory>
 #include <vector>
 
 #include "database/objects/descent.h"
@@ -24,7 +25,8 @@ class QvOwnedEntities {
 
   // All of them, also erased ones. Empty when their drawing has ended.
   const std::vector<KyDbObjectId>& ids() const;
-  std::vector<KyDbObjectId> liveIds() const;
+  // Good until an object is erased or the list changes.
+  const std::vector<KyDbObjectId>& liveIds() const;
 
   // Replaces the list. Ids that aren't of the class or not in the owner's drawing are left out.
   void assign(std::vector<KyDbObjectId> ids, const KyRxClass* itsClass = KyDbEntity::desc());
@@ -32,7 +34,10 @@ class QvOwnedEntities {
   // isn't in a drawing. eInvalidInput for null, for an entity of another drawing or owner, and when the list
   // is full.
   Kyad::ErrorStatus add(KyDbEntity* entity);
-  void clear() { ids_.clear(); }
+  void clear() {
+    ids_.clear();
+    live_.reset();
+  }
   // Tells all entities the owner's id. To be called when the owner has got one.
   void claim() const;
 
@@ -62,8 +67,14 @@ class QvOwnedEntities {
  private:
   void noteDrawing();
 
+  struct Live {
+    uint64_t erasures;  // `KyDbObjectImp::erasures` when the list was made
+    std::vector<KyDbObjectId> ids;
+  };
+
   const KyDbObjectImp& owner_;
   std::vector<KyDbObjectId> ids_;
+  mutable std::unique_ptr<Live> live_;  // null until somebody asks for it
   QvKeptId drawing_;
 };
 
