@@ -1,9 +1,10 @@
 #include "view/entity_refresh.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "database/layouts/view_record.h"
-#include "database/objects/descent.h"
+#include "database/objects/owned_entities.h"
 #include "database/tables/layer_record.h"
 #include "dimension/kinds/dimension.h"
 #include "dimension/layout/block_ownership.h"
@@ -43,7 +44,7 @@ void drawAnew(QvDisplayHandle& display, KyDbDatabase& database, std::span<KyDbEn
   for (KyDbEntity* entity : entities) {
     entity->entityImp()->ClearGraphUnit(&display);
     entity->imp()->record()->set(QvIdRecord::kHighlightChanged, false);
-    if (pass.isShown(*entity)) pass.draw(*entity, display.state.stack->depthsOf(*entity));
+    pass.drawIfShown(*entity, display.state.stack->depthsOf(*entity));
   }
 }
 
@@ -77,22 +78,25 @@ void enqueue(const KyDbEntity& entity) {
   }
 }
 
-// The entity of a block that this one is a part of, or itself. Owners may lead in a circle.
-KyDbEntity& wholeOf(KyDbEntity& entity) {
-  KyDbEntity* whole = &entity;
-  for (size_t depth = 0; depth < QvDescent::kDeepest; ++depth) {
-    auto* owner = KyDbEntity::cast(whole->ownerId().peek());
-    if (!owner) break;
-    whole = owner;
-  }
-  return *whole;
+template <class Visit>
+void forEachDrawnDisplay(QvDocArx& document, Visit visit) {
+  document.DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
+    if (display.state.sources) visit(display);
+  });
 }
 
-template <class Test>
-void makeStaleWhere(QvDocArx& document, Test isOutdated) {
-  document.DispalyTable().forEachDisplay([&](KyDbObjectId, QvDisplayHandle& display) {
-    if (display.state.sources && isOutdated(display, *display.state.sources)) makeStale(display);
-  });
+// After a change of something that a display may have been drawn by. The view's own displays of blocks can't
+// be drawn anew in parts.
+void renewReaders(QvDisplayHandle& display, KyDbObjectId changed, KyDbDatabase& drawing) {
+  if (!display.state.sources || !display.state.sources->has(changed)) return;
+  const auto readers = drawsInstances(display) ? std::nullopt : display.state.sources->takeReaders(changed);
+  if (!readers) return makeStale(display);
+  for (const KyDbObjectId id : *readers) {
+    auto* reader = peekAs<KyDbEntity>(id);
+    if (!reader || reader->ownerId() != display.state.sources->space()) continue;
+    coreSeams().display->removeUnits(*reader, &display);
+    getAppCallbacks()->addWaitingEntity(id, &drawing);
+  }
 }
 
 // Viewports pick from what is seen of the model at that moment, and the boxes of instances are those of the
@@ -105,6 +109,14 @@ bool changesWhatIsPicked(const KyDbObject& object, const KyDbEntity* whole, cons
   if (whole) return whole->ownerId() != sources.space();
   return object.objectId() != sources.space() && !KyDbAbstractViewTableRecord::cast(&object) &&
          object.objectId() != drawing.GetInteriorData()->sysVarUndoObjectId();
+}
+
+// The references of a block keep their depths in the display while the block grows, until it has doubled.
+bool outgrowsItsDepths(QvDisplaySources& sources, const KyDbEntity& arrival) {
+  const size_t arrivals = sources.countArrival(arrival.ownerId());
+  const auto* block = peekAs<KyDbBlockTableRecord>(arrival.ownerId());
+  return std::has_single_bit(arrivals) && block &&
+         2 * arrivals > static_cast<size_t>(block->blockImp()->Count());
 }
 
 // Whoever sees a dimension's picture hears of the dimension.
@@ -151,7 +163,7 @@ class Refresh final : public EntityDisplay {
   }
 
   void refresh(KyDbEntity& entity) override {
-    KyDbEntity* whole = &wholeOf(entity);
+    KyDbEntity* whole = &qvWholeOf(entity);
     if (QvDisplayHandle* display = displayShowing(*whole)) redraw(*display, *whole->database(), {whole});
   }
 
@@ -209,10 +221,16 @@ QvDisplayHandle* drawnDisplayOf(QvDocArx& document, KyDbObjectId space) {
 void followWrite(QvDocArx& document, KyDbObject& object, bool withEvents) {
   if (isNoNews(object)) return;
   auto* entity = KyDbEntity::cast(&object);
-  KyDbEntity* whole = entity ? &wholeOf(*entity) : nullptr;
-  makeStaleWhere(document, [&](const QvDisplayHandle& display, const QvDisplaySources& sources) {
-    return sources.isChangedBy(object) || (whole && sources.has(whole->ownerId())) ||
-           changesWhatIsPicked(object, whole, display, *document.DataBase());
+  KyDbEntity* whole = entity ? &qvWholeOf(*entity) : nullptr;
+  const bool isArrival = whole == entity && entity && object.imp()->record()->has(QvIdRecord::kNew);
+  KyDbDatabase& drawing = *document.DataBase();
+  forEachDrawnDisplay(document, [&](QvDisplayHandle& display) {
+    QvDisplaySources& sources = *display.state.sources;
+    if (changesWhatIsPicked(object, whole, display, drawing) ||
+        (isArrival && outgrowsItsDepths(sources, *entity)))
+      return makeStale(display);
+    if (sources.isChangedBy(object)) renewReaders(display, object.objectId(), drawing);
+    if (whole) renewReaders(display, whole->ownerId(), drawing);
   });
   if (whole && (whole != entity || !withEvents)) coreSeams().display->changed(*whole);
 }
@@ -220,8 +238,9 @@ void followWrite(QvDocArx& document, KyDbObject& object, bool withEvents) {
 void followDeletion(QvDocArx& document, KyDbObject& object) {
   if (isNoNews(object)) return;
   followWrite(document, object, false);
-  makeStaleWhere(document, [&](const QvDisplayHandle&, const QvDisplaySources& sources) {
-    return sources.has(object.objectId()) || sources.space() == object.objectId();
+  forEachDrawnDisplay(document, [&](QvDisplayHandle& display) {
+    if (display.state.sources->space() == object.objectId()) return makeStale(display);
+    renewReaders(display, object.objectId(), *document.DataBase());
   });
 }
 

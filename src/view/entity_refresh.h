@@ -8,8 +8,9 @@ struct QvDisplayHandle;
 
 // How drawn displays follow their drawing. When an entity changes, it loses its graph units and waits in a
 // queue of its drawing, until someone asks the display and `drawWaitingEntities` draws it anew. When anything
-// else changes, each display that has read it becomes stale: it is emptied, and all of it is drawn anew when
-// someone asks.
+// else changes, the same happens to the entities that were drawn by it: the references of a block, or what
+// has a certain layer or style. Where that can't be said, the display becomes stale: it is emptied, and all
+// of it is drawn anew when someone asks.
 //
 // An entity belongs to the display that shows its owner, whether that layout is current or not. A sheet whose
 // viewports show the model has read everything.

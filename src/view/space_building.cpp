@@ -95,6 +95,13 @@ void QvDrawingPass::draw(KyDbEntity& entity, const QvDepths& depths) {
   }
 }
 
+bool QvDrawingPass::drawIfShown(KyDbEntity& entity, const QvDepths& depths, bool isLayerZeroThawed) {
+  const Scoped reading = traits().readingFor(entity);
+  if (!isShown(entity, isLayerZeroThawed)) return false;
+  draw(entity, depths);
+  return true;
+}
+
 bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
   const KyDbBlockTableRecord* block = peekLive<KyDbBlockTableRecord>(build.block);
   if (!block) return false;
@@ -115,7 +122,7 @@ bool buildSpace(QvDisplayHandle& display, const QvSpaceBuild& build) {
   const auto draw = [&](KyDbEntity& entity) {
     if (build.linksUnits) entity.entityImp()->ResetGraphUnit();
     if (!isOwnSpace && KyDbAttributeDefinition::cast(&entity)) return;
-    if (pass.isShown(entity, !isOwnSpace)) pass.draw(entity, stack->depthsOf(entity));
+    pass.drawIfShown(entity, stack->depthsOf(entity), !isOwnSpace);
   };
   if (build.isSorted) {
     const QvBlockWalk stays(block->blockImp());

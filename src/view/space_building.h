@@ -89,11 +89,13 @@ class QvDrawingPass {
 
   EntityWorldDrawOption& driver() { return driver_; }
   KyGiSubEntityTraitsImp& traits() { return *driver_.GetEntityTraitsImp(); }
-  // Whether the entity is neither erased, invisible nor on a frozen layer. A viewport only mustn't be erased.
-  bool isShown(const KyDbEntity& entity, bool isLayerZeroThawed = false);
   void draw(KyDbEntity& entity, const QvDepths& depths);
+  // Draws the entity unless it is erased, invisible or on a frozen layer. A viewport only mustn't be erased.
+  bool drawIfShown(KyDbEntity& entity, const QvDepths& depths, bool isLayerZeroThawed = false);
 
  private:
+  bool isShown(const KyDbEntity& entity, bool isLayerZeroThawed);
+
   static inline bool isRunning_ = false;
 
   const int exceptionsBefore_ = std::uncaught_exceptions();

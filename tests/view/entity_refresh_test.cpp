@@ -70,13 +70,16 @@ TEST_F(Refresh, ADrawnDisplayFollowsSingleEntities) {
   EXPECT_EQ(display().index.unitCount(), 1U);
 }
 
-TEST_F(Refresh, OnlyWhatWasReadMakesItStale) {
+TEST_F(Refresh, OnlyWhatWasDrawnByAChangedObjectIsDrawnAnew) {
   const KyDbObjectId layer = addLayer("used"), block = addBlock("used"), unused = addBlock("unused");
-  edit(addReference(block))->setLayer(layer);
+  const KyDbObjectId outer = addBlock("outer"), part = addLine({0, 0}, {1, 1}, block);
+  addReference(block, {}, outer);
+  const KyDbObjectId reference = addReference(outer), other = addLine({5, 5}, {6, 6});
+  edit(reference)->setLayer(layer);
   const KyDbObjectId dashed = addLinetype("dashed", {1, -1}), style = addNamed<KyDbTextStyleTableRecord>("S");
   const struct {
     std::function<void()> change;
-    bool isStale;
+    bool isOutdated;
   } cases[] = {
       {[&] {
          addLayer("new"), addBlock("new"), addLine({0, 0}, {1, 1}, unused);
@@ -91,18 +94,43 @@ TEST_F(Refresh, OnlyWhatWasReadMakesItStale) {
       {[&] { edit<KyDbLinetypeTableRecord>(dashed)->setDashLengthAt(0, 2); }, false},
       {[&] { edit<KyDbTextStyleTableRecord>(style)->setFileName("other.shx"); }, false},
       {[&] { edit<KyDbLayerTableRecord>(layer)->setLinetypeObjectId(dashed); }, true},
+      {[&] { edit<KyDbLinetypeTableRecord>(dashed)->setDashLengthAt(0, 3); }, true},
       {[&] {
-         addLine({0, 0}, {1, 1}, block);
+         edit<KyDbLine>(part)->setEndPoint({3, 0, 0});
+       },
+       true},
+      {[&] {
+         edit<KyDbBlockTableRecord>(block)->setOrigin({-1, 0, 0});
        },
        true},
       {[&] { edit<KyDbLayerTableRecord>(layer)->setLineWeight(KyDb::LineWeight{50}); }, true},
       {[&] { edit<KyDbLayerTableRecord>(layer)->setIsFrozen(true); }, true},
+      {[&] { edit<KyDbLayerTableRecord>(layer)->setIsFrozen(false); }, true},
   };
   for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
     display();
     c.change();
-    EXPECT_EQ(isStale(), c.isStale) << &c - cases;
+    EXPECT_EQ(waiting() > 0, c.isOutdated);
+    EXPECT_TRUE(hasUnits(other));
   }
+  edit<KyDbLayerTableRecord>(layer)->setIsOff(false);
+  EXPECT_EQ(at({2, 0}), Ids{reference});
+}
+
+TEST_F(Refresh, ReferencesGetOtherDepthsOnlyWhenTheirBlockHasDoubled) {
+  const KyDbObjectId block = addBlock("B"), other = addLine({5, 5}, {6, 6});
+  for (int i = 0; i < 8; ++i) addLine({0, 0}, {1, 1}, block);
+  addReference(block);
+  int builds = 0;
+  for (int i = 0; i < 100; ++i) {
+    display();
+    addLine({0, 0}, {1, 1}, block);
+    builds += isStale();
+    EXPECT_EQ(hasUnits(other), !isStale());
+  }
+  EXPECT_GT(builds, 1);
+  EXPECT_LT(builds, 8);
 }
 
 TEST_F(Refresh, AnEntityIsDrawnLikeTheRestOfItsDisplay) {

@@ -146,6 +146,17 @@ void QvOwnedEntities::noteDrawing() {
   drawing_ = QvKeptId(drawing ? drawing->objectId() : KyDbObjectId());
 }
 
+// Owners may lead in a circle.
+KyDbEntity& qvWholeOf(KyDbEntity& entity) {
+  KyDbEntity* whole = &entity;
+  for (size_t depth = 0; depth < QvDescent::kDeepest; ++depth) {
+    auto* owner = peekAs<KyDbEntity>(whole->ownerId());
+    if (!owner) break;
+    whole = owner;
+  }
+  return *whole;
+}
+
 void qvCopyOwned(const KyDbEntity& source, KyDbEntity& copy, KyDbDatabase& drawing,
                  KyDbCloneIdMapping* mapping) {
   copy.copyOwnedFrom(source, [&](const std::vector<KyDbObjectId>& ids) {

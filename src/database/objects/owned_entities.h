@@ -78,6 +78,9 @@ class QvOwnedEntities {
   QvKeptId drawing_;
 };
 
+// The entity of a block to which this one belongs, or itself.
+KyDbEntity& qvWholeOf(KyDbEntity& entity);
+
 // Gives `copy` what the fields of `source` don't hold, above all copies of the entities that `source` owns,
 // and of what these own in turn. The copies are added to `drawing`. With a mapping they are entered there,
 // and what they refer to is copied too.

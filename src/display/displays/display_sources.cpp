@@ -46,5 +46,17 @@ std::optional<QvDisplaySources::LayerState> QvDisplaySources::layerStateOf(const
 
 bool QvDisplaySources::isChangedBy(const KyDbObject& object) const {
   const auto found = read_.find(object.objectId());
-  return found != read_.end() && (!found->second || found->second != layerStateOf(&object));
+  return found != read_.end() && (!found->second.layer || found->second.layer != layerStateOf(&object));
+}
+
+std::optional<std::vector<KyDbObjectId>> QvDisplaySources::takeReaders(KyDbObjectId id) {
+  const auto found = read_.find(id);
+  if (found == read_.end()) return std::vector<KyDbObjectId>();
+  found->second.layer = layerStateOf(id.peek());
+  return found->second.readers.take();
+}
+
+size_t QvDisplaySources::countArrival(KyDbObjectId block) {
+  const auto found = read_.find(block);
+  return found == read_.end() ? 0 : ++found->second.arrivals;
 }

@@ -4,8 +4,9 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
-#include "database/ids/object_id.h"
+#include "database/ids/readers.h"
 #include "database/runtime/status.h"
 #include "foundation/drawing_text.h"
 
@@ -17,6 +18,8 @@ class QvViewData;
 
 // What a display was drawn from, besides the entities of its space: settings, and the objects that were read
 // on the way, such as layers, styles and blocks. The display is right for as long as none of that changes.
+// When an object does, only its readers have to be drawn anew: the entities of the space that were drawn by
+// it.
 class QvDisplaySources {
  public:
   QvDisplaySources(KyDbObjectId space, const KyDbDatabase& database, const QvViewData& view)
@@ -25,16 +28,24 @@ class QvDisplaySources {
   KyDbObjectId space() const { return space_; }
   bool hasSettingsOf(const KyDbDatabase& database, const QvViewData& view) const;
 
-  // Remembers an object that was read. It is called for every entity, mostly with the same few ids, so those
-  // are sorted out first.
-  void note(KyDbObjectId id) {
-    KyDbObjectId& recent = recent_[id.asOldId() / sizeof(QvIdRecord) % recent_.size()];
-    if (recent != id && !id.isNull()) add(recent = id);
+  // Remembers an object that was read, and for which entity of the space; null if it may concern all of them.
+  // It is called several times for every entity, mostly with the same few ids, so those are found first.
+  void note(KyDbObjectId id, KyDbObjectId reader) {
+    if (id.isNull()) return;
+    Recent& recent = recent_[id.asOldId() / sizeof(QvIdRecord) % recent_.size()];
+    if (recent.id != id) recent = {id, &add(id)};
+    recent.source->readers.add(reader);
   }
   bool has(KyDbObjectId id) const { return read_.contains(id); }
-  // Whether a change of this object makes the display stale. Colour and on flag of a layer don't count, since
-  // units read them from the layer when they are shown.
+  // Whether something was drawn by this object that a change of it makes outdated. Colour and on flag of a
+  // layer don't count, since units read them from the layer when they are shown.
   bool isChangedBy(const KyDbObject& object) const;
+  // The readers of an object that has changed, which have to be drawn anew; none if everything has to. Some
+  // may be gone since, and their ids be those of others.
+  std::optional<std::vector<KyDbObjectId>> takeReaders(KyDbObjectId id);
+  // Counts an entity that came into a block, and answers how many did since the display was drawn; 0 for a
+  // block that wasn't read.
+  size_t countArrival(KyDbObjectId block);
 
  private:
   struct LayerState {
@@ -44,16 +55,27 @@ class QvDisplaySources {
     bool isFrozen, isErased;
     bool operator==(const LayerState&) const = default;
   };
+  struct Source {
+    std::optional<LayerState> layer;  // empty for what is no layer
+    QvReaders readers = {};
+    size_t arrivals = 0;
+  };
+  struct Recent {
+    KyDbObjectId id;
+    Source* source = nullptr;
+  };
   using Settings = std::array<double, 14>;
 
   static Settings settingsOf(const KyDbDatabase& database, const QvViewData& view);
   static std::optional<LayerState> layerStateOf(const KyDbObject* object);
-  void add(KyDbObjectId id) { read_.try_emplace(id, layerStateOf(id.peek())); }
+  Source& add(KyDbObjectId id) {
+    return read_.try_emplace(id, Source{layerStateOf(id.peek())}).first->second;
+  }
 
   KyDbObjectId space_;
   Settings settings_;
-  std::unordered_map<KyDbObjectId, std::optional<LayerState>> read_;
-  std::array<KyDbObjectId, 256> recent_;
+  std::unordered_map<KyDbObjectId, Source> read_;
+  std::array<Recent, 256> recent_;
 };
 
 // How a space is drawn.

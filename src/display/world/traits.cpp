@@ -74,9 +74,15 @@ void KyGiSubEntityTraitsImp::setColor(const KyCmColor& color) {
   isDirty_ = true;
 }
 
+Scoped<KyDbObjectId> KyGiSubEntityTraitsImp::readingFor(const KyDbEntity& entity) {
+  const bool isOfSpace = sources_ && entity.ownerId() == sources_->space();
+  return {reader_, isOfSpace ? entity.objectId() : KyDbObjectId()};
+}
+
 void KyGiSubEntityTraitsImp::setLayer(KyDbObjectId id) {
-  if (!usesDatabase_ || id == layerId_) return;
+  if (!usesDatabase_) return;
   noteRead(id);
+  if (id == layerId_) return;
   layer_ = peekLive<KyDbLayerTableRecord>(id);
   layerId_ = layer_ ? id : KyDbObjectId();
   isDirty_ = true;
@@ -119,8 +125,8 @@ const QvLayerDisplay* KyGiSubEntityTraitsImp::currentLayerDisplayData() const {
 QvStringA KyGiSubEntityTraitsImp::getLayerName() const { return layer_ ? layer_->name() : QvStringA(); }
 
 bool KyGiSubEntityTraitsImp::isLayerFrozen(KyDbObjectId id) {
-  if (layer_ && id == layerId_) return layer_->isFrozen();
   noteRead(id);
+  if (layer_ && id == layerId_) return layer_->isFrozen();
   const auto* layer = peekAs<KyDbLayerTableRecord>(id);
   return layer && layer->isFrozen();
 }

@@ -71,10 +71,12 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   // Whoever draws by another object of the drawing, a style for instance, says so here: the display is then
   // drawn anew when that changes. The traits do it for layers, linetypes and the entities' text styles.
   void noteRead(KyDbObjectId id) {
-    if (sources_) sources_->note(id);
+    if (sources_) sources_->note(id, reader_);
   }
   // Where such notes go; null for nowhere.
   void setSources(QvDisplaySources* sources) { sources_ = sources; }
+  // For a scope, what is read concerns only this entity, if it is one of the space that is drawn.
+  Scoped<KyDbObjectId> readingFor(const KyDbEntity& entity);
   // False also for an id that is no layer's.
   bool isLayerFrozen(KyDbObjectId layer);
 
@@ -172,6 +174,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   QvDrawTextureManager* const textures_;
   GraphUnitOpt* const options_;
   QvDisplaySources* sources_ = nullptr;
+  KyDbObjectId reader_;
   double linetypeScaleFactor_;
   KyDbObjectId layerZero_;
   KyCmColor wipeoutColor_;

@@ -27,12 +27,12 @@ void KyGiSubEntityTraitsImp::updateLinetypePattern() {
                               : database_                ? database_->ltscale()
                                                          : 1;
   const double scale = linetypeScale_ * drawingScale * linetypeScaleFactor_;
+  noteRead(id);
   if (id == patternLinetype_ && scale == patternScale_) return;
   clearPattern();
   patternLinetype_ = id;
   patternScale_ = scale;
 
-  noteRead(id);
   const KyDbLinetypeTableRecordImp* linetype = linetypeOf(id);
   const QvLinetypePattern* pattern = linetype ? linetype->GetDisplayPattern() : nullptr;
   if (!pattern || pattern->dashes.empty() || !std::isfinite(scale)) return;
@@ -126,7 +126,8 @@ void KyGiSubEntityTraitsImp::setElements(const QvLinetypePattern& pattern, doubl
 
 // False when there is no such style.
 bool KyGiSubEntityTraitsImp::takeFonts(KyDbObjectId id, LinetypePatternElement& element) {
-  noteRead(id);
+  // The next entities may take over the pattern, and then don't come here.
+  if (sources_) sources_->note(id, {});
   const auto* style = peekAs<KyDbTextStyleTableRecord>(id);
   if (!style) return false;
   const auto [entry, isNew] = fontsOfStyles_.try_emplace(id);

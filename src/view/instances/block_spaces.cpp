@@ -160,11 +160,8 @@ void Space::BuildGeometry(QvDocArx* document, const Cancel& cancel, bool include
   const QvSpaceStack stack(*record);
   int count = 0;
   for (KyDbEntity& entity : QvLiveEntities(record)) {
-    if (!KyDbBlockReference::cast(&entity) && !KyDbAttributeDefinition::cast(&entity) &&
-        pass.isShown(entity, true)) {
-      pass.draw(entity, stack.depthsOf(entity));
-      hasGeometry = true;
-    }
+    if (!KyDbBlockReference::cast(&entity) && !KyDbAttributeDefinition::cast(&entity))
+      hasGeometry |= pass.drawIfShown(entity, stack.depthsOf(entity), true);
     if (++count % kEntitiesBetweenQuestions == 0 && cancel()) break;
   }
 }
