@@ -254,6 +254,7 @@ void KyDbDatabaseImp::ClearOpt() {
   recorder_.reset();
   share_.reset();
   ClearObjectModifiedData();
+  boxSources_.allChanged();
   records_.clear();
 }
 
@@ -304,6 +305,15 @@ const KyGeMatrix3d* KyDbDatabaseImp::getUcsMatrix() const {
 }
 void KyDbDatabaseImp::setUcsMatrix(const KyGeMatrix3d& matrix) {
   if (variables_) variables_->setUcsMatrix(matrix);
+}
+
+// What is measured by all blocks has noted their table.
+void KyDbDatabaseImp::noteEdit(KyDbObjectId changed) {
+  const KyDbObject* object = changed.peek();
+  const bool isInModelSpace = object && object->ownerId() == ids_.modelSpace;
+  ++(isInModelSpace ? modelSpaceEdits_ : blockEdits_);
+  boxSources_.changed(changed);
+  if (!isInModelSpace) boxSources_.changed(ids_.blockTable);
 }
 
 KyDbHandle KyDbDatabaseImp::AllocHandle() { return handles_->allocHandle(); }

@@ -18,6 +18,7 @@
 #include "database/drawing/seams.h"
 #include "database/drawing/waiting_entities.h"
 #include "database/objects/object.h"
+#include "database/tables/box_sources.h"
 #include "database/values/color.h"
 #include "foundation/path_argument.h"
 #include "geometry/basics/values.h"
@@ -420,13 +421,20 @@ class KyDbDatabaseImp {
   uint32_t editsSeenBy(KyDbObjectId block) const {
     return blockEdits_ + (block == ids_.modelSpace ? modelSpaceEdits_ : 0);
   }
-  void noteEdit(KyDbObjectId owner = {}) { ++(owner == ids_.modelSpace ? modelSpaceEdits_ : blockEdits_); }
+  // Each such change is noted here, by the object that has changed.
+  void noteEdit(KyDbObjectId changed);
+  // For many objects at once.
+  void noteEditOfAll() {
+    ++blockEdits_;
+    boxSources_.allChanged();
+  }
+  QvBoxSources& boxSources() { return boxSources_; }
   // A number that rises with each change of a text or dimension style, and when another one becomes current.
   // By this number dimensions know that their pictures are out of date.
   uint32_t styleEdits() const { return styleEdits_; }
   void noteStyleEdit() {
     ++styleEdits_;
-    noteEdit();
+    noteEdit(ids_.dimStyleTable);
   }
 
   void addReactor(KyDbDatabaseReactor* reactor) { reactors_.RegisterReactor(reactor); }
@@ -494,6 +502,7 @@ class KyDbDatabaseImp {
   std::function<KyDbEntity*()> createBackground_;
   std::set<std::string> unreadFiles_;
   const uint64_t birthNumber_;
+  QvBoxSources boxSources_;
   uint32_t blockEdits_ = 0, modelSpaceEdits_ = 0, styleEdits_ = 1;
   int32_t index_ = 0;
   uint16_t initialisations_ = 0;

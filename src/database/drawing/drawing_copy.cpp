@@ -248,7 +248,7 @@ class DrawingCopy {
     for (const KyDbCloneIdEntry& entry : mapping_.entries()) {
       if (!entry.isCopy) continue;
       translate(entry);
-      destination_.GetInteriorData()->noteEdit(entry.clone.peek()->ownerId());
+      destination_.GetInteriorData()->noteEdit(entry.clone);
     }
   }
 

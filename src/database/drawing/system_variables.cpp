@@ -108,7 +108,8 @@ bool QvDabebaseSystemVariable::SetSysVar(const QvStringA& name, const resbuf& va
   if (fire) FireHeaderSysVarChanged(name.c_str(), fits);
   if (name == kUCS00) ucsIsStale_ = true;
   // PDMODE and PDSIZE decide how large points are drawn, and so how large the boxes of blocks are.
-  if (name == kPDMODE || name == kPDSIZE) database_.GetInteriorData()->noteEdit();
+  if (name == kPDMODE || name == kPDSIZE)
+    database_.GetInteriorData()->noteEdit(database_.GetInteriorData()->sysVarUndoObjectId());
   return fits;
 }
 

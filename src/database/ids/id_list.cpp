@@ -190,7 +190,7 @@ void QvIdListDirectWriteObject::Close() {
   if (record_) {
     record_->set(QvIdRecord::kDirectWrite, false);
     KyDbDatabaseImp* drawing = record_->object ? drawingOf(record_->object) : nullptr;
-    if (drawing) drawing->noteEdit(record_->object->ownerId());
+    if (drawing) drawing->noteEdit(KyDbObjectId(record_));
     DrawingWindow* window = drawing ? drawnWindowOf(record_->object) : nullptr;
     if (window) window->written(*record_->object, false);
   }

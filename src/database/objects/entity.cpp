@@ -375,7 +375,7 @@ void KyDbEntity::OnObjectAttributeModiftEvent(uint32_t flags) {
 
 void KyDbEntity::objectClose(const KyDbObject*) {
   if (!database() || !getArxData().closeOption || !isWriteEnabled()) return;
-  database()->GetInteriorData()->noteEdit(ownerId());
+  database()->GetInteriorData()->noteEdit(objectId());
 }
 
 void QvEntityDisplayDataControl::ClearGraphUnit(QvDisplayHandle* display) {

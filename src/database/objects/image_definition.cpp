@@ -49,7 +49,7 @@ bool KyDbRasterImageDef::carriesPicture() const {
 
 // Another file may change the boxes of the images that show this picture.
 void KyDbRasterImageDef::OnObjectCloseEvent() {
-  if (database()) database()->GetInteriorData()->noteEdit();
+  if (database()) database()->GetInteriorData()->noteEdit(objectId());
 }
 
 KyDbObjectId qvImageDictionary(const KyDbDatabase& drawing, bool create) {

@@ -1,42 +1,14 @@
 #include "database/tables/block_record.h"
 
-#include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "database/objects/entity.h"
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
-#include "database/tables/box_measurement.h"
 #include "database/tables/layer_record.h"
 #include "database/tables/live_entities.h"
 #include "database/values/filed_list.h"
 #include "foundation/file_type.h"
-#include "foundation/scoped.h"
-
-namespace {
-
-bool isDrawn(const KyDbEntity& entity) {
-  static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
-  return entity.visibility() == KyDb::kVisible && !attributeDefinition.includes(entity);
-}
-
-bool isShown(const KyDbEntity& entity, const KyDbDatabase& drawing) {
-  if (!isDrawn(entity)) return false;
-  const KyDbObjectId layer = entity.layerId();
-  if (layer.isNull() || layer == drawing.zeroLayerId()) return true;
-  const auto* record = peekAs<KyDbLayerTableRecord>(layer);
-  return !record || !(record->isFrozen() || record->isOff());
-}
-
-// False for the boxes of rays and of entities with absurd coordinates. These would hide where the rest is.
-bool isMeasurable(const KyDbExtents& box) {
-  constexpr double kFarthest = 1e19;
-  const KyGePoint3d min = box.minPoint(), max = box.maxPoint();
-  return min.x >= -kFarthest && min.y >= -kFarthest && max.x <= kFarthest && max.y <= kFarthest;
-}
-
-}  // namespace
 
 KyDbBlockTableRecord::KyDbBlockTableRecord()
     : KyDbSymbolTableRecord(std::make_unique<KyDbBlockTableRecordImp>()) {}
@@ -71,7 +43,10 @@ Kyad::ErrorStatus KyDbBlockTableRecord::setOrigin(const KyGePoint3d& origin) {
 }
 
 // Erasing a block changes the boxes of its references, and dimensions that have it for an arrowhead.
-void KyDbBlockTableRecord::erased(const KyDbObject*, bool) { noteStyleEdit(); }
+void KyDbBlockTableRecord::erased(const KyDbObject*, bool) {
+  noteStyleEdit();
+  if (database()) database()->GetInteriorData()->noteEdit(objectId());
+}
 
 Kyad::ErrorStatus KyDbBlockTableRecord::setPathName(const char* path) {
   assertWriteEnabled();
@@ -107,7 +82,7 @@ Kyad::ErrorStatus KyDbBlockTableRecordImp::appendAcDbEntity(KyDbObjectId& id, Ky
   static QvLaterClass dimension("KyDbDimension");
   dimensionUse.holdsDimensions |= dimension.includes(*entity);
   if (!getArxData().defaultsOnAdd && entity->layerId().isNull()) entity->setLayer(database()->clayer());
-  setExtents(nullptr);
+  boxes_.noteArrival(id);
   return Kyad::eOk;
 }
 
@@ -153,82 +128,15 @@ std::vector<KyDbObjectId> KyDbBlockTableRecordImp::entityIds() const {
   return ids;
 }
 
-template <class Box, class Measure>
-const Box* KyDbBlockTableRecordImp::bringUpToDate(Kept<Box>& kept, bool useCache,
-                                                  const Measure& measure) const {
-  const QvBoxMeasurement measurement;
-  if (kept.isBeingMeasured || measurement.isTooDeep()) {
-    QvBoxMeasurement::cutShort();
-    return nullptr;
-  }
-  const bool isFromThisMeasurement = kept.measurement == measurement.number();
-  const bool isStillRight = useCache && kept.keptAt == blockEdits();
-  if (!isFromThisMeasurement && !isStillRight) {
-    const Scoped measuring(kept.isBeingMeasured, true);
-    kept.box = measure();
-    kept.measurement = measurement.number();
-    kept.keptAt = blockEdits();
-    if (measurement.isCutShort()) kept.keptAt.reset();
-  } else if (!kept.keptAt) {
-    QvBoxMeasurement::cutShort();
-  }
-  return &kept.box;
-}
-
-Kyad::ErrorStatus KyDbBlockTableRecordImp::getGeomExtents(KyDbExtents& extents, bool useCache) const {
-  std::optional<KyDbExtents> withHeights;
-  const std::optional<KyDbExtents>* flat = bringUpToDate(useCache ? box_ : exactBox_, useCache, [&] {
-    withHeights = measure(useCache);
-    return withHeights ? std::optional(withHeights->atHeightZero()) : std::nullopt;
-  });
-  if (!flat || !*flat) return Kyad::eUnsupported;
-  extents = withHeights ? *withHeights : **flat;
-  return Kyad::eOk;
-}
-
 KgeBox2d KyDbBlockTableRecordImp::wholeBox() const {
   // What an external reference shows is in another drawing, whose size isn't known here.
-  if (isFromExternalReference()) return KgeBox2d::everywhere();
-  const KgeBox2d* box = bringUpToDate(wholeBox_, true, [this] { return measureWhole(); });
-  return box ? *box : KgeBox2d();
-}
-
-std::optional<KyDbExtents> KyDbBlockTableRecordImp::measure(bool useCache) const {
-  std::optional<KyDbExtents> all;
-  for (const KyDbEntity& entity : QvLiveEntities(this)) {
-    KyDbExtents own;
-    if (isShown(entity, *database()) && entity.getGeomExtents(own, useCache) == Kyad::eOk &&
-        isMeasurable(own))
-      qvJoin(all, own);
-  }
-  return all;
-}
-
-KgeBox2d KyDbBlockTableRecordImp::measureWhole() const {
-  KgeBox2d all;
-  for (const KyDbEntity& entity : QvLiveEntities(this)) {
-    if (isDrawn(entity)) all.add(entity.wholeBox());
-  }
-  return all;
-}
-
-uint32_t KyDbBlockTableRecordImp::blockEdits() const {
-  return database() ? database()->GetInteriorData()->editsSeenBy(objectId()) : 0;
-}
-
-void KyDbBlockTableRecordImp::setExtents(const KyDbExtents* extents) const {
-  box_.forget();
-  exactBox_.forget();
-  wholeBox_.forget();
-  if (!extents) return;
-  box_.box = extents->atHeightZero();
-  box_.keptAt = blockEdits();
+  return isFromExternalReference() ? KgeBox2d::everywhere() : boxes_.wholeBox();
 }
 
 void KyDbBlockTableRecordImp::setOrigin(const KyGePoint3d& origin) {
   const bool moves = origin.x != origin_.x || origin.y != origin_.y || origin.z != origin_.z;
   origin_ = origin;
-  if (moves && database()) database()->GetInteriorData()->noteEdit();
+  if (moves && database()) database()->GetInteriorData()->noteEdit(objectId());
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::pathName(const char*& path) const {

@@ -7,10 +7,9 @@
 
 #include "database/ids/id_list.h"
 #include "database/objects/object_pointer.h"
+#include "database/tables/block_boxes.h"
 #include "database/tables/draw_order.h"
 #include "database/tables/symbol_table.h"
-#include "database/values/extents.h"
-#include "geometry/basics/kernel_box.h"
 
 class KyDbBlockTableRecordIterator;
 class KyDbCloneIdMapping;
@@ -48,8 +47,11 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   Kyad::ErrorStatus NewExternalReferenceIterator(KyDbBlockTableRecordIterator*& iterator, bool atBeginning,
                                                  bool skipErased, const char* blockName,
                                                  KyDbDatabase* database) const;
-  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache) const;
+  Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache) const {
+    return boxes_.getGeomExtents(extents, useCache);
+  }
   KgeBox2d wholeBox() const;
+  QvBlockBoxes& boxes() const { return boxes_; }
   const KyGePoint3d& origin() const { return origin_; }
   void setOrigin(const KyGePoint3d& origin);
   const QvStringA& pathName() const { return pathName_; }
@@ -81,9 +83,6 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   // The number of live entities, and their ids, the newest first.
   int32_t Count() const;
   std::vector<KyDbObjectId> entityIds() const;
-
-  // Keeps a box that a drawing file has for this block. With null all kept boxes are forgotten.
-  void setExtents(const KyDbExtents* extents) const;
 
   // What lies on top. These are defined in draw_order.cpp.
   // The live entities, the ones behind first.
@@ -143,36 +142,10 @@ class KyDbBlockTableRecordImp : public KyDbSymbolTableRecordImp {
   void setNumber(KyDbEntity& entity, double number);
   void putOnTop(const std::vector<KyDbEntity*>& entities, double highestBefore);
 
-  // A box that was measured once, and what tells whether it is still right.
-  template <class Box>
-  struct Kept {
-    Box box;
-    // `KyDbDatabaseImp::editsSeenBy` when the box was measured. None if something was left out of it, which
-    // makes it good only for the measurement that found it, see `QvBoxMeasurement`.
-    std::optional<uint32_t> keptAt;
-    uint64_t measurement = 0;
-    bool isBeingMeasured = false;
-
-    void forget() {
-      keptAt.reset();
-      measurement = 0;
-    }
-  };
-  // The kept box, measured anew if it isn't right any more. Null when the block is being measured already, or
-  // too many others are.
-  template <class Box, class Measure>
-  const Box* bringUpToDate(Kept<Box>& kept, bool useCache, const Measure& measure) const;
-  std::optional<KyDbExtents> measure(bool useCache) const;
-  KgeBox2d measureWhole() const;
-  uint32_t blockEdits() const;
-
   std::unique_ptr<QvIdList> entities_;  // null until the first entity comes
   KyGePoint3d origin_;
   QvStringA comments_, pathName_;
-  // No extents when the block shows nothing. An exact box is kept for its measurement alone, and apart: texts
-  // count for less in the other, which mustn't depend on what was measured before.
-  mutable Kept<std::optional<KyDbExtents>> box_, exactBox_;
-  mutable Kept<KgeBox2d> wholeBox_;
+  mutable QvBlockBoxes boxes_{*this};
   uint8_t properties_ = kExplodable;
   uint32_t drawOrders_ = 0;  // the last whole draw order number that was given
   double highest_ = std::numeric_limits<double>::lowest();

@@ -92,7 +92,7 @@ void KyDbLayerTableRecord::setLinetypeObjectId(KyDbObjectId linetype) {
 void KyDbLayerTableRecord::OnObjectCloseEvent() {
   noteChange(*this);
   // The box of a block holds only what is shown, so it may change with a layer.
-  if (database()) database()->GetInteriorData()->noteEdit();
+  if (database()) database()->GetInteriorData()->noteEdit(objectId());
 }
 void KyDbLayerTable::OnObjectCloseEvent() { noteChange(*this); }
 

@@ -6,6 +6,7 @@
 #include "database/drawing/drawing_copy.h"
 #include "database/drawing/guards.h"
 #include "database/objects/writable.h"
+#include "database/tables/box_sources.h"
 #include "database/tables/dimension_style.h"
 #include "database/tables/object_names.h"
 #include "dimension/kinds/overrides.h"
@@ -259,6 +260,7 @@ ErrorStatus KyDbDimension::explode(QvNewEntities& entities) const {
 }
 
 ErrorStatus KyDbDimension::getGeomExtents(KyDbExtents& extents, bool) const {
+  if (database()) QvBoxSources::noteRead(database()->dimStyleTableId());
   updatePicture();
   return dimBlockId().isNull() ? Kyad::eInvalidInput : QvPlacedBlock(*this).getGeomExtents(extents, true);
 }

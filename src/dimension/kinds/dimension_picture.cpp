@@ -92,7 +92,7 @@ Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimens
   dimBlockScale = normal().z < 0 ? KyGeScale3d(-1, 1, -1) : KyGeScale3d();
   dimBlockRotation = 0;
   // Blocks that hold the dimension keep their boxes, and have to measure anew.
-  drawing.GetInteriorData()->noteEdit(ownerId());
+  drawing.GetInteriorData()->noteEdit(objectId());
   // Collaborators get the new block. With the dimension they learn whose it is.
   if (ChangeShare& share = drawing.GetInteriorData()->share(); share.enabled()) share.edited(objectId());
   if (!hasLayout()) return Kyad::eOk;

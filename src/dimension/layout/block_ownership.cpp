@@ -72,7 +72,7 @@ void emptyBlock(Block& block) {
       entity->erase();
     }
   }
-  block.blockImp()->setExtents(nullptr);
+  block.blockImp()->boxes().setExtents(nullptr);
 }
 
 void markAsUsed(KyDbObjectId block) {

@@ -9,6 +9,7 @@
 #include "database/objects/id_mapping.h"
 #include "database/runtime/globals.h"
 #include "database/tables/box_measurement.h"
+#include "database/tables/box_sources.h"
 #include "database/tables/live_entities.h"
 #include "database/tables/object_names.h"
 #include "database/values/filed_list.h"
@@ -171,6 +172,7 @@ bool KyDbProxyEntityImp::worldDraw(KyGiWorldDraw* draw) const {
 
 ErrorStatus KyDbProxyEntityImp::getGeomExtents(KyDbExtents& extents, bool useCache) {
   const uint32_t edits = database() ? database()->GetInteriorData()->editsSeenBy(objectId()) : 0;
+  if (database()) QvBoxSources::noteRead(database()->blockTableId());
   if (std::exchange(editsOfBox_, edits) != edits || !database()) box_.dropExtents();
   const QvBoxMeasurement measurement;
   const ErrorStatus status = box_.ExtentsCache_getGeomExtents(

@@ -5,6 +5,7 @@
 
 #include "database/objects/image_definition.h"
 #include "database/objects/writable.h"
+#include "database/tables/box_sources.h"
 #include "database/values/filed_list.h"
 #include "display/builders/unit_options.h"
 #include "display/world/traits.h"
@@ -85,6 +86,7 @@ ErrorStatus KyDbRasterImage::setClipBoundary(ClipBoundaryType type, const KyArra
 bool KyDbRasterImage::worldDraw(KyGiWorldDraw* draw) { return data().worldDraw(draw, this); }
 
 ErrorStatus KyDbRasterImage::getGeomExtents(KyDbExtents& extents, bool) const {
+  QvBoxSources::noteRead(data().definition_);
   if (!data().isHaveImage()) return Kyad::eInvalidInput;
   extents.set(data().origin_, data().origin_);
   for (const KyGePoint3d& corner : data().corners()) extents.addPoint(corner);

@@ -140,11 +140,11 @@ Kyad::ErrorStatus QvFileRead::Do(const QvFileHead& head) {
     if (result != Kyad::eOk) return fail(result, "the file ends too early");
   }
   finish();
-  drawing.noteEdit();
+  drawing.noteEditOfAll();
   takeActiveView(database);
   if (const auto* space = peekAs<KyDbBlockTableRecord>(database.modelSpace())) {
     const bool isRight = isAllFromFile && head.extents && !hasFilledSheets(database);
-    space->blockImp()->setExtents(isRight ? &*head.extents : nullptr);
+    space->blockImp()->boxes().setExtents(isRight ? &*head.extents : nullptr);
   }
   return Kyad::eOk;
 }

@@ -141,7 +141,7 @@ void reportChange(KyDbObject& object, bool isNew) {
   object.imp()->coordinateWriteClose(isNew);
   object.imp()->NotifyobjectClose();
   KyDbDatabaseImp& drawing = *object.database()->GetInteriorData();
-  drawing.noteEdit(object.ownerId());
+  drawing.noteEdit(object.objectId());
   if (KyDbLayerTableRecord::cast(&object)) drawing.SetLayerState(true);
   if (KyDbLinetypeTableRecord::cast(&object)) drawing.SetLineTypeState(true);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <limits>
 #include <memory>
 #include <string>
@@ -161,18 +162,66 @@ TEST_F(Block, ABoxFollowsChangesInTheBlocksItShows) {
   {
     const KyDbObjectPointer<TestEntity> orphan(part, KyDb::kForWrite);
     orphan->setOwnerId({});
-    database.GetInteriorData()->noteEdit();
+    database.GetInteriorData()->noteEditOfAll();
     EXPECT_EQ(spaceBox(), "5 to 6");
     orphan->setOwnerId(inner);
   }
 
   // As files bring them.
   const KyDbExtents stored({1, 2, 5}, {3, 4, 7});
-  at(inner).blockImp()->setExtents(&stored);
+  at(inner).blockImp()->boxes().setExtents(&stored);
   KyDbExtents box;
   at(inner).getGeomExtents(box);
   EXPECT_EQ(box.minPoint(), KyGePoint3d(1, 2, 0));
   EXPECT_EQ(box.maxPoint(), KyGePoint3d(3, 4, 0));
+}
+
+TEST_F(Block, OnlyWhatAChangeConcernsIsMeasuredAgain) {
+  const KyDbObjectId inner = addBlock(database, "inner"), outer = addBlock(database, "outer"),
+                     layer = addRecord<KyDbLayerTableRecord>(database, "L");
+  const auto addFlat = [this](double x, KyDbObjectId block = {}) {
+    auto* entity = new TestEntity;
+    entity->box = KyDbExtents({x, 0, 0}, {x + 1, 1, 0});
+    return add(entity, block);
+  };
+  for (const KyDbObjectId block : {inner, outer, database.modelSpace()}) {
+    for (int i = 0; i < 100; ++i) addFlat(i, block);
+  }
+  add(new TestEntity(inner), outer);
+  const KyDbObjectId part = addFlat(50, inner), other = addFlat(50);
+  add(new TestEntity(outer));
+  KyDbObjectPointer<TestEntity>(other, KyDb::kForWrite)->setLayer(layer);
+  const auto move = [](KyDbObjectId id, double x) {
+    KyDbObjectPointer<TestEntity>(id, KyDb::kForWrite)->box = KyDbExtents({x, 0, 0}, {x + 1, 1, 0});
+  };
+  const auto hide = [layer](bool isOff) {
+    KyDbObjectPointer<KyDbLayerTableRecord>(layer, KyDb::kForWrite)->setIsOff(isOff);
+  };
+  const struct {
+    std::function<void()> change;
+    const char* box;
+    bool isCostly;
+  } cases[] = {
+      {[&] { move(part, 60); }, "0 to 100", true},  // the first question
+      {[&] { move(part, 200); }, "0 to 201", false},
+      {[&] { move(other, 300); }, "0 to 301", false},
+      {[&] {
+         KyDbObjectPointer<KyDbLayerTableRecord>(layer, KyDb::kForWrite)->setColor({1, 2, 3});
+       },
+       "0 to 301", false},
+      {[&] { addFlat(400, inner); }, "0 to 401", false},
+      {[&] { hide(true); }, "0 to 401", false},
+      {[&] { move(other, 500); }, "0 to 401", false},
+      {[&] { hide(false); }, "0 to 501", false},
+      {[&] { hide(true); }, "0 to 401", true},  // it reached farthest
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    c.change();
+    TestEntity::measured = 0;
+    EXPECT_EQ(spaceBox(), c.box);
+    EXPECT_EQ(TestEntity::measured > 20, c.isCostly) << TestEntity::measured;
+  }
 }
 
 // Sixty levels, each showing the next one twice, and the last leads back to the first.

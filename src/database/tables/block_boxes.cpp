@@ -1,0 +1,186 @@
+#include "database/tables/block_boxes.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "database/objects/writable.h"
+#include "database/tables/box_measurement.h"
+#include "database/tables/box_sources.h"
+#include "database/tables/layer_record.h"
+#include "database/tables/live_entities.h"
+#include "foundation/scoped.h"
+
+namespace {
+
+bool isDrawn(const KyDbEntity& entity) {
+  static QvLaterClass attributeDefinition("KyDbAttributeDefinition");
+  return entity.visibility() == KyDb::kVisible && !attributeDefinition.includes(entity);
+}
+
+bool isShown(const KyDbEntity& entity, const KyDbDatabase& drawing) {
+  if (!isDrawn(entity)) return false;
+  const KyDbObjectId layer = entity.layerId();
+  if (layer.isNull() || layer == drawing.zeroLayerId()) return true;
+  QvBoxSources::noteRead(layer);
+  const auto* record = peekAs<KyDbLayerTableRecord>(layer);
+  return !record || !(record->isFrozen() || record->isOff());
+}
+
+// False for the boxes of rays and of entities with absurd coordinates. These would hide where the rest is.
+bool isMeasurable(const KyDbExtents& box) {
+  constexpr double kFarthest = 1e19;
+  const KyGePoint3d min = box.minPoint(), max = box.maxPoint();
+  return min.x >= -kFarthest && min.y >= -kFarthest && max.x <= kFarthest && max.y <= kFarthest;
+}
+
+bool hasHeight(const KyDbExtents& box) { return box.minPoint().z != 0 || box.maxPoint().z != 0; }
+
+}  // namespace
+
+template <class Box, class Measure>
+const Box* QvBlockBoxes::bringUpToDate(Kept<Box>& kept, bool useCache, const Measure& measure) {
+  const QvBoxMeasurement measurement;
+  if (kept.isBeingMeasured || measurement.isTooDeep()) {
+    QvBoxMeasurement::cutShort();
+    return nullptr;
+  }
+  const bool isFromThisMeasurement = kept.measurement == measurement.number();
+  const bool isStillRight = useCache && kept.keptAt == edits();
+  if (!isFromThisMeasurement && !isStillRight) {
+    const Scoped measuring(kept.isBeingMeasured, true);
+    kept.box = measure(measurement);
+    kept.measurement = measurement.number();
+    kept.keptAt = edits();
+    if (measurement.isCutShort()) kept.keptAt.reset();
+  } else if (!kept.keptAt) {
+    QvBoxMeasurement::cutShort();
+  }
+  return &kept.box;
+}
+
+Kyad::ErrorStatus QvBlockBoxes::getGeomExtents(KyDbExtents& extents, bool useCache) {
+  std::optional<KyDbExtents> withHeights;
+  const std::optional<KyDbExtents>* flat =
+      bringUpToDate(useCache ? box_ : exactBox_, useCache, [&](const QvBoxMeasurement& measurement) {
+        withHeights = measureAll(useCache, measurement);
+        hasHeights_ = withHeights && hasHeight(*withHeights);
+        return withHeights ? std::optional(withHeights->atHeightZero()) : std::nullopt;
+      });
+  // A box has its heights only when it is measured, so those around it change with any block.
+  QvBoxSources::noteRead(block_.objectId());
+  if (hasHeights_ && block_.database()) QvBoxSources::noteRead(block_.database()->blockTableId());
+  if (!flat || !*flat) return Kyad::eUnsupported;
+  extents = withHeights ? *withHeights : **flat;
+  return Kyad::eOk;
+}
+
+KgeBox2d QvBlockBoxes::wholeBox() {
+  const KgeBox2d* box =
+      bringUpToDate(wholeBox_, true, [this](const QvBoxMeasurement&) { return measureWhole(); });
+  return box ? *box : KgeBox2d();
+}
+
+uint32_t QvBlockBoxes::edits() const {
+  return block_.database() ? block_.database()->GetInteriorData()->editsSeenBy(block_.objectId()) : 0;
+}
+
+uint32_t QvBlockBoxes::changesOfAll() const {
+  return block_.database() ? block_.database()->GetInteriorData()->boxSources().changesOfAll() : 0;
+}
+
+std::optional<KyDbExtents> QvBlockBoxes::measure(const KyDbEntity& entity, bool useCache) const {
+  const Scoped measuring = QvBoxSources::measuring(useCache ? entity.objectId() : KyDbObjectId());
+  KyDbExtents own;
+  const bool counts = isShown(entity, *block_.database()) &&
+                      entity.getGeomExtents(own, useCache) == Kyad::eOk && isMeasurable(own);
+  return counts ? std::optional(own) : std::nullopt;
+}
+
+// What is asked again may lie at height 0, and counts as that from then on.
+std::optional<KyDbExtents> QvBlockBoxes::measureAll(bool useCache, const QvBoxMeasurement& measurement) {
+  std::optional<KyDbExtents> all;
+  Measured known;
+  if (useCache && measureChanged(all, known, measurement)) return all;
+  Followed followed;
+  std::vector<const KyDbEntity*> raised;
+  for (const KyDbEntity& entity : QvLiveEntities(&block_)) {
+    const auto found = known.find(entity.objectId());
+    const std::optional<KyDbExtents> own = found == known.end() ? measure(entity, useCache) : found->second;
+    ++followed.count;
+    if (!own) continue;
+    qvJoin(all, *own);
+    if (hasHeight(*own)) {
+      raised.push_back(&entity);
+    } else {
+      followed.all.add(entity.objectId(), *own);
+    }
+  }
+  if (!useCache || measurement.isCutShort()) return all;
+  for (const KyDbEntity* entity : raised) {
+    if (const auto again = measure(*entity, true)) followed.all.add(entity->objectId(), *again);
+  }
+  followed.changesOfAll = changesOfAll();
+  followed_ = std::make_unique<Followed>(std::move(followed));
+  return all;
+}
+
+// Brings the box up to date by the entities that have changed, and answers their boxes too. False if all have
+// to be measured.
+bool QvBlockBoxes::measureChanged(std::optional<KyDbExtents>& all, Measured& known,
+                                  const QvBoxMeasurement& measurement) {
+  if (!followed_ || followed_->changesOfAll != changesOfAll()) return false;
+  std::unique_ptr<Followed> followed = std::move(followed_);
+  // The newest come first, as in the list of the block: only the first reference finds a block with heights.
+  std::vector<KyDbObjectId> changed = std::exchange(followed->changed, {});
+  std::sort(changed.rbegin(), changed.rend());
+  changed.erase(std::unique(changed.begin(), changed.end()), changed.end());
+  for (const KyDbObjectId id : changed) {
+    const auto* entity = peekLive<KyDbEntity>(id);
+    const bool isHere = entity && entity->ownerId() == block_.objectId();
+    known[id] = isHere ? measure(*entity, true) : std::nullopt;
+  }
+  const auto isRaised = [&known](KyDbObjectId id) { return known[id] && hasHeight(*known[id]); };
+  for (const KyDbObjectId id : changed) {
+    if (!followed->all.change(id, isRaised(id) ? std::nullopt : known[id])) return false;
+  }
+  if (measurement.isCutShort()) return false;
+  all = followed->all.box();
+  for (const KyDbObjectId id : changed) {
+    if (!isRaised(id)) continue;
+    qvJoin(all, *known[id]);
+    if (const auto again = measure(*peekAs<KyDbEntity>(id), true)) followed->all.add(id, *again);
+  }
+  followed_ = std::move(followed);
+  return true;
+}
+
+KgeBox2d QvBlockBoxes::measureWhole() const {
+  KgeBox2d all;
+  for (const KyDbEntity& entity : QvLiveEntities(&block_)) {
+    if (isDrawn(entity)) all.add(entity.wholeBox());
+  }
+  return all;
+}
+
+void QvBlockBoxes::setExtents(const KyDbExtents* extents) {
+  box_.forget();
+  exactBox_.forget();
+  wholeBox_.forget();
+  followed_.reset();
+  if (!extents) return;
+  box_.box = extents->atHeightZero();
+  box_.keptAt = edits();
+}
+
+void QvBlockBoxes::noteArrival(KyDbObjectId entity) {
+  box_.forget();
+  exactBox_.forget();
+  wholeBox_.forget();
+  block_.database()->GetInteriorData()->boxSources().changed(entity);
+}
+
+void QvBlockBoxes::noteChange(KyDbObjectId entity) {
+  if (!followed_ || (!followed_->changed.empty() && followed_->changed.back() == entity)) return;
+  followed_->changed.push_back(entity);
+  if (followed_->changed.size() > followed_->count / 2 + 1) followed_.reset();
+}
