@@ -64,10 +64,9 @@ class Crossings {
       const int32_t start = starts_[path], end = starts_[path + 1];
       uint32_t last = first;
       while (last < passages_.size() && passages_[last].step < end) ++last;
-      const int32_t atStart = windingLeftOf(
-          start, first < last && passages_[first].step == start ? passages_[first].along / 2 : 0.5);
+      const int32_t atStart = windingAtStart(start, end, first, last);
       int32_t winding = atStart;
-      for (uint32_t i = first; i < last; ++i) windings[i] = winding += passages_[i].number % 2 ? 1 : -1;
+      for (uint32_t i = first; i < last; ++i) windings[i] = winding += changeAt(i);
       if (winding != atStart) return false;
       if (first == last && winding == least)
         outlines.emplace_back(corners_.begin() + start, corners_.begin() + end - 1);
@@ -111,6 +110,31 @@ class Crossings {
     const bool isFromLeft = ofC > 0;
     passages_.push_back({i, number + isFromLeft, ofA / (ofA - ofB)});
     passages_.push_back({k, number + !isFromLeft, ofC / (ofC - ofD)});
+  }
+
+  int32_t changeAt(uint32_t passage) const { return passages_[passage].number % 2 ? 1 : -1; }
+
+  // The winding number on the left of the start of a path, whose corners and passages are given. It is found
+  // at the steepest place between two of them, where a ray to the left keeps clear of all corners.
+  int32_t windingAtStart(int32_t start, int32_t end, uint32_t first, uint32_t last) const {
+    double highest = -1, along = 0;
+    int32_t steepest = start, change = 0, changeBefore = 0;
+    for (int32_t step = start; step + 1 < end; ++step) {
+      const double height = std::abs(corners_[step + 1].point.y - corners_[step].point.y);
+      bool isCrossed = true;
+      for (double from = 0, to = 0; isCrossed; from = to) {
+        isCrossed = first < last && passages_[first].step == step;
+        to = isCrossed ? passages_[first].along : 1;
+        if (height * (to - from) > highest) {
+          highest = height * (to - from);
+          along = (from + to) / 2;
+          steepest = step;
+          changeBefore = change;
+        }
+        if (isCrossed) change += changeAt(first++);
+      }
+    }
+    return windingLeftOf(steepest, along) - changeBefore;
   }
 
   // How often the paths run around the place just to the left of one on a step.
@@ -164,7 +188,7 @@ std::vector<QvRing> outlinesByWinding(const std::vector<QvRing>& paths, int leas
   constexpr uint32_t kMostTries = 10;
   for (uint32_t seed = 1; seed <= kMostTries; ++seed) {
     std::vector<QvRing> outlines;
-    if (Crossings(paths, shake, seed).findOutlines(least, outlines)) return outlines;
+    if (Crossings(paths, seed * shake, seed).findOutlines(least, outlines)) return outlines;
   }
   return {};
 }

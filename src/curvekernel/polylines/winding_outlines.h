@@ -16,6 +16,6 @@ using QvRing = std::vector<QvRingCorner>;
 
 // The outlines of the area around which closed paths run `least` times or more, counter-clockwise ones
 // counting positive. The area lies on the left of its outlines. First all corners are moved a little at
-// random, by `shake` at most, so that paths cross but never touch. None where rounding lets no try come out
-// even.
+// random, by `shake`, so that paths cross but never touch. Where rounding lets a try not come out even, they
+// are moved farther, up to ten times. None where that doesn't help either.
 std::vector<QvRing> outlinesByWinding(const std::vector<QvRing>& paths, int least, double shake);
