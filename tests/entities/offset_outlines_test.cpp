@@ -221,6 +221,11 @@ TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
   const Corners steep{{0, 0}, {13.1, 0}, {13.1, 12.8}, {0, 12.8}, {0.5, -1.94}};
   EXPECT_NEAR(onlyOutline(steep, true, 3, {6, 2}, areaOf), 46.792, 0.01);
 
+  const double fillet = std::tan(kgeTurn / 16);
+  const Corners notched{{0, 40, -fillet}, {40, 0},         {50, 0},   {50, 3},   {53, 3},
+                        {53, 0},          {63, 0, fillet}, {103, 40}, {103, 90}, {0, 90}};
+  EXPECT_NEAR(onlyOutline(notched, true, 28, {51, 60}, areaOf), 827.3525, 0.01);
+
   const Corners road{{0, 0}, {49.738141, 0, 0.013091}, {50.261499, 0.013705}, {99.931477, 2.616798}};
   EXPECT_NEAR(onlyOutline(road, false, 10, {1, 1}, wholeLength), 99.48, 0.01);
   EXPECT_NEAR(onlyOutline(horns, true, 1, {15, 10}, areaOf), 60.52, 0.01);

@@ -14,9 +14,6 @@
 //      -----------+  .               . . . . . . ..   |
 //                 |  .                                |
 //                 |  .               -----------------+
-//
-// A rough path has many such loops, and they would all have to be crossed with each other.
-// `withoutDetours` leaves out those that a look at the neighbours finds.
 
 namespace {
 
@@ -103,20 +100,6 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
   return true;
 }
 
-// Whether points lie between a straight step and the path, deeper than `depth`.
-bool isUnder(const QvOffsetStep& step, double depth, double gap, std::initializer_list<KyGePoint2d> points) {
-  if (step.segment.bulge != 0 || step.foot.bulge != 0) return false;
-  const KyGePoint2d corners[] = {step.segment.start, step.segment.end, step.foot.end, step.foot.start};
-  for (int i = 0; i < 4; ++i) {
-    const KyGeVector2d edge = corners[(i + 1) % 4] - corners[i];
-    const double most = (i == 0 ? -depth : gap) * edge.length();
-    for (const KyGePoint2d& point : points) {
-      if (!(edge.crossProduct(point - corners[i]) <= most)) return false;
-    }
-  }
-  return true;
-}
-
 }  // namespace
 
 bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points) {
@@ -170,55 +153,13 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool
     const uint32_t number = static_cast<uint32_t>(2 * i);
     if (curve.isCollapsed) {
       const KyGePoint2d center = path[i].start + curve.startTangent.perpVector() / path[i].curvature();
-      steps.push_back({{center, center}, path[i], QvRingCorner::kNoCurve});
+      steps.push_back({{center, center}, QvRingCorner::kNoCurve});
     } else {
-      steps.push_back(
-          {{curve.start, curve.end, curve.moved.bulgeOfPart(curve.to - curve.from)}, path[i], number});
+      steps.push_back({{curve.start, curve.end, curve.moved.bulgeOfPart(curve.to - curve.from)}, number});
     }
-    if (hasArcBehind[i])
-      steps.push_back(
-          {joinArc(curve, curves[(i + 1) % path.size()]), {path[i].end, path[i].end}, number + 1});
+    if (hasArcBehind[i]) steps.push_back({joinArc(curve, curves[(i + 1) % path.size()]), number + 1});
   }
   return steps;
-}
-
-std::vector<QvOffsetStep> withoutDetours(const std::vector<QvOffsetStep>& steps,
-                                         const QvOffsetMeasures& measures) {
-  const double reach = measures.widened() + measures.gap;
-  // Whether a step of the path hides another one, and all of a way past it that begins or ends at `beyond`.
-  const auto hides = [&](const QvOffsetStep& by, const QvOffsetStep& step, const KyGePoint2d& beyond) {
-    const auto& [start, end, bulge] = step.segment;
-    const double height = bulge == 0 ? 0 : std::abs(bulge) * start.distanceTo(end) / 2;
-    return (isNear(by.foot, measures.distance - height, {start, end}) && isNear(by.foot, reach, {beyond})) ||
-           (isUnder(by, measures.slack / 4 + height, measures.gap, {start, end}) &&
-            isUnder(by, -measures.gap, measures.gap, {beyond}));
-  };
-  // Lets two straight steps end where they cross, if what is cut off is too near to one of them.
-  const auto cut = [&](QvOffsetStep& a, QvOffsetStep& b) {
-    KyGePoint2d crossing;
-    const bool isCornerCut = a.segment.bulge == 0 && b.segment.bulge == 0 &&
-                             (a.segment.end.x != b.segment.start.x || a.segment.end.y != b.segment.start.y) &&
-                             a.segment.crossExtended(b.segment, &crossing) == 1 &&
-                             std::abs(a.segment.fractionOf(crossing) - 0.5) < 0.5 &&
-                             std::abs(b.segment.fractionOf(crossing) - 0.5) < 0.5;
-    if (!isCornerCut) return;
-    const std::initializer_list<KyGePoint2d> loop{crossing, a.segment.end, b.segment.start};
-    if (isNear(a.foot, reach, loop) || isNear(b.foot, reach, loop) ||
-        isUnder(a, -measures.gap, measures.gap, loop) || isUnder(b, -measures.gap, measures.gap, loop))
-      a.segment.end = b.segment.start = crossing;
-  };
-  std::vector<QvOffsetStep> kept;
-  kept.reserve(steps.size());
-  for (size_t i = 0; i < steps.size(); ++i) {
-    QvOffsetStep step = steps[i];
-    while (kept.size() > 1 && hides(step, kept.back(), kept[kept.size() - 2].segment.end)) kept.pop_back();
-    if (!kept.empty()) {
-      if (i + 1 < steps.size() && hides(kept.back(), step, steps[i + 1].segment.start)) continue;
-      cut(kept.back(), step);
-    }
-    kept.push_back(step);
-  }
-  return kept;
 }
 
 QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance) {

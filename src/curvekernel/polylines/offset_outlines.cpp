@@ -127,9 +127,16 @@ class Offset {
       addBorder(reversed(loop));
     }
     std::vector<std::pair<uint32_t, QvBulgePath>> found;
-    for (const QvRing& ring : outlinesByWinding(chords(), least, 1e-4 * measures_.slack)) {
-      // Where detours were left out, there may be holes deep inside. They touch the outlines at most in a
-      // point.
+    const double shake = 1e-4 * measures_.slack;
+    const auto foot = [this](uint32_t curve) { return footOf(curve); };
+    std::vector<QvRing> borders;
+    for (const QvRing& border : chords()) {
+      for (QvRing& ring : withoutLoops(border, foot, measures_.distance, shake))
+        borders.push_back(std::move(ring));
+    }
+    for (const QvRing& ring : outlinesByWinding(borders, least, shake)) {
+      // Along the source, where the border was cut, there may be gaps deep inside. They touch the outlines at
+      // most in a point.
       int clear = 0;
       for (size_t i = 0; i < ring.size() && clear < 2; ++i)
         clear += !surroundings_.hold({ring[i].point}, measures_.distance + measures_.slack / 16);
@@ -157,8 +164,9 @@ class Offset {
   // Adds the border of a closed path. The first one is the source.
   void addBorder(QvBulgePath path) {
     const bool isFirst = paths_.empty();
-    const std::vector<QvOffsetStep> steps = withoutDetours(
-        offsetSteps(path, isFirst ? source_.size() : 0, isFirst && !isClosed_, measures_), measures_);
+    const std::vector<QvOffsetStep> steps =
+        offsetSteps(path, isFirst ? source_.size() : 0, isFirst && !isClosed_, measures_);
+    border_.reserve(border_.size() + steps.size() * 5 / 4);
     for (size_t i = 0; i < steps.size(); ++i) {
       const QvOffsetStep& step = steps[i];
       // Eighths of a turn at most.
@@ -247,10 +255,20 @@ class Offset {
 
   bool isKept(uint32_t curve) const { return curve < 2 * source_.size() - !isClosed_; }
 
-  QvBulgeSegment curveOf(uint32_t curve) const {
+  // Also turns the number of a curve into that within its path.
+  const QvBulgePath& pathOf(uint32_t& curve) const {
     auto path = paths_.begin();
     for (; curve >= 2 * path->size(); ++path) curve -= static_cast<uint32_t>(2 * path->size());
-    return movedCurve(*path, curve, measures_.distance);
+    return *path;
+  }
+  QvBulgeSegment curveOf(uint32_t curve) const {
+    const QvBulgePath& path = pathOf(curve);
+    return movedCurve(path, curve, measures_.distance);
+  }
+  QvBulgeSegment footOf(uint32_t curve) const {
+    const QvBulgePath& path = pathOf(curve);
+    const QvBulgeSegment& segment = path[curve / 2];
+    return curve % 2 ? QvBulgeSegment{segment.end, segment.end} : segment;
   }
 
   // Makes a run of all edges that follow each other on one curve, without the tiny ones.
@@ -323,6 +341,14 @@ class Offset {
     size_t first = 0;
     for (size_t i = 0; i < runs.size(); ++i) {
       if (runs[i].curve < runs[first].curve) first = i;
+    }
+    // Where two lines lie on each other, they take turns.
+    for (size_t turns = runs.size() / 2; turns > 1; --turns) {
+      const size_t before = (first + runs.size() - 2) % runs.size(), between = (before + 1) % runs.size();
+      if (runs[before].curve != runs[first].curve || runs[between].curve == kNoCurve) break;
+      KyGePoint2d points[2];
+      if (curveOf(runs[first].curve).crossExtended(curveOf(runs[between].curve), points) > 0) break;
+      first = before;
     }
     if (!isWhole) {
       while (isKept(runs[(first + runs.size() - 1) % runs.size()].curve))

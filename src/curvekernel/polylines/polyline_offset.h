@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "curvekernel/polylines/polyline.h"
 #include "curvekernel/polylines/winding_outlines.h"
 
@@ -14,10 +16,11 @@
 //     A closed path also loses small loops, which would take the place of a corner.
 //  3. `offsetSteps` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
 //     That gives a single closed path, which may cross itself and come too near to the source. An open source
-//     goes there and back. `withoutDetours` leaves out what neighbours hide.
-//  4. `outlinesByWinding` (winding_outlines.h) finds where that path bounds what keeps the distance, with
+//     goes there and back.
+//  4. `withoutLoops` (offset_blocks.cpp) takes out most of the loops that a rough source leaves in that path.
+//  5. `outlinesByWinding` (winding_outlines.h) finds where the path bounds what keeps the distance, with
 //     chords for arcs.
-//  5. `offsetOutlines` (offset_outlines.cpp) does steps 3 and 4, makes exact curves of the chords again, and
+//  6. `offsetOutlines` (offset_outlines.cpp) does steps 3 to 5, makes exact curves of the chords again, and
 //     keeps what lies on the side of the offset.
 //
 // Where a source is narrower than twice the distance, its two sides pass each other. What lies between them
@@ -87,18 +90,19 @@ QvBulgePath mergeLinesForOffset(const QvBulgePath& path, double deviation);
 // A step of the border of all that is too near to a closed path, on its left.
 struct QvOffsetStep {
   QvBulgeSegment segment;
-  QvBulgeSegment foot;  // the part of the path that it was moved from, or the vertex
-  uint32_t curve;       // for `movedCurve`; `QvRingCorner::kNoCurve` for a step that is no part of the offset
+  uint32_t curve;  // for `movedCurve`; `QvRingCorner::kNoCurve` for a step that is no part of the offset
 };
 // Moves the segments of a closed path to the left, each joined with the next. Only the corners of the first
 // `kept` segments are sharp, the others round. An open source goes there and back: then `kept` is where it
 // turns.
 std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
                                       const QvOffsetMeasures& measures);
-// Leaves out steps that one of their neighbours hides, and ends straight ones where they cross. The steps run
-// from one to the next in straight lines. There may be holes now in what is too near, but only inside.
-std::vector<QvOffsetStep> withoutDetours(const std::vector<QvOffsetStep>& steps,
-                                         const QvOffsetMeasures& measures);
+// The part of the path that a curve of its border was moved from, or the vertex.
+using QvFootOfCurve = std::function<QvBulgeSegment(uint32_t curve)>;
+// Closed paths that together have the outlines of a border, but few of its loops. Some outlines come in
+// addition, deep inside of what is too near. The corners are moved by a few times `shake` at most.
+std::vector<QvRing> withoutLoops(const QvRing& border, const QvFootOfCurve& footOf, double distance,
+                                 double shake);
 // A segment of the path moved to the left (even numbers), or the arc around the vertex after it (odd ones).
 QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance);
 // The outlines of what keeps the distance on the left of the source, and on both sides of the loops that were

@@ -1,0 +1,128 @@
+#include <utility>
+
+#include "curvekernel/polylines/polyline_offset.h"
+
+// Moved farther than it is long, each step of a rough path leaves a loop as long as the distance. Crossed
+// with each other, these loops would take a time that grows with the square of their number.
+//
+// But what is too near to a path is too near to one of its parts. So the border is cut into blocks, each
+// closed along the path. The outlines of a block have few loops left. Those of some blocks together have
+// fewer still, and so on.
+//
+//      border    +----------+--+----------+
+//                |  block   |  |   block  |    Two blocks overlap, so that no gap is left between them.
+//      path      +----------+--+----------+
+
+namespace {
+
+constexpr size_t kCurvesOfBlock = 16, kJoined = 8;
+// A block ends where the path has gone farther than this, in distances.
+constexpr double kLongestBlock = 0.75;
+
+// Closed paths that run clockwise around an area.
+using Region = std::vector<QvRing>;
+
+// A curve of the border with which a block begins, and the one before it ends.
+struct Cut {
+  size_t first, last;  // corners
+  QvBulgeSegment foot;
+};
+
+// None where a curve is too short to begin a block with, or the blocks would be: then there is little to
+// gain.
+std::vector<Cut> cutsOf(const QvRing& border, const QvFootOfCurve& footOf, double distance, double shortest) {
+  std::vector<Cut> cuts;
+  size_t curves = 0, curvesOfBlock = 0;
+  for (size_t first = 0, last = 0; first < border.size(); first = last) {
+    const uint32_t curve = border[first].curve;
+    for (last = first + 1; last < border.size() && border[last].curve == curve;) ++last;
+    if (curve == QvRingCorner::kNoCurve) continue;
+    const QvBulgeSegment foot = footOf(curve);
+    const KyGePoint2d& from = cuts.empty() ? foot.start : cuts.back().foot.start;
+    const bool isFar = !isNear({from, from}, kLongestBlock * distance, {foot.start, foot.end});
+    ++curves;
+    if (!cuts.empty() && !isFar && ++curvesOfBlock < kCurvesOfBlock) continue;
+    if (border[first].point.distanceTo(border[last % border.size()].point) > shortest) {
+      cuts.push_back({first, last, foot});
+      curvesOfBlock = 0;
+    } else if (isFar || cuts.empty()) {
+      return {};
+    }
+  }
+  return cuts.size() < 4 || 4 * cuts.size() > curves ? std::vector<Cut>() : cuts;
+}
+
+// Appends a part of the path in straight steps that stay near to it.
+void appendSteps(const QvBulgeSegment& foot, double distance, QvRing& path) {
+  const double longest = std::sqrt(distance * std::abs(foot.curvature()));  // an angle
+  const int parts = foot.isArc() ? static_cast<int>(std::abs(foot.sweep()) / longest) + 1 : 1;
+  path.push_back({foot.start});
+  for (int part = 1; part <= parts; ++part) path.push_back({foot.pointAt(double(part) / parts)});
+}
+
+// Whether a closed path encloses no more than a strip of a width would.
+bool isThin(const QvRing& ring, double width) {
+  double area = 0, length = 0;
+  for (size_t i = 0; i < ring.size(); ++i) {
+    const KyGePoint2d &start = ring[i].point, &end = ring[(i + 1) % ring.size()].point;
+    area += (start - ring[0].point).crossProduct(end - start) / 2;
+    length += start.distanceTo(end);
+  }
+  return std::abs(area) <= width * length / 2;
+}
+
+Region outlinesOf(Region region, double shake) {
+  Region outlines = outlinesByWinding(region, 0, shake);
+  // Where blocks run along each other, the shaking parts them.
+  std::erase_if(outlines, [shake](const QvRing& ring) { return isThin(ring, 4 * shake); });
+  return outlines.empty() ? region : outlines;
+}
+
+std::vector<Region> joined(std::vector<Region> regions, double shake) {
+  std::vector<Region> groups;
+  for (size_t i = 0; i < regions.size(); ++i) {
+    if (i % kJoined == 0) groups.emplace_back();
+    std::move(regions[i].begin(), regions[i].end(), std::back_inserter(groups.back()));
+  }
+  for (Region& group : groups) group = outlinesOf(std::move(group), shake);
+  return groups;
+}
+
+size_t cornersOf(const std::vector<Region>& regions) {
+  size_t count = 0;
+  for (const Region& region : regions) {
+    for (const QvRing& ring : region) count += ring.size();
+  }
+  return count;
+}
+
+}  // namespace
+
+std::vector<QvRing> withoutLoops(const QvRing& border, const QvFootOfCurve& footOf, double distance,
+                                 double shake) {
+  const std::vector<Cut> cuts = cutsOf(border, footOf, distance, 50 * shake);
+  if (cuts.empty()) return {border};
+  QvRing path;
+  std::vector<Region> regions;
+  for (size_t i = 0; i < cuts.size(); ++i) {
+    const Cut &from = cuts[i], &to = cuts[(i + 1) % cuts.size()];
+    appendSteps(from.foot, distance, path);
+    QvRing block, back;
+    const size_t last = to.last + (i + 1 < cuts.size() ? 0 : border.size());
+    for (size_t corner = from.first; corner <= last; ++corner)
+      block.push_back(border[corner % border.size()]);
+    block.back().curve = QvRingCorner::kNoCurve;
+    appendSteps(from.foot, distance, back);
+    appendSteps(to.foot, distance, back);
+    block.insert(block.end(), back.rbegin(), back.rend());
+    regions.push_back(outlinesOf({std::move(block)}, shake));
+  }
+  // As long as it helps.
+  for (size_t before = SIZE_MAX, count = cornersOf(regions); regions.size() > 1 && count < before / 4 * 3;) {
+    regions = joined(std::move(regions), shake);
+    before = std::exchange(count, cornersOf(regions));
+  }
+  std::vector<QvRing> all{std::move(path)};
+  for (Region& region : regions) std::move(region.begin(), region.end(), std::back_inserter(all));
+  return all;
+}
