@@ -89,13 +89,15 @@ Outline chords(Dice& dice) {
   return outline;
 }
 
-// Along the borders of the pixels of a blob.
+// Along the borders of the pixels of a blob, which may be noisy: then they touch each other.
 Outline traced(Dice& dice) {
-  const double radius = dice.whole(5, 50), waves = dice.whole(2, 6), depth = dice.between(0, 0.3);
+  const double radius = dice.whole(5, 50), waves = dice.whole(2, 6), depth = dice.between(0, 0.3),
+               noise = dice.whole(0, 1) * dice.between(0, 0.2);
   const auto isFilled = [=](double x, double y) {
-    return std::hypot(x, y) < radius * (1 + depth * std::sin(waves * std::atan2(y, x)));
+    return std::hypot(x, y) < radius * (1 + depth * std::sin(waves * std::atan2(y, x)) +
+                                        noise * std::sin(1e4 * std::sin(12 * x + 78 * y)));
   };
-  Outline outline{{}, std::ceil(radius * dice.between(0, 0.7)), dice.whole(0, 2) > 0};
+  Outline outline{{}, std::ceil(radius * power(dice, -2, 1)), dice.whole(0, 2) > 0};
   KyGePoint2d at;
   while (isFilled(at.x + 0.5, 0.5)) ++at.x;
   const KyGePoint2d start = at;

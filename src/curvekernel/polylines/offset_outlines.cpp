@@ -50,8 +50,24 @@ class Surroundings {
   int32_t lastNear_ = 0;  // it often is to the next points too
 };
 
-// Whether a closed path crosses or touches itself.
-bool touchesItself(const QvBulgePath& path, double gap) {
+// Whether a closed path comes to one of its corners, and leaves it, on the same side of another one, if they
+// meet. They are given by the segments that start there.
+bool onlyTouch(const QvBulgePath& path, size_t i, size_t k) {
+  const KyGeVector2d ahead = path[i].tangentAt(0);
+  const auto turnTo = [&ahead](const KyGeVector2d& direction) {
+    const double angle = std::atan2(ahead.crossProduct(direction), ahead.dotProduct(direction));
+    return angle < 0 ? angle + kgeTurn : angle;
+  };
+  const auto turnBack = [&](size_t corner) {
+    return turnTo(-path[(corner + path.size() - 1) % path.size()].tangentAt(1));
+  };
+  const double back = turnBack(i), least = 1e-4;  // What goes along the path may lie on either side.
+  const auto [low, high] = std::minmax({turnTo(path[k].tangentAt(0)), turnBack(k)});
+  return (low > least && high < back - least) || (low > back + least && high < kgeTurn - least);
+}
+
+// Whether a closed path crosses itself, or touches itself elsewhere than with two corners.
+bool crossesItself(const QvBulgePath& path, double gap) {
   const QvCurveBoxes boxes = boxesOf(path, gap);
   const int32_t count = static_cast<int32_t>(path.size());
   bool isAny = false;
@@ -64,9 +80,14 @@ bool touchesItself(const QvBulgePath& path, double gap) {
       const double joint = 1000 * gap;
       return (follows && point.distanceTo(a.end) <= joint) || (closes && point.distanceTo(a.start) <= joint);
     };
+    const auto isAtCorners = [&](const KyGePoint2d& point) {
+      const bool startsA = point.distanceTo(a.start) <= gap, startsB = point.distanceTo(b.start) <= gap;
+      return (startsA || point.distanceTo(a.end) <= gap) && (startsB || point.distanceTo(b.end) <= gap) &&
+             onlyTouch(path, startsA ? i : (i + 1) % count, startsB ? k : (k + 1) % count);
+    };
     const auto isOnBoth = [&](const KyGePoint2d& point) {
       return !isCommon(point) && a.closestPointTo(point).distanceTo(point) <= gap &&
-             b.closestPointTo(point).distanceTo(point) <= gap;
+             b.closestPointTo(point).distanceTo(point) <= gap && !isAtCorners(point);
     };
     KyGePoint2d points[2];
     const int crossings = a.crossExtended(b, points);
@@ -116,7 +137,7 @@ class Offset {
       addBorder(std::move(thereAndBack));
     } else {
       addBorder(source_);
-      if (touchesItself(source_, measures_.gap)) {
+      if (crossesItself(source_, measures_.gap)) {
         addBorder(reversed(source_));
       } else if (areaOf(source_) > 0) {
         least = 1;
