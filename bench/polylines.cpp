@@ -12,7 +12,7 @@
 // 100,000 a point at a distance and a closest point should be found 50 times as fast as by a loop, and a
 // spline through 1,000 points be crossed in less than a second; two waves of 10,000 be crossed within 5
 // sortings of 20,000 numbers; a rough ring be offset within twice the time of the clipping library at 1,000
-// vertices, and no slower at 100,000, to the same area.
+// vertices, and no slower at 100,000, to the same area; a ring traced from pixels no slower, however far.
 
 namespace {
 
@@ -212,37 +212,62 @@ Polyline roughRing(int64_t count) {
   return ring;
 }
 
-void offset(benchmark::State& state) {
-  const Polyline ring = roughRing(state.range());
+// As the border of its pixels, with some noise.
+Polyline tracedRing(int64_t count) {
+  std::mt19937 random(1);
+  auto ring = std::make_unique<KyDbPolyline>();
+  KyGePoint3d at;
+  for (int64_t i = 0; i < count / 2; ++i) {
+    const double angle = kgeTurn * i / (count / 2);
+    const double radius = count / 3 * (1 + 0.15 * std::sin(7 * angle)) + 3 * (random() / 0x1p32);
+    at.x = std::round(radius * std::cos(angle));
+    ring->addVertexAt(at);
+    at.y = std::round(radius * std::sin(angle));
+    ring->addVertexAt(at);
+  }
+  ring->setClosed(true);
+  return ring;
+}
+
+// By a number of vertices and a distance, which is negative inwards.
+void offset(benchmark::State& state, Polyline (*make)(int64_t)) {
+  const Polyline ring = make(state.range(0));
+  const double distance = state.range(1);
   for (auto _ : state) {
     ring->modified(nullptr);
     QvNewEntities outlines;
-    ring->getOffsetCurvesEx(5, outlines, {5000, 0, 0});
+    ring->getOffsetCurvesEx(std::abs(distance), outlines, {distance < 0 ? 0.0 : 5000.0, 0, 0});
     double area = 0;
     if (outlines.length() == 1) static_cast<KyDbCurve*>(outlines[0])->getArea(area);
     state.SetLabel("area " + std::to_string(area));
     deleteAll(outlines);
   }
 }
-BENCHMARK(offset)->Arg(1'000)->Arg(100'000)->Unit(benchmark::kMicrosecond);
+void roughCases(benchmark::internal::Benchmark* bench) { bench->Args({1'000, 5})->Args({100'000, 5}); }
+void tracedCases(benchmark::internal::Benchmark* bench) {
+  bench->Args({10'000, 10})->Args({10'000, 1'000})->Args({10'000, -1'000});
+}
+BENCHMARK_CAPTURE(offset, rough, roughRing)->Apply(roughCases)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(offset, traced, tracedRing)->Apply(tracedCases)->Unit(benchmark::kMicrosecond);
 
 // In whole numbers, with sharp corners too.
-void offsetByLibrary(benchmark::State& state) {
+void offsetByLibrary(benchmark::State& state, Polyline (*make)(int64_t)) {
   constexpr double kScale = 1e5;
   ClipperLib::Path ring;
-  for (const KyGePoint2d& point : pointsOf(*roughRing(state.range())))
+  for (const KyGePoint2d& point : pointsOf(*make(state.range(0))))
     ring.emplace_back(std::llround(point.x * kScale), std::llround(point.y * kScale));
   for (auto _ : state) {
     ClipperLib::ClipperOffset offset(1000);
     offset.AddPath(ring, ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
     ClipperLib::Paths outlines;
-    offset.Execute(outlines, 5 * kScale);
+    offset.Execute(outlines, state.range(1) * kScale);
     double area = 0;
     for (const ClipperLib::Path& outline : outlines) area += ClipperLib::Area(outline) / kScale / kScale;
     state.SetLabel("area " + std::to_string(area));
   }
 }
-BENCHMARK(offsetByLibrary)->Arg(1'000)->Arg(100'000)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(offsetByLibrary, rough, roughRing)->Apply(roughCases)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(offsetByLibrary, traced, tracedRing)->Apply(tracedCases)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 
