@@ -126,6 +126,47 @@ TEST(PolylineOffset, SimpleShapesHaveTheirExactAreas) {
   }
 }
 
+// Whatever is nearest to the point: spikes, loops, or the other lobe.
+TEST(PolylineOffset, SideIsThatOfTheWholeOutline) {
+  const Corners overdrawn{{0, 0}, {10.01, 0}, {10, 0}, {10, 10}, {0, 10}};
+  const Corners stub{{0, 0}, {5, 0}, {9, -70}, {5, 0}, {10, 0}, {10, 10}, {0, 10}};
+  const Corners looped{{0, 0}, {10, 0}, {10, 5}, {11, 4}, {11, 6}, {10, 5}, {10, 10}, {0, 10}};
+  const Corners bowTie{{0, 0}, {8, 6}, {8, 0}, {0, 6}};
+  const Corners halves{{-5, 0, 1}, {5, 0, 1}};
+  const struct {
+    const Corners& corners;
+    double distance;
+    KyGePoint2d side;
+    std::vector<double> areas;
+  } cases[] = {
+      {overdrawn, 0.3, {13, -1}, {112.3442}},
+      {overdrawn, 0.3, {9.9, 0.01}, {88.36}},
+      {stub, 1, {5, 1}, {64}},
+      {stub, 1, {9, -72}, {283.7959}},
+      {looped, 1, {11.5, 5}, {149.8284}},
+      {looped, 1, {9.9, 5}, {64}},
+      {bowTie, 0.5, {1, 3}, {16.0 / 3, 16.0 / 3}},
+      {bowTie, 0.5, {4, 9}, {41.1786}},
+      {halves, 1, {0, 0}, {16 * pi}},
+  };
+  for (const auto& c : cases) {
+    for (const bool isReversed : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "case " << &c - cases << (isReversed ? ", reversed" : ""));
+      const auto source = polylineOf(c.corners, true);
+      if (isReversed) source->reverse();
+      MadeCurves made;
+      source->getOffsetCurvesEx(c.distance, made.curves, c.side);
+      ASSERT_EQ(made.curves.length(), static_cast<int32_t>(c.areas.size()));
+      for (size_t i = 0; i < c.areas.size(); ++i) {
+        double area = 0;
+        made.at(i).getArea(area);
+        EXPECT_NEAR(area, c.areas[i], 0.001);
+      }
+      expectKeepsDistance(*source, made, c.distance);
+    }
+  }
+}
+
 TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
   Dice dice(3);
   for (int round = 0; round < 240; ++round) {

@@ -114,9 +114,8 @@ bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out) {
   // Not so far off that an arc has turned much.
   const double bend = std::max(std::abs(in.curvature()), std::abs(out.curvature()));
   const double back = std::min({in.length() / 2, out.length() / 2, bend > 0 ? 0.1 / bend : INFINITY});
-  const KyGeVector2d onIn = in.pointAt(1 - back / in.length()) - in.end;
-  const KyGeVector2d onOut = out.pointAt(back / out.length()) - in.end;
-  return onIn.crossProduct(onOut) < 0;
+  const KyGePoint2d onIn = in.pointAt(1 - back / in.length()), onOut = out.pointAt(back / out.length());
+  return (onIn - in.end).crossProduct(onOut - in.end) < -2 * back * roundingAt({in.end, onIn, onOut});
 }
 
 std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,

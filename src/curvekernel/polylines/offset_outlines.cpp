@@ -30,6 +30,16 @@ class Surroundings {
  public:
   explicit Surroundings(const QvBulgePath& source) : source_(source), boxes_(boxesOf(source, 0)) {}
 
+  // Whether the source, a closed path, runs around a point.
+  bool encloses(const KyGePoint2d& point) const {
+    KgeBox2d ray;
+    ray.min = {-INFINITY, point.y};
+    ray.max = point;
+    int turns = 0;
+    boxes_.visitOverlapping(ray, [&](int32_t index) { turns += turnsAround(source_[index], point); });
+    return turns != 0;
+  }
+
   // Whether one segment of the source is that near to all of these points.
   bool hold(std::initializer_list<KyGePoint2d> points, double reach) {
     const auto holds = [&](int32_t index) {
@@ -108,14 +118,6 @@ bool isPartedByChord(const QvBulgeSegment& segment, const QvBulgeSegment& other)
          std::min(std::abs(start), std::abs(end)) > (heightOf(segment) + heightOf(other)) * chord.length();
 }
 
-double areaOf(const QvBulgePath& ring) {
-  double area = 0;
-  for (const QvBulgeSegment& segment : ring)
-    area += (segment.start - ring.front().start).crossProduct(segment.end - segment.start) / 2 +
-            segment.areaOverChord();
-  return area;
-}
-
 QvBulgePath reversed(const QvBulgePath& path) {
   QvBulgePath back;
   back.reserve(path.size());
@@ -125,8 +127,12 @@ QvBulgePath reversed(const QvBulgePath& path) {
 
 class Offset {
  public:
-  Offset(const QvBulgePath& source, const QvOffsetMeasures& measures)
-      : source_(source), measures_(measures), surroundings_(source), isClosed_(isClosedPath(source)) {}
+  Offset(const QvBulgePath& source, bool isInwards, const QvOffsetMeasures& measures)
+      : source_(source),
+        measures_(measures),
+        surroundings_(source),
+        isClosed_(isClosedPath(source)),
+        isInwards_(isInwards) {}
 
   std::vector<QvBulgePath> outlines(const std::vector<QvBulgePath>& loops) {
     int least = 0;
@@ -139,8 +145,8 @@ class Offset {
       addBorder(source_);
       if (crossesItself(source_, measures_.gap)) {
         addBorder(reversed(source_));
-      } else if (areaOf(source_) > 0) {
-        least = 1;
+      } else {
+        least = isInwards_;
       }
     }
     for (const QvBulgePath& loop : loops) {
@@ -322,17 +328,6 @@ class Offset {
     return runs;
   }
 
-  // Whether at least half of an outline lies beside the side that is kept. Corners don't count, since a sharp
-  // one may be longer than its sides.
-  bool runsBesideKept(const std::vector<Run>& runs) const {
-    double balance = measures_.slack;
-    for (const Run& run : runs) {
-      if (run.curve % 2 == 0)
-        balance += std::min(run.length, curveOf(run.curve).length()) * (isKept(run.curve) ? 1 : -1);
-    }
-    return balance > 0;
-  }
-
   // The exact place where one curve of an outline goes over into the next.
   KyGePoint2d jointOf(const QvBulgeSegment& a, uint32_t ofA, const QvBulgeSegment& b, uint32_t ofB,
                       const KyGePoint2d& about) const {
@@ -355,9 +350,8 @@ class Offset {
     if (runs.size() < 2) return;
     const size_t kept =
         std::count_if(runs.begin(), runs.end(), [this](const Run& run) { return isKept(run.curve); });
-    if (kept == 0) return;
     const bool isWhole = kept == runs.size() || isClosed_;
-    if (isClosed_ && !runsBesideKept(runs)) return;
+    if (isClosed_ ? surroundings_.encloses(ring.front().point) != isInwards_ : kept == 0) return;
     // Begins with the earliest curve, or after a part that isn't kept.
     size_t first = 0;
     for (size_t i = 0; i < runs.size(); ++i) {
@@ -400,7 +394,7 @@ class Offset {
       earliest = std::min(earliest, runs[i].curve);
       appendRun(outline, curves[i], joints[(i + runs.size() - 1) % runs.size()], joints[i], runs[i].length);
     }
-    if (isWhole && (outline.empty() || std::abs(areaOf(outline)) <= measures_.slack * lengthOf(outline)))
+    if (isWhole && (outline.empty() || std::abs(areaWithin(outline)) <= measures_.slack * lengthOf(outline)))
       return;
     finish();
   }
@@ -436,7 +430,7 @@ class Offset {
   const QvBulgePath& source_;
   const QvOffsetMeasures& measures_;
   Surroundings surroundings_;
-  const bool isClosed_;
+  const bool isClosed_, isInwards_;
   std::vector<QvBulgePath> paths_;
   uint32_t curveCount_ = 0;  // of all paths
   std::vector<BorderPart> border_;
@@ -444,7 +438,8 @@ class Offset {
 
 }  // namespace
 
-std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, const std::vector<QvBulgePath>& loops,
+std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, bool isInwards,
+                                        const std::vector<QvBulgePath>& loops,
                                         const QvOffsetMeasures& measures) {
-  return Offset(source, measures).outlines(loops);
+  return Offset(source, isInwards, measures).outlines(loops);
 }

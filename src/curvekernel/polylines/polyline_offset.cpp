@@ -44,6 +44,13 @@ Side sideOf(const QvBulgePath& path, const KyGePoint2d& point) {
   return side;
 }
 
+// Whether a closed path runs around a point, whatever loops and spikes are nearer to it.
+bool isInside(const QvBulgePath& path, const KyGePoint2d& point) {
+  int turns = 0;
+  for (const QvBulgeSegment& segment : path) turns += turnsAround(segment, point);
+  return turns != 0;
+}
+
 // Moves all vertices. `sense` is -1 when that mirrors them; adding 0 takes the sign off a bulge of -0.
 template <class Move>
 void place(QvBulgePath& path, double sense, const Move& move) {
@@ -126,6 +133,28 @@ QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
 }
 
 }  // namespace
+
+double areaWithin(const QvBulgePath& path) {
+  double area = 0;
+  for (const QvBulgeSegment& segment : path)
+    area += (segment.start - path.front().start).crossProduct(segment.end - segment.start) / 2 +
+            segment.areaOverChord();
+  return area;
+}
+
+// By a ray to the left that crosses the chord, and by whether the point lies between the arc and the chord. Both
+// take a point on the chord's line to lie a hair above it, or right of an upright one.
+int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point) {
+  const KyGeVector2d toStart = segment.start - point, toEnd = segment.end - point, chord = toEnd - toStart;
+  const double aside = toStart.crossProduct(toEnd), bulge = segment.bulge;
+  const bool isLeft = aside != 0 ? aside > 0 : chord.x != 0 ? chord.x > 0 : chord.y < 0;
+  const bool startsAbove = toStart.y > 0, endsAbove = toEnd.y > 0;
+  const int acrossRay = startsAbove != endsAbove && startsAbove == isLeft ? (isLeft ? 1 : -1) : 0;
+  if (bulge == 0 || isLeft != (bulge < 0)) return acrossRay;
+  const bool isUnderArc =
+      bulge * (aside * (1 - bulge * bulge) - 2 * bulge * toStart.dotProduct(toEnd)) > 0;
+  return acrossRay + isUnderArc * (bulge > 0 ? 1 : -1);
+}
 
 QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {
   QvBulgePath merged = withoutFlaws(path, nearest);
@@ -241,14 +270,18 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
 
   // All further work is done near the origin, where no digits are lost, and mirrored so that the offset lies
   // on the left.
-  const double sense = (side.isLeft != flip) == (distance > 0) ? 1 : -1;
+  const bool isAcross = flip == (distance > 0);  // on the other side than the point
+  const bool isInwards = isClosedPath(source) && isInside(path, sideAt) != isAcross;
+  const bool isLeft =
+      isClosedPath(source) ? isInwards == (areaWithin(source) > 0) : side.isLeft != isAcross;
+  const double sense = isLeft ? 1 : -1;
   const KyGePoint2d base = source.front().start;
   const auto toOrigin = [&](const KyGePoint2d& p) {
     return KyGePoint2d(p.x - base.x, (p.y - base.y) * sense);
   };
   place(source, sense, toOrigin);
   for (QvBulgePath& loop : loops) place(loop, sense, toOrigin);
-  std::vector<QvBulgePath> found = offsetOutlines(source, loops, measures);
+  std::vector<QvBulgePath> found = offsetOutlines(source, isInwards, loops, measures);
   for (QvBulgePath& outline : found) {
     place(outline, sense,
           [&](const KyGePoint2d& p) { return KyGePoint2d(p.x + base.x, p.y * sense + base.y); });

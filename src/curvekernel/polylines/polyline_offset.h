@@ -10,9 +10,9 @@
 //
 //  1. `mergeVerticesForOffset` takes out segments so short that they come from rounding. Moved aside, they
 //     would grow to spikes.
-//  2. The side point tells the side. `mergeLinesForOffset` makes one line of those that run on in one
-//     direction. The path is moved to the origin, and mirrored if need be: from then on the offset lies on
-//     its left.
+//  2. The side point tells the side: of a closed path the inside or the outside. `mergeLinesForOffset` makes
+//     one line of those that run on in one direction. The path is moved to the origin, and mirrored if need
+//     be: from then on the offset lies on its left.
 //     A closed path also loses small loops, which would take the place of a corner.
 //  3. `offsetSteps` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
 //     That gives a single closed path, which may cross itself and come too near to the source. An open source
@@ -70,6 +70,11 @@ inline bool isClosedPath(const QvBulgePath& path) {
 // between them too.
 bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points);
 
+// The area within a closed path, negative when it runs clockwise.
+double areaWithin(const QvBulgePath& path);
+// Adds up, over the segments of a closed path, to how often it runs around a point, counter-clockwise.
+int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point);
+
 // Whether a path turns back at a vertex, given the directions before and after it.
 inline bool isCusp(const KyGeVector2d& arriving, const KyGeVector2d& leaving) {
   return arriving.dotProduct(leaving) < -1 + 1e-4;
@@ -106,6 +111,8 @@ std::vector<QvRing> withoutLoops(const QvRing& border, const QvFootOfCurve& foot
 // A segment of the path moved to the left (even numbers), or the arc around the vertex after it (odd ones).
 QvBulgeSegment movedCurve(const QvBulgePath& path, uint32_t curve, double distance);
 // The outlines of what keeps the distance on the left of the source, and on both sides of the loops that were
-// cut off it.
-std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, const std::vector<QvBulgePath>& loops,
+// cut off it. Of a closed source the left is the inside or the outside. Where it crosses itself, that tells
+// which outlines count.
+std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, bool isInwards,
+                                        const std::vector<QvBulgePath>& loops,
                                         const QvOffsetMeasures& measures);
