@@ -167,6 +167,37 @@ TEST(PolylineOffset, SideIsThatOfTheWholeOutline) {
   }
 }
 
+// The arcs between them reach over the gaps, where the offset is one circle.
+TEST(PolylineOffset, NotchesAndEarsLeaveWholeCircles) {
+  for (const Setting& setting : kSettings) {
+    for (const int count : {1, 2, 12, 300}) {
+      for (const double depth : {-0.1, 0.1}) {
+        SCOPED_TRACE(testing::Message() << setting << ", " << count << " gaps, " << depth);
+        const double step = kgeTurn / count, gap = std::min(step / 2, 0.2);
+        Corners corners;
+        for (int i = 0; i < count; ++i) {
+          const double angles[] = {i * step, i * step, i * step + gap, i * step + gap};
+          const double radii[] = {1, 1 + depth, 1 + depth, 1};
+          for (int k = 0; k < 4; ++k)
+            corners.push_back({radii[k] * std::cos(angles[k]), radii[k] * std::sin(angles[k])});
+          corners.back().bulge = std::tan((step - gap) / 4);
+        }
+        const auto source = polylineOf(corners, true, setting);
+        MadeCurves made;
+        const double middle = (step + gap) / 2, beside = depth > 0 ? 0.95 : 1.05;
+        source->getOffsetCurvesEx(0.3 * setting.size, made.curves,
+                                  setting.at(beside * std::cos(middle), beside * std::sin(middle)));
+        ASSERT_EQ(made.curves.length(), 1);
+        EXPECT_EQ(made.at<KyDbPolyline>(0).numVerts(), 3u);
+        double area = 0;
+        made.at(0).getArea(area);
+        const double radius = depth > 0 ? 0.7 : 1.3;
+        EXPECT_NEAR(area / setting.size / setting.size, pi * radius * radius, 1e-4);
+      }
+    }
+  }
+}
+
 TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
   Dice dice(3);
   for (int round = 0; round < 240; ++round) {

@@ -1,5 +1,4 @@
 #include "curvekernel/polylines/polyline_offset.h"
-#include "geometry/basics/turns.h"
 
 // The border of all that is too near to a closed path, on its left. Each segment is moved aside by itself.
 //
@@ -85,8 +84,12 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
   if (lengthens) {
     if (aSweep > 0 && to < 1 - aTol) to += kgeTurn / aSweep;
     if (bSweep > 0 && from > bTol) from -= kgeTurn / bSweep;
-    if (!(to >= 1 - aTol && from <= bTol && (to - a.from) * aSweep < kgeTurn &&
-          (b.to - from) * bSweep < kgeTurn))
+    // An arc may reach all around to where it began, but not by most of a turn.
+    const auto isTooLong = [](double added, double whole, double sweep) {
+      return whole * sweep >= kgeTurn && added * sweep >= kgeTurn / 2;
+    };
+    if (!(to >= 1 - aTol && from <= bTol) || isTooLong(to - 1, to - a.from, aSweep) ||
+        isTooLong(-from, b.to - from, bSweep))
       return false;
   } else {
     // The part by which a segment was lengthened closes the corner at its other end, and must stay.
@@ -154,7 +157,14 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool
       const KyGePoint2d center = path[i].start + curve.startTangent.perpVector() / path[i].curvature();
       steps.push_back({{center, center}, QvRingCorner::kNoCurve});
     } else {
-      steps.push_back({{curve.start, curve.end, curve.moved.bulgeOfPart(curve.to - curve.from)}, number});
+      double part = curve.to - curve.from;
+      KyGePoint2d at = curve.start;
+      if (std::abs(curve.moved.sweep()) * part > kLongestArc) {
+        part /= 2;
+        at = curve.moved.pointAt(curve.from + part);
+        steps.push_back({{curve.start, at, curve.moved.bulgeOfPart(part)}, number});
+      }
+      steps.push_back({{at, curve.end, curve.moved.bulgeOfPart(part)}, number});
     }
     if (hasArcBehind[i]) steps.push_back({joinArc(curve, curves[(i + 1) % path.size()]), number + 1});
   }

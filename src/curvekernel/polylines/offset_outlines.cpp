@@ -1,7 +1,6 @@
 #include <utility>
 
 #include "curvekernel/polylines/polyline_offset.h"
-#include "geometry/basics/turns.h"
 
 // From the border of all that is too near to its outlines.
 //
@@ -17,13 +16,6 @@
 namespace {
 
 constexpr uint32_t kNoCurve = QvRingCorner::kNoCurve;
-
-QvCurveBoxes boxesOf(const QvBulgePath& path, double margin) {
-  std::vector<KgeBox2d> boxes;
-  boxes.reserve(path.size() * 4 / 3 + 16);  // the tree adds its upper levels
-  for (const QvBulgeSegment& segment : path) boxes.push_back(grownBy(segment.box(), margin));
-  return {std::move(boxes), QvCurveBoxes::kChain};
-}
 
 // Tells what lies nearer to the source than some reach.
 class Surroundings {
@@ -177,10 +169,6 @@ class Offset {
   }
 
  private:
-  struct BorderPart {
-    QvBulgeSegment segment;
-    uint32_t curve;
-  };
   // What lies on one curve of an outline.
   struct Run {
     uint32_t curve;
@@ -231,11 +219,12 @@ class Offset {
 
   // Makes chords of the border. They keep near to their arcs wherever something else is close.
   std::vector<QvRing> chords() {
+    sinkCoveredArcs(border_, measures_);
     std::vector<bool> coarse;
-    for (const BorderPart& part : border_) coarse.push_back(isCoarse(part.segment));
+    for (const QvOffsetStep& part : border_) coarse.push_back(isCoarse(part.segment));
     while (std::find(coarse.begin(), coarse.end(), true) != coarse.end()) {
       QvBulgePath segments;
-      for (const BorderPart& part : border_) segments.push_back(part.segment);
+      for (const QvOffsetStep& part : border_) segments.push_back(part.segment);
       const QvCurveBoxes boxes = boxesOf(segments, 0);
       const auto isNearAnother = [&](int32_t i) {
         const QvBulgeSegment& segment = segments[i];
@@ -247,7 +236,7 @@ class Offset {
                  !goesOn(i, k) && !goesOn(k, i);
         });
       };
-      std::vector<BorderPart> finer;
+      std::vector<QvOffsetStep> finer;
       std::vector<bool> finerCoarse;
       for (int32_t i = 0; i < static_cast<int32_t>(border_.size()); ++i) {
         const auto& [segment, curve] = border_[i];
@@ -298,21 +287,39 @@ class Offset {
     return curve % 2 ? QvBulgeSegment{segment.end, segment.end} : segment;
   }
 
+  // Whether a run goes on along the curve of another one. So does one along a second arc of the same circle,
+  // but not where the two arcs follow each other in the source.
+  bool goesOnAlong(uint32_t curve, const Run& run) const {
+    if (curve == run.curve) return true;
+    if (curve == kNoCurve || run.curve == kNoCurve || isKept(curve) != isKept(run.curve) ||
+        run.curve - curve <= 2)
+      return false;
+    const QvBulgeSegment arc = curveOf(curve), other = curveOf(run.curve);
+    if (arc.bulge * other.bulge <= 0 || arc.end.distanceTo(other.start) <= measures_.gap) return false;
+    const KyGePoint2d middle = other.pointAt((other.fractionOf(run.start) + other.fractionOf(run.end)) / 2);
+    const auto isOnCircle = [&](const KyGePoint2d& point) {
+      return std::abs(distanceLeftOf(arc, point)) <= measures_.slack / 2;
+    };
+    return isOnCircle(run.start) && isOnCircle(middle) && isOnCircle(run.end);
+  }
+
   // Makes a run of all edges that follow each other on one curve, without the tiny ones.
   std::vector<Run> runsOf(const QvRing& ring) const {
     std::vector<Run> runs;
-    const auto append = [&runs](const Run& run) {
-      if (!runs.empty() && runs.back().curve == run.curve) {
+    runs.reserve(ring.size());
+    const auto append = [&](const Run& run) {
+      if (!runs.empty() && goesOnAlong(runs.back().curve, run)) {
         runs.back().end = run.end;
         runs.back().length += run.length;
       } else {
         runs.push_back(run);
       }
     };
-    const auto joinSeam = [&runs] {
-      if (runs.size() < 2 || runs.front().curve != runs.back().curve) return;
-      runs.front().start = runs.back().start;
-      runs.front().length += runs.back().length;
+    const auto joinSeam = [&] {
+      if (runs.size() < 2 || !goesOnAlong(runs.back().curve, runs.front())) return;
+      runs.back().end = runs.front().end;
+      runs.back().length += runs.front().length;
+      runs.front() = runs.back();
       runs.pop_back();
     };
     for (size_t i = 0; i < ring.size(); ++i) {
@@ -347,7 +354,6 @@ class Offset {
 
   void addOutlines(const QvRing& ring, std::vector<std::pair<uint32_t, QvBulgePath>>& found) const {
     std::vector<Run> runs = runsOf(ring);
-    if (runs.size() < 2) return;
     const size_t kept =
         std::count_if(runs.begin(), runs.end(), [this](const Run& run) { return isKept(run.curve); });
     const bool isWhole = kept == runs.size() || isClosed_;
@@ -418,7 +424,7 @@ class Offset {
     part += std::round((expected - part) / kgeTurn) * kgeTurn;
     if (part * sweep <= 0) {
       outline.push_back({start, end});
-    } else if (std::abs(part) < kgeTurn - 1e-3) {
+    } else if (std::abs(part) < kLongestArc) {
       outline.push_back({start, end, std::tan(part / 4)});
     } else {
       const KyGePoint2d middle = curve.pointAt(curve.fractionOf(start) + part / 2 / sweep);
@@ -433,7 +439,7 @@ class Offset {
   const bool isClosed_, isInwards_;
   std::vector<QvBulgePath> paths_;
   uint32_t curveCount_ = 0;  // of all paths
-  std::vector<BorderPart> border_;
+  std::vector<QvOffsetStep> border_;
 };
 
 }  // namespace

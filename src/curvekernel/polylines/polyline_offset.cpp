@@ -134,6 +134,13 @@ QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
 
 }  // namespace
 
+QvCurveBoxes boxesOf(const QvBulgePath& path, double margin) {
+  std::vector<KgeBox2d> boxes;
+  boxes.reserve(path.size() * 4 / 3 + 16);  // the tree adds its upper levels
+  for (const QvBulgeSegment& segment : path) boxes.push_back(grownBy(segment.box(), margin));
+  return {std::move(boxes), QvCurveBoxes::kChain};
+}
+
 double areaWithin(const QvBulgePath& path) {
   double area = 0;
   for (const QvBulgeSegment& segment : path)
@@ -142,18 +149,24 @@ double areaWithin(const QvBulgePath& path) {
   return area;
 }
 
-// By a ray to the left that crosses the chord, and by whether the point lies between the arc and the chord. Both
-// take a point on the chord's line to lie a hair above it, or right of an upright one.
+double distanceLeftOf(const QvBulgeSegment& segment, const KyGePoint2d& point) {
+  const KyGeVector2d toStart = segment.start - point, toEnd = segment.end - point;
+  const double square = segment.bulge * segment.bulge;
+  return (toStart.crossProduct(toEnd) * (1 - square) - 2 * segment.bulge * toStart.dotProduct(toEnd)) /
+         ((1 + square) * segment.start.distanceTo(segment.end));
+}
+
+// By a ray to the left that crosses the chord, and by whether the point lies between the arc and the chord.
+// Both take a point on the chord's line to lie a hair above it, or right of an upright one.
 int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point) {
   const KyGeVector2d toStart = segment.start - point, toEnd = segment.end - point, chord = toEnd - toStart;
-  const double aside = toStart.crossProduct(toEnd), bulge = segment.bulge;
+  const double aside = toStart.crossProduct(toEnd);
   const bool isLeft = aside != 0 ? aside > 0 : chord.x != 0 ? chord.x > 0 : chord.y < 0;
   const bool startsAbove = toStart.y > 0, endsAbove = toEnd.y > 0;
   const int acrossRay = startsAbove != endsAbove && startsAbove == isLeft ? (isLeft ? 1 : -1) : 0;
-  if (bulge == 0 || isLeft != (bulge < 0)) return acrossRay;
-  const bool isUnderArc =
-      bulge * (aside * (1 - bulge * bulge) - 2 * bulge * toStart.dotProduct(toEnd)) > 0;
-  return acrossRay + isUnderArc * (bulge > 0 ? 1 : -1);
+  if (segment.bulge == 0 || isLeft != (segment.bulge < 0)) return acrossRay;
+  const bool isUnderArc = distanceLeftOf(segment, point) * segment.bulge > 0;
+  return acrossRay + isUnderArc * (segment.bulge > 0 ? 1 : -1);
 }
 
 QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {
@@ -271,9 +284,15 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   // All further work is done near the origin, where no digits are lost, and mirrored so that the offset lies
   // on the left.
   const bool isAcross = flip == (distance > 0);  // on the other side than the point
-  const bool isInwards = isClosedPath(source) && isInside(path, sideAt) != isAcross;
-  const bool isLeft =
-      isClosedPath(source) ? isInwards == (areaWithin(source) > 0) : side.isLeft != isAcross;
+  bool isLeft = side.isLeft != isAcross, isInwards = false;
+  if (isClosedPath(source)) {
+    const bool isInsideLeft = areaWithin(source) > 0;
+    // A point on the path itself counts as left of it.
+    const bool isPointInside =
+        side.distance > measures.gap ? isInside(path, sideAt) : side.isLeft == isInsideLeft;
+    isInwards = isPointInside != isAcross;
+    isLeft = isInwards == isInsideLeft;
+  }
   const double sense = isLeft ? 1 : -1;
   const KyGePoint2d base = source.front().start;
   const auto toOrigin = [&](const KyGePoint2d& p) {

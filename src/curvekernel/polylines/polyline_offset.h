@@ -4,6 +4,7 @@
 
 #include "curvekernel/polylines/polyline.h"
 #include "curvekernel/polylines/winding_outlines.h"
+#include "geometry/basics/turns.h"
 
 // The offset of a path: the curves that lie at a distance from it, on one of its sides. `offsetPathCore`
 // finds them in these steps:
@@ -17,7 +18,8 @@
 //  3. `offsetSteps` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
 //     That gives a single closed path, which may cross itself and come too near to the source. An open source
 //     goes there and back.
-//  4. `withoutLoops` (offset_blocks.cpp) takes out most of the loops that a rough source leaves in that path.
+//  4. `sinkCoveredArcs` (offset_arcs.cpp) parts arcs that lie on each other, and `withoutLoops`
+//     (offset_blocks.cpp) takes out most of the loops that a rough source leaves in that path.
 //  5. `outlinesByWinding` (winding_outlines.h) finds where the path bounds what keeps the distance, with
 //     chords for arcs.
 //  6. `offsetOutlines` (offset_outlines.cpp) does steps 3 to 5, makes exact curves of the chords again, and
@@ -66,10 +68,17 @@ inline bool isClosedPath(const QvBulgePath& path) {
   return path.front().start.x == path.back().end.x && path.front().start.y == path.back().end.y;
 }
 
+// An arc of a larger sweep is made of two: from ends that nearly meet it can't be told exactly.
+inline constexpr double kLongestArc = 0.95 * kgeTurn;
+
 // Whether a segment of the source, or a vertex, is that near to all of these points. Then it is to all
 // between them too.
 bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points);
 
+// How far a point lies to the left of a segment's whole line or circle. Exact only close to it.
+double distanceLeftOf(const QvBulgeSegment& segment, const KyGePoint2d& point);
+// Those of the segments, grown on all sides.
+QvCurveBoxes boxesOf(const QvBulgePath& path, double margin);
 // The area within a closed path, negative when it runs clockwise.
 double areaWithin(const QvBulgePath& path);
 // Adds up, over the segments of a closed path, to how often it runs around a point, counter-clockwise.
@@ -102,6 +111,9 @@ struct QvOffsetStep {
 // turns.
 std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
                                       const QvOffsetMeasures& measures);
+// Where several arcs of the border lie on each other, lets all but the first one keep to the side of the
+// path. None of them may be longer than an eighth of a turn.
+void sinkCoveredArcs(std::vector<QvOffsetStep>& border, const QvOffsetMeasures& measures);
 // The part of the path that a curve of its border was moved from, or the vertex.
 using QvFootOfCurve = std::function<QvBulgeSegment(uint32_t curve)>;
 // Closed paths that together have the outlines of a border, but few of its loops. Some outlines come in
