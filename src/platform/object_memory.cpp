@@ -18,7 +18,6 @@ namespace platform {
 
 void* allocateObject(size_t size) { return ::operator new(size); }
 void freeObject(void* memory, size_t) { ::operator delete(memory); }
-size_t objectMemoryTaken() { return 0; }
 
 #else
 
@@ -34,7 +33,6 @@ struct FreeBlock {
 constinit FreeBlock* freeBlocks[kLargest / kGrain + 1] = {};
 constinit char* chunk = nullptr;
 constinit size_t chunkLeft = 0;
-constinit size_t chunks = 0;
 
 void startChunk() {
   void* memory = std::aligned_alloc(kChunkSize, kChunkSize);
@@ -42,7 +40,6 @@ void startChunk() {
   madvise(memory, kChunkSize, MADV_HUGEPAGE);
   chunk = static_cast<char*>(memory);
   chunkLeft = kChunkSize;
-  ++chunks;
 }
 
 }  // namespace
@@ -66,8 +63,6 @@ void freeObject(void* memory, size_t size) {
   FreeBlock*& first = freeBlocks[(size + kGrain - 1) / kGrain];
   first = new (memory) FreeBlock{first};
 }
-
-size_t objectMemoryTaken() { return chunks * kChunkSize; }
 
 #endif
 

@@ -9,8 +9,6 @@ namespace platform {
 void* allocateObject(size_t size);
 // Takes memory back. `size` is what was asked for it.
 void freeObject(void* memory, size_t size);
-// How many bytes came from the system so far. Sanitizer builds don't count.
-size_t objectMemoryTaken();
 
 // The base of classes whose objects lie in this memory.
 struct InObjectMemory {
