@@ -108,12 +108,20 @@ void guarded(const Work& work) {
   }
 }
 
-// Whether a point may become part of a drawing: one with a coordinate that is no number, or infinite, is
-// nowhere, and nobody would see what has it. All other arguments may.
+// A number that is kept as it is, also when it is NaN or infinite.
+struct AnyNumber {
+  double number = 0;
+  operator double() const { return number; }
+};
+inline bool take(Args& args, AnyNumber& any) { return take(args, any.number); }
+
+// Whether an argument may become part of a drawing. With a coordinate, size or angle that is no number, or
+// infinite, a thing is nowhere, and nobody would see it.
 template <class Argument>
 bool isSomewhere(const Argument&) {
   return true;
 }
+inline bool isSomewhere(double number) { return std::isfinite(number); }
 inline bool isSomewhere(const KyGePoint3d& point) {
   return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
 }
@@ -125,7 +133,7 @@ bool isSomewhere(const std::tuple<Arguments...>& arguments) {
   return std::apply([](const auto&... argument) { return (isSomewhere(argument) && ...); }, arguments);
 }
 
-// Whether the points that a member takes become part of a drawing: in those that change an object of one, and
+// Whether what a member takes becomes part of a drawing: in those that change an object of one, and
 // in all of a class for which this is set.
 template <class Object>
 inline constexpr bool alwaysDraws = false;

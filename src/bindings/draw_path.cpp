@@ -83,7 +83,8 @@ bool QvDrawPathData::addPatternDefinition(const QvStringA& name, const QvStringA
 bool QvDrawPathData::isSomewhere() const {
   const auto areFinite = [](const std::vector<QvDrawPathVertex>& vertices) {
     return std::ranges::all_of(vertices, [](const QvDrawPathVertex& vertex) {
-      return std::isfinite(vertex.point.x) && std::isfinite(vertex.point.y);
+      const auto& [point, startWidth, endWidth, bulge] = vertex;
+      return std::isfinite(point.x + point.y) && std::isfinite(startWidth + endWidth) && std::isfinite(bulge);
     });
   };
   return areFinite(figure_) && std::ranges::all_of(loops_, areFinite, &QvDrawPathLoop::vertices);

@@ -24,6 +24,15 @@ bool take(Args& args, PointItem& item) {
   return take(args, item.point) && (isAlone || take(args, item.code));
 }
 
+// False, and nothing is added, if the code is one of 16 bits and can't hold the number.
+bool addLong(QvResbuf& self, KeptInt value, std::optional<int32_t> code) {
+  self.AddLong(value, code.value_or(QvResbuf::kNoCode));
+  const int32_t last = self.GetCount() - 1;
+  const bool isCut = value != static_cast<int16_t>(value) && self.AtLong(last) == static_cast<int16_t>(value);
+  if (isCut) self.Remove(last);
+  return !isCut;
+}
+
 constexpr MethodRow listMethods[] = {
     {"addAppName", method<[](QvResbuf& self, QvStringA name) {
        self.AddString(name.c_str(), kApplicationCode);
@@ -32,7 +41,7 @@ constexpr MethodRow listMethods[] = {
     {"atDouble", at<&QvResbuf::AtDouble>},
     {"addDouble", add<&QvResbuf::AddDouble, double>},
     {"atLong", at<&QvResbuf::AtLong>},
-    {"addLong", add<&QvResbuf::AddLong, KeptInt>},
+    {"addLong", method<addLong>},
     {"atObjectId", at<&QvResbuf::AtObjectId>},
     {"addObjectId", method<[](QvResbuf& self, KyDbObjectId id) {
        self.AddObjectId(id);

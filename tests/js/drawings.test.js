@@ -216,7 +216,7 @@ test('Resbuf', () => {
     ['addDouble', [2.5], 5001, 'atDouble', 2.5],
     ['addDouble', [2.5, 8], 5001, 'atDouble', 2.5],
     ['addLong', [3.9], 5010, 'atLong', 3],
-    ['addLong', [70000, 70], 5003, 'atLong', 4464],
+    ['addLong', [-4464, 70], 5003, 'atLong', -4464],
     ['addString', ['中é'], 5005, 'atString', '中é'],
     ['addString', ['a', 1004], 5005, 'atString', 'a'],
     ['addAppName', ['APP'], 5005, 'atString', 'APP'],
@@ -234,7 +234,7 @@ test('Resbuf', () => {
       assert.deepStrictEqual(read(method, index), method === at ? value : defaults[method], `${method} after ${add}`);
     }
   });
-  for (const [add, ...args] of [['addDouble'], ['addDouble', '1'], ['addLong', 1, 'x'], ['addString', 5],
+  for (const [add, ...args] of [['addDouble'], ['addDouble', '1'], ['addLong', 1, 'x'], ['addLong', 70000, 70], ['addString', 5],
     ['addPoint', 1, 2], ['addPoint', 1, 2, 3], ['addPoint', new Matrix()], ['addObjectId', 1.5], ['addObjectIdEx', 1]]) {
     assert.strictEqual(list[add](...args), false, add);
   }

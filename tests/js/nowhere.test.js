@@ -50,6 +50,26 @@ test('they become part of nothing in a drawing', () => {
   }
 });
 
+test('sizes and angles that are no number are refused too', () => {
+  const before = entities();
+  for (const size of [Number('12,5'), Infinity]) {
+    const circle = draw.objectIdToObject(draw.drawCircle([0, 0], 2));
+    circle.radius = size;
+    assert.strictEqual(circle.radius, 2);
+    circle.erase();
+    const made = [
+      draw.drawCircle([0, 0], size), scene.space.addCircle([0, 0], size), draw.drawArc([0, 0], 1, size, 1),
+      draw.drawText([0, 0], 'a', size), scene.space.addEntity(new engine.Circle(0, 0, size)),
+    ];
+    assert.strictEqual(new engine.Polyline().addVertexAt([0, 0], size, 0, 0), 'eInvalidInput');
+    draw.pathMoveToEx([0, 0], 0, 0, size);
+    draw.pathLineTo([1, 0]);
+    made.push(draw.drawPathToPolyline());
+    assert.deepStrictEqual(made, [0, 0, 0, 0, 0, 0]);
+  }
+  assert.strictEqual(entities(), before);
+});
+
 test('a path with such a point is drawn as nothing, and the next one as usual', () => {
   const square = [[0, 0], [1, 0], [1, 1], [0, 1]];
   for (const method of ['drawPathToPolyline', 'drawPathToSpline', 'drawPathToHatch']) {

@@ -123,20 +123,21 @@ struct Outermost {
 };
 bool take(Args& args, Outermost& outermost) { return args.left() != 1 || js::take(args, outermost.value); }
 
-// Any point is recorded: the entity is refused that has one which is nowhere, rather than drawn without it.
+// Anything is recorded: the entity is refused that has a point which is nowhere, rather than drawn without
+// it.
 struct Recorded {
   KyGePoint3d point;
 };
 bool take(Args& args, Recorded& recorded) { return js::take(args, recorded.point); }
 
 template <auto Add>
-bool recordEx(Qv2dDraw& self, Recorded recorded, double startWidth, double endWidth, double bulge) {
+bool recordEx(Qv2dDraw& self, Recorded recorded, AnyNumber startWidth, AnyNumber endWidth, AnyNumber bulge) {
   (self.path.*Add)(recorded.point, startWidth, endWidth, bulge);
   return true;
 }
 template <auto Add>
 bool record(Qv2dDraw& self, Recorded point) {
-  return recordEx<Add>(self, point, QvDrawPathData::kNoWidth, QvDrawPathData::kNoWidth, 0);
+  return recordEx<Add>(self, point, {QvDrawPathData::kNoWidth}, {QvDrawPathData::kNoWidth}, {0});
 }
 
 bool erase(KyDbObjectId id) {

@@ -92,7 +92,7 @@ constexpr MethodRow entityMethods[] = {
     {"getColorRGB", method<components, White{}>},
     {"setxDataString", setValue<QvStringA, 1000>},
     {"getxDataString", getValue<QvStringA, 1000>},
-    {"setxDataDouble", setValue<double, 1040>},
+    {"setxDataDouble", setValue<double, 1040, AnyNumber>},
     {"getxDataDouble", getValue<double, 1040>},
     {"setxDataLong", setValue<int32_t, 1071, KeptInt>},
     {"getxDataLong", getValue<int32_t, 1071>},

@@ -15,6 +15,7 @@ bool take(Args& args, NewSegment& segment) {
   if (!parseArgs(args, segment.values)) segment = {};
   return !args.threw;
 }
+bool isSomewhere(const NewSegment& segment) { return js::isSomewhere(segment.values); }
 
 Kyad::ErrorStatus addVertex(KyDbPolyline& self, KyGePoint3d point, NewSegment segment) {
   const auto [bulge, startWidth, endWidth] = segment.values;
