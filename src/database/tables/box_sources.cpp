@@ -29,9 +29,9 @@ void QvBoxSources::changed(KyDbObjectId id) {
   // None if they are too many. They are forgotten here, so blocks may contain each other.
   const auto takeReaders = [this](KyDbObjectId source) -> std::optional<std::vector<KyDbObjectId>> {
     const auto found = sources_.find(source);
+    if (found == sources_.end()) return std::vector<KyDbObjectId>();
     const std::optional<bool> isHiding = isHidingLayer(source);
-    if (found == sources_.end() || (isHiding && isHiding == found->second.isHidingLayer))
-      return std::vector<KyDbObjectId>();
+    if (isHiding && isHiding == found->second.isHidingLayer) return std::vector<KyDbObjectId>();
     found->second.isHidingLayer = isHiding;
     return found->second.readers.take();
   };
