@@ -138,8 +138,9 @@ bool isSomewhere(const std::tuple<Arguments...>& arguments) {
 template <class Object>
 inline constexpr bool alwaysDraws = false;
 template <class Object, Open how>
-inline constexpr bool keepsPoints = alwaysDraws<Object> || (std::derived_from<Object, KyDbObject> &&
-                                                            (how == Open::write || how == Open::writeErased));
+inline constexpr bool keepsArguments = alwaysDraws<Object> ||
+                                       (std::derived_from<Object, KyDbObject> &&
+                                        (how == Open::write || how == Open::writeErased));
 
 // Calls `Work` with the object that it works on, if there is one, and the arguments.
 template <auto Work, class Result, class Arguments, class... Object>
@@ -198,7 +199,7 @@ void method(const Call& call) {
   answer<Result, Otherwise>(call, args, [&]() -> std::optional<Result> {
     typename S::Arguments arguments{};
     if (!parseArgs(args, arguments)) return {};
-    if constexpr (keepsPoints<typename S::Object, How>) {
+    if constexpr (keepsArguments<typename S::Object, How>) {
       if (!isSomewhere(arguments)) return refusal<Result>();
     }
     // Only now: reading the arguments may have run any script. V8 lets no other receiver through than objects
@@ -254,7 +255,7 @@ void setter(v8::Local<v8::Name>, v8::Local<v8::Value> assigned, const v8::Proper
   guarded([&] {
     typename S::Arguments value{};
     if (!fromJs(script, assigned, std::get<0>(value))) return;
-    if (keepsPoints<typename S::Object, How> && !isSomewhere(value)) return;
+    if (keepsArguments<typename S::Object, How> && !isSomewhere(value)) return;
     const QvJSOpenObject<typename S::Object> object(nativeOf(askedObject(info)), How);
     if (object) perform<Set, typename S::Result>(value, *object);
   });

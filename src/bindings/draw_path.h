@@ -38,7 +38,7 @@ class QvDrawPathData {
   // taken or either text is empty. A definition without any such line leaves the name free.
   bool addPatternDefinition(const QvStringA& name, const QvStringA& definition);
 
-  // Whether all points have coordinates that are finite numbers.
+  // Whether all coordinates, widths and bulges are finite numbers.
   bool isSomewhere() const;
   void clear();
 

@@ -101,11 +101,8 @@ void QvSpaceStack::putOnTop(const Arrivals& arrivals) {
 // what lies below.
 bool QvSpaceStack::putBetween(const Arrivals& arrivals, const Level* low, const Level& high) {
   constexpr double kLeftFree = 7;
-  double all = kLeftFree * step_, largest = 0;
-  for (const Arrival& arrival : arrivals) {
-    all += arrival.weight;
-    largest = std::max(largest, arrival.weight);
-  }
+  double all = kLeftFree * step_;
+  for (const Arrival& arrival : arrivals) all += arrival.weight;
   double depth = low ? low->top() : 0;
   const double part = (high.depth - depth) / all;
   if (part * step_ < kFinest * high.depth) return false;
