@@ -170,7 +170,7 @@ TEST(PolylineOffset, SideIsThatOfTheWholeOutline) {
 // The arcs between them reach over the gaps, where the offset is one circle.
 TEST(PolylineOffset, NotchesAndEarsLeaveWholeCircles) {
   for (const Setting& setting : kSettings) {
-    for (const int count : {1, 2, 12, 300}) {
+    for (const auto& [count, distance] : {std::pair(1, 0.3), {2, 0.3}, {12, 0.3}, {72, 0.49}, {300, 0.3}}) {
       for (const double depth : {-0.1, 0.1}) {
         SCOPED_TRACE(testing::Message() << setting << ", " << count << " gaps, " << depth);
         const double step = kgeTurn / count, gap = std::min(step / 2, 0.2);
@@ -185,13 +185,13 @@ TEST(PolylineOffset, NotchesAndEarsLeaveWholeCircles) {
         const auto source = polylineOf(corners, true, setting);
         MadeCurves made;
         const double middle = (step + gap) / 2, beside = depth > 0 ? 0.95 : 1.05;
-        source->getOffsetCurvesEx(0.3 * setting.size, made.curves,
+        source->getOffsetCurvesEx(distance * setting.size, made.curves,
                                   setting.at(beside * std::cos(middle), beside * std::sin(middle)));
         ASSERT_EQ(made.curves.length(), 1);
         EXPECT_EQ(made.at<KyDbPolyline>(0).numVerts(), 3u);
         double area = 0;
         made.at(0).getArea(area);
-        const double radius = depth > 0 ? 0.7 : 1.3;
+        const double radius = depth > 0 ? 1 - distance : 1 + distance;
         EXPECT_NEAR(area / setting.size / setting.size, pi * radius * radius, 1e-4);
       }
     }

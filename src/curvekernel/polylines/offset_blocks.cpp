@@ -28,24 +28,40 @@ struct Cut {
   QvBulgeSegment foot;
 };
 
+// Whether a straight line from a corner of the border back to the path keeps to what is too near. An arc that
+// was moved inwards and lengthened to a sharp corner may end far around its circle: then the line would cross
+// that.
+bool leadsBack(const QvRing& border, size_t corner, const KyGePoint2d& vertex, const QvFootOfCurve& footOf,
+               double distance) {
+  const auto isMovedInwards = [&](size_t step) {
+    const uint32_t curve = border[step % border.size()].curve;
+    return curve != QvRingCorner::kNoCurve && footOf(curve).bulge > 0;
+  };
+  return border[corner % border.size()].point.distanceTo(vertex) <= 1.001 * distance ||
+         !(isMovedInwards(corner) || isMovedInwards(corner + border.size() - 1));
+}
+
 // None where a curve is too short to begin a block with, or the blocks would be: then there is little to
 // gain.
 std::vector<Cut> cutsOf(const QvRing& border, const QvFootOfCurve& footOf, double distance, double shortest) {
   std::vector<Cut> cuts;
+  KyGePoint2d from;  // the last cut's place on the path, at first that of the border's start
   size_t curves = 0, curvesOfBlock = 0;
   for (size_t first = 0, last = 0; first < border.size(); first = last) {
     const uint32_t curve = border[first].curve;
     for (last = first + 1; last < border.size() && border[last].curve == curve;) ++last;
     if (curve == QvRingCorner::kNoCurve) continue;
     const QvBulgeSegment foot = footOf(curve);
-    const KyGePoint2d& from = cuts.empty() ? foot.start : cuts.back().foot.start;
+    if (curves++ == 0) from = foot.start;
     const bool isFar = !isNear({from, from}, kLongestBlock * distance, {foot.start, foot.end});
-    ++curves;
     if (!cuts.empty() && !isFar && ++curvesOfBlock < kCurvesOfBlock) continue;
-    if (border[first].point.distanceTo(border[last % border.size()].point) > shortest) {
+    if (border[first].point.distanceTo(border[last % border.size()].point) > shortest &&
+        leadsBack(border, first, foot.start, footOf, distance) &&
+        leadsBack(border, last, foot.end, footOf, distance)) {
       cuts.push_back({first, last, foot});
+      from = foot.start;
       curvesOfBlock = 0;
-    } else if (isFar || cuts.empty()) {
+    } else if (isFar) {
       return {};
     }
   }
