@@ -133,6 +133,7 @@ TEST(PolylineOffset, SideIsThatOfTheWholeOutline) {
   const Corners looped{{0, 0}, {10, 0}, {10, 5}, {11, 4}, {11, 6}, {10, 5}, {10, 10}, {0, 10}};
   const Corners bowTie{{0, 0}, {8, 6}, {8, 0}, {0, 6}};
   const Corners halves{{-5, 0, 1}, {5, 0, 1}};
+  const Corners nearlyWhole{{5, 5e-7, 2e7}, {5, -5e-7}};
   const struct {
     const Corners& corners;
     double distance;
@@ -148,6 +149,7 @@ TEST(PolylineOffset, SideIsThatOfTheWholeOutline) {
       {bowTie, 0.5, {1, 3}, {16.0 / 3, 16.0 / 3}},
       {bowTie, 0.5, {4, 9}, {41.1786}},
       {halves, 1, {0, 0}, {16 * pi}},
+      {nearlyWhole, 1, {0, 0}, {16 * pi}},
   };
   for (const auto& c : cases) {
     for (const bool isReversed : {false, true}) {

@@ -316,8 +316,15 @@ int KoGePolyline2d::toPath(QvBulgePath& path) const {
   for (int32_t i = 0; i < numSegments(); ++i) {
     QvBulgeSegment next = segment(i);
     next.start = path.empty() ? vertices_[0] : path.back().end;
-    if (next.start.distanceTo(next.end) < QvBase::kSmall) continue;
+    if (next.length() < QvBase::kSmall) continue;
     if (!next.isArc()) next.bulge = 0;
+    // A whole circle can't be one arc, and the ends of this one may be made to meet.
+    if (std::abs(next.sweep()) > kLongestArc) {
+      const KyGePoint2d middle = next.pointAt(0.5);
+      const double bulge = next.bulgeOfPart(0.5);
+      path.push_back({next.start, middle, bulge});
+      next = {middle, next.end, bulge};
+    }
     path.push_back(next);
   }
   if (path.size() > 1 && path.back().end.distanceTo(vertices_[0]) < QvBase::kSmall)
