@@ -257,6 +257,17 @@ TEST(PolylineOffset, ManySidesByTheRadiusVanishAtOnce) {
   EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
+// By half its pitch all its turns meet.
+TEST(PolylineOffset, CoilsAreOffsetMidwayAtOnce) {
+  Corners coil;
+  for (int i = 0; i <= 160; ++i) coil.push_back({(i % 2 ? 1 : -1) * (100 + 5.0 * i), 0, 1});
+  const std::clock_t start = std::clock();
+  MadeCurves made;
+  EXPECT_EQ(polylineOf(coil, false)->getOffsetCurvesEx(5, made.curves, {0, 0, 0}), Kyad::eOk);
+  EXPECT_EQ(made.curves.length(), 1);
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+}
+
 TEST(PolylineOffset, HugeArcsTakeFewChords) {
   Corners corners;
   for (int i = 0; i <= 300; ++i) corners.push_back({1e4 * i, 0, i % 2 ? 0.5 : -0.5});

@@ -7,6 +7,10 @@
 //           .-----------------.            .---------------- - .
 //        .-`  both           | `.       .-`  `` - . _ _ . - `  |  `.
 //      .`                    |           `                     |
+//
+// So do those of two parts of the path that are just twice the distance apart, as the turns of a coil are.
+// They run in opposite directions, each within what is too near for the other. One of them goes farther into
+// that.
 
 namespace {
 
@@ -14,28 +18,37 @@ namespace {
 struct Cover {
   int32_t part;
   double from, to;
+  bool isOpposite;
 };
 
 QvBulgeSegment partOf(const QvBulgeSegment& segment, double from, double to) {
   return {segment.pointAt(from), segment.pointAt(to), segment.bulgeOfPart(to - from)};
 }
 
-// Finds what of an arc lies on another one.
-bool isCovered(const QvBulgeSegment& arc, const QvBulgeSegment& by, const QvOffsetMeasures& measures,
-               double& from, double& to) {
-  const bool follows = by.end.x == arc.start.x && by.end.y == arc.start.y;
-  if (arc.bulge * by.bulge <= 0 || follows) return false;
-  const auto isOn = [most = measures.slack / 16](const QvBulgeSegment& other, const KyGePoint2d& point) {
-    return std::abs(distanceLeftOf(other, point)) <= 2 * most &&
-           other.closestPointTo(point).distanceTo(point) <= most;
+// Finds what of an arc lies on another one. Both must lie within what the other bounds if that runs in the
+// opposite direction.
+std::optional<Cover> coverOf(int32_t part, const QvBulgeSegment& arc, const QvBulgeSegment& other,
+                             const QvOffsetMeasures& measures) {
+  const bool isOpposite = arc.bulge * other.bulge < 0;
+  const QvBulgeSegment by = isOpposite ? QvBulgeSegment{other.end, other.start, -other.bulge} : other;
+  if (by.end.x == arc.start.x && by.end.y == arc.start.y) return {};
+  // Each is a quarter of the slack farther off than the distance, so opposite ones overlap by half of it.
+  const double most = measures.slack * (isOpposite ? 0.6 : 1.0 / 16);
+  const auto isOn = [&](const QvBulgeSegment& on, const KyGePoint2d& point) {
+    return std::abs(distanceLeftOf(on, point)) <= 2 * most &&
+           on.closestPointTo(point).distanceTo(point) <= most;
   };
   const bool isStartOn = isOn(by, arc.start);
-  if (!isStartOn && !isOn(arc, by.start)) return false;
+  if (!isStartOn && !isOn(arc, by.start)) return {};
   const bool isEndOn = isOn(by, arc.end);
-  if (!isEndOn && !isOn(arc, by.end)) return false;
-  from = isStartOn ? 0 : std::clamp(arc.fractionOf(by.start), 0.0, 1.0);
-  to = isEndOn ? 1 : std::clamp(arc.fractionOf(by.end), 0.0, 1.0);
-  return (to - from) * arc.length() > measures.slack && isOn(by, arc.pointAt((from + to) / 2));
+  if (!isEndOn && !isOn(arc, by.end)) return {};
+  const double from = isStartOn ? 0 : std::clamp(arc.fractionOf(by.start), 0.0, 1.0);
+  const double to = isEndOn ? 1 : std::clamp(arc.fractionOf(by.end), 0.0, 1.0);
+  const double middle = (from + to) / 2;
+  if ((to - from) * arc.length() <= measures.slack || !isOn(by, arc.pointAt(middle))) return {};
+  const auto overlaps = [&](double at) { return distanceLeftOf(by, arc.pointAt(at)) > measures.slack / 16; };
+  if (isOpposite && !(overlaps(from) && overlaps(middle) && overlaps(to))) return {};
+  return Cover{part, from, to, isOpposite};
 }
 
 // By rising parts, and along each of them.
@@ -50,8 +63,7 @@ std::vector<Cover> coversOf(const std::vector<QvOffsetStep>& border, const QvOff
   std::vector<Cover> covers;
   const QvCurveBoxes boxes = boxesOf(arcs, 0);
   boxes.visitOverlappingPairs(boxes, [&](int32_t i, int32_t k) {
-    double from = 0, to = 0;
-    if (isCovered(arcs[k], arcs[i], measures, from, to)) covers.push_back({parts[k], from, to});
+    if (const auto cover = coverOf(parts[k], arcs[k], arcs[i], measures)) covers.push_back(*cover);
   });
   std::sort(covers.begin(), covers.end(), [](const Cover& a, const Cover& b) {
     return a.part != b.part ? a.part < b.part : a.from < b.from;
@@ -59,15 +71,15 @@ std::vector<Cover> coversOf(const std::vector<QvOffsetStep>& border, const QvOff
   return covers;
 }
 
-// In place of an arc, straight steps on its right. They leave it so flatly that they don't cross what ends
+// In place of an arc, straight steps on one side. They leave it so flatly that they don't cross what ends
 // there.
-void appendSunk(const QvBulgeSegment& arc, uint32_t curve, double distance,
-                std::vector<QvOffsetStep>& border) {
+void appendBeside(const QvBulgeSegment& arc, uint32_t curve, double distance, bool isLeft,
+                  std::vector<QvOffsetStep>& border) {
   const double longest = std::min(kgeTurn / 32, std::sqrt(distance * std::abs(arc.curvature())));
   const int count = static_cast<int>(std::abs(arc.sweep()) / longest) + 1;
   for (int i = 0; i < count; ++i) {
     const auto [start, end, bulge] = partOf(arc, double(i) / count, double(i + 1) / count);
-    if (bulge < 0) {
+    if ((bulge > 0) == isLeft) {
       border.push_back({{start, end}, curve});
       continue;
     }
@@ -91,13 +103,12 @@ void sinkCoveredArcs(std::vector<QvOffsetStep>& border, const QvOffsetMeasures& 
     const auto& [segment, curve] = border[i];
     const auto isHere = [&] { return cover != covers.end() && cover->part == i; };
     double at = 0;
-    while (isHere()) {
-      const double from = cover->from;
-      double to = cover->to;
-      for (++cover; isHere() && cover->from <= to; ++cover) to = std::max(to, cover->to);
+    for (; isHere(); ++cover) {
+      const double from = std::max(cover->from, at);
+      if (cover->to <= from) continue;
       if (from > at) sunk.push_back({partOf(segment, at, from), curve});
-      appendSunk(partOf(segment, from, to), curve, measures.distance, sunk);
-      at = to;
+      appendBeside(partOf(segment, from, cover->to), curve, measures.distance, cover->isOpposite, sunk);
+      at = cover->to;
     }
     if (at < 1) sunk.push_back({partOf(segment, at, 1), curve});
   }

@@ -111,8 +111,8 @@ struct QvOffsetStep {
 // turns.
 std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
                                       const QvOffsetMeasures& measures);
-// Where several arcs of the border lie on each other, lets all but the first one keep to the side of the
-// path. None of them may be longer than an eighth of a turn.
+// Where several arcs of the border lie on each other, lets all but the first one keep clear of it, within
+// what is too near. None of them may be longer than an eighth of a turn.
 void sinkCoveredArcs(std::vector<QvOffsetStep>& border, const QvOffsetMeasures& measures);
 // The part of the path that a curve of its border was moved from, or the vertex.
 using QvFootOfCurve = std::function<QvBulgeSegment(uint32_t curve)>;
