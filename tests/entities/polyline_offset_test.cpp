@@ -149,6 +149,7 @@ TEST(PolylineOffset, SideIsThatOfTheWholeOutline) {
       {bowTie, 0.5, {1, 3}, {16.0 / 3, 16.0 / 3}},
       {bowTie, 0.5, {4, 9}, {41.1786}},
       {halves, 1, {0, 0}, {16 * pi}},
+      {halves, 1, {9e6, 1}, {36 * pi}},
       {nearlyWhole, 1, {0, 0}, {16 * pi}},
   };
   for (const auto& c : cases) {

@@ -10,7 +10,7 @@ constexpr double kFarthestSidePoint = 100000;
 constexpr double kNearestVertices = 0.01, kNearestPart = 5e-4;
 
 struct Side {
-  double distance = kFarthestSidePoint;
+  double distance = INFINITY;
   bool isLeft = true;
 };
 
@@ -259,11 +259,12 @@ QvBulgePath withoutSmallLoops(QvBulgePath path, double longest, std::vector<QvBu
 
 int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& sidePoint, int mode,
                    std::vector<QvBulgePath>& outlines, bool flip) {
-  double length = 0;
-  for (const QvBulgeSegment& segment : path) length += segment.length();
-  if (path.empty() || !std::isfinite(length + distance * distance)) return kQvCannotOffset;
+  if (path.empty()) return kQvCannotOffset;
   const KyGePoint2d sideAt = sidePoint.convertXYPlanar2d();
   if (mode == kQvOffsetThroughPoint) distance = sideOf(path, sideAt).distance;
+  double length = 0;
+  for (const QvBulgeSegment& segment : path) length += segment.length();
+  if (!std::isfinite(length + distance * distance)) return kQvCannotOffset;
   const double nearest = std::min(kNearestVertices, kNearestPart * std::abs(distance));
   std::vector<QvBulgePath> loops;
   QvBulgePath source =
@@ -271,7 +272,8 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   Side side = sideOf(source, sideAt);
   // Merging may have moved the path across a point that lies close to it.
   if (side.distance <= 2 * nearest) side = sideOf(path, sideAt);
-  if (!(side.distance < kFarthestSidePoint)) return kQvCannotOffset;
+  // A closed path tells from any distance what lies inside of it.
+  if (!(side.distance < (isClosedPath(source) ? INFINITY : kFarthestSidePoint))) return kQvCannotOffset;
   const QvOffsetMeasures measures = measuresOf(source, std::abs(distance));
   source = mergeLinesForOffset(source, measures.gap);
   if (distance == 0) {

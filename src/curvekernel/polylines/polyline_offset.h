@@ -35,8 +35,8 @@
 //      |       +--+       |   |   +----+   |          |   |    |   |
 //      +-------+  +-------+   +---+    +---+          +---+    +---+
 
-// The answers of `offsetPathCore` besides `kQvOk`. There is no curve, a number isn't finite, or no curve lies
-// within 100,000 of the side point.
+// The answers of `offsetPathCore` besides `kQvOk`. There is no curve, a number isn't finite, or the path is
+// open and not within 100,000 of the side point.
 inline constexpr int kQvCannotOffset = -5001;
 // All of the offset would come too near to the source.
 inline constexpr int kQvOffsetVanished = 33880;
