@@ -140,7 +140,7 @@ TEST(PolylineOffset, SideIsThatOfTheWholeOutline) {
     KyGePoint2d side;
     std::vector<double> areas;
   } cases[] = {
-      {overdrawn, 0.3, {13, -1}, {112.3442}},
+      {overdrawn, 0.3, {13, -1}, {112.361}},
       {overdrawn, 0.3, {9.9, 0.01}, {88.36}},
       {stub, 1, {5, 1}, {64}},
       {stub, 1, {9, -72}, {283.7959}},
@@ -196,6 +196,34 @@ TEST(PolylineOffset, NotchesAndEarsLeaveWholeCircles) {
         made.at(0).getArea(area);
         const double radius = depth > 0 ? 1 - distance : 1 + distance;
         EXPECT_NEAR(area / setting.size / setting.size, pi * radius * radius, 1e-4);
+      }
+    }
+  }
+}
+
+// As outlines have them whose lines and arcs don't quite meet: a second vertex beside one, in any direction.
+TEST(PolylineOffset, StepsAtCornersMoveItByTheirSizeAtMost) {
+  const Corners el{{0, 0}, {10, 0}, {10, 4}, {4, 4}, {4, 10}, {0, 10}};
+  for (const Setting& setting : kSettings) {
+    for (const double step : {1e-4, 1e-3, 0.01}) {  // in distances
+      for (int direction = 0; direction < 72; ++direction) {
+        SCOPED_TRACE(testing::Message() << setting << ", step " << step << ", direction " << direction);
+        Corners stepped = el;
+        const KyGeVector2d aside = KyGeVector2d(step, 0).rotateBy(kgeTurn * direction / 12 + 0.1);
+        const Corner& corner = el[direction / 12];
+        stepped.insert(stepped.begin() + direction / 12 + direction % 2,
+                       {corner.x + aside.x, corner.y + aside.y});
+        for (const bool isInwards : {false, true}) {
+          const auto source = polylineOf(stepped, true, setting);
+          MadeCurves made;
+          source->getOffsetCurvesEx(setting.size, made.curves,
+                                    isInwards ? setting.at(2, 2) : setting.at(-9, -9));
+          ASSERT_EQ(made.curves.length(), 1);
+          double area = 0;
+          made.at(0).getArea(area);
+          EXPECT_NEAR(area / setting.size / setting.size, isInwards ? 28 : 108, 10 * step + 0.01);
+          expectKeepsDistance(*source, made, setting.size);
+        }
       }
     }
   }

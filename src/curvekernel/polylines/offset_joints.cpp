@@ -6,6 +6,7 @@
 //  - Where it turns away from its offset, they are lengthened until they meet, or get an arc between them.
 //  - Where it turns towards its offset, they end where they cross. If one is too short for that, a line leads
 //    back from the one to the other, and the border has a loop around what is too near anyway.
+//  - Stray edges (offset_strays.cpp) get arcs, and those on either side of them a corner across.
 //
 //      the path turns away           the path turns towards its offset
 //      . . . . . . . .                            .   |
@@ -61,18 +62,22 @@ QvBulgeSegment joinArc(const OffsetCurve& a, const OffsetCurve& b) {
 }
 
 // Where the whole lines or circles cross; of two crossings the one nearer to the source's vertex.
-std::optional<KyGePoint2d> crossingAt(const KyGePoint2d& vertex, const OffsetCurve& a, const OffsetCurve& b,
-                                      double distance) {
+std::optional<KyGePoint2d> crossingNear(const KyGePoint2d& vertex, const OffsetCurve& a,
+                                        const OffsetCurve& b) {
   if (a.isCollapsed || b.isCollapsed) return {};
-  if (!a.moved.isArc() && !b.moved.isArc()) {
-    if (reverses(a, b)) return {};
-    const KyGeVector2d between = a.endTangent + b.startTangent;
-    return vertex + between.perpVector() * (2 * distance / between.lengthSqrd());
-  }
   KyGePoint2d points[2];
   const int count = a.moved.crossExtended(b.moved, points);
   if (count == 0) return {};
   return points[count == 2 && points[1].distanceTo(vertex) < points[0].distanceTo(vertex)];
+}
+
+// The same for segments that meet at the vertex.
+std::optional<KyGePoint2d> crossingAt(const KyGePoint2d& vertex, const OffsetCurve& a, const OffsetCurve& b,
+                                      double distance) {
+  if (a.isCollapsed || b.isCollapsed || a.moved.isArc() || b.moved.isArc()) return crossingNear(vertex, a, b);
+  if (reverses(a, b)) return {};
+  const KyGeVector2d between = a.endTangent + b.startTangent;
+  return vertex + between.perpVector() * (2 * distance / between.lengthSqrd());
 }
 
 // Lets both segments end at a crossing of their lines or circles. With `lengthens` it must lie beyond the end
@@ -121,8 +126,9 @@ bool turnsLeftAtCusp(const QvBulgeSegment& in, const QvBulgeSegment& out) {
   return (onIn - in.end).crossProduct(onOut - in.end) < -2 * back * roundingAt({in.end, onIn, onOut});
 }
 
-std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
-                                      const QvOffsetMeasures& measures) {
+std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, const std::vector<bool>& areStray,
+                                      bool isOpen, const QvOffsetMeasures& measures) {
+  const auto isStray = [&](size_t i) { return i < kept && areStray[i]; };
   // What isn't kept lies a little nearer, so that it hides nothing where both run together.
   const auto distanceOf = [&](size_t i) { return measures.widened() - (i < kept ? 0 : measures.slack / 8); };
   std::vector<OffsetCurve> curves;
@@ -139,7 +145,7 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool
     }
     const bool isEnd = isOpen && (i + 1 == kept || i + 1 == path.size());
     const bool isAway = isEnd || turnsAway(a, b, path[i], path[next]);
-    const bool isSharp = !isEnd && (!isAway || i < kept);
+    const bool isSharp = !isEnd && (!isAway || (i < kept && !isStray(i) && !isStray(next)));
     const std::optional<KyGePoint2d> corner =
         isSharp ? crossingAt(path[i].end, a, b, distanceOf(i)) : std::nullopt;
     const bool isTooFar =
@@ -150,6 +156,26 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool
 
   std::vector<QvOffsetStep> steps;
   steps.reserve(path.size() * 5 / 4);
+  // Adds the sharp corner that two edges have across stray ones: there, and back through what is too near.
+  const auto appendCornerAcross = [&](size_t i) {
+    size_t next = (i + 1) % path.size();
+    double between = 0;
+    for (; isStray(next); next = (next + 1) % path.size()) between += path[next].length();
+    const OffsetCurve &a = curves[i], &b = curves[next];
+    const KyGePoint2d& vertex = path[i].end;
+    const std::optional<KyGePoint2d> corner = crossingNear(vertex, a, b);
+    const double far = corner ? corner->distanceTo(vertex) : 0;
+    OffsetCurve in = a, out = b;
+    // One that hardly sticks out would be lost in the step.
+    if (a.endTangent.crossProduct(b.startTangent) > 0 || far <= measures.distance + between ||
+        far > kLongestCorner * measures.distance || !trimOffsetPair(in, out, *corner, true, measures.gap))
+      return;
+    steps.push_back({{a.end, *corner, a.moved.bulgeOfPart(in.to - a.to)}, static_cast<uint32_t>(2 * i)});
+    steps.push_back(
+        {{*corner, b.start, b.moved.bulgeOfPart(b.from - out.from)}, static_cast<uint32_t>(2 * next)});
+    steps.push_back({{b.start, vertex}, QvRingCorner::kNoCurve});
+    steps.push_back({{vertex, a.end}, QvRingCorner::kNoCurve});
+  };
   for (size_t i = 0; i < path.size(); ++i) {
     const OffsetCurve& curve = curves[i];
     const uint32_t number = static_cast<uint32_t>(2 * i);
@@ -166,6 +192,7 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool
       }
       steps.push_back({{at, curve.end, curve.moved.bulgeOfPart(part)}, number});
     }
+    if (!isStray(i) && isStray((i + 1) % path.size())) appendCornerAcross(i);
     if (hasArcBehind[i]) steps.push_back({joinArc(curve, curves[(i + 1) % path.size()]), number + 1});
   }
   return steps;

@@ -123,8 +123,11 @@ class Offset {
       : source_(source),
         measures_(measures),
         surroundings_(source),
+        areStray_(strayEdgesOf(source, measures.distance)),
         isClosed_(isClosedPath(source)),
-        isInwards_(isInwards) {}
+        isInwards_(isInwards) {
+    if (!isClosed_) areStray_.insert(areStray_.end(), areStray_.rbegin(), areStray_.rend());
+  }
 
   std::vector<QvBulgePath> outlines(const std::vector<QvBulgePath>& loops) {
     int least = 0;
@@ -180,7 +183,7 @@ class Offset {
   void addBorder(QvBulgePath path) {
     const bool isFirst = paths_.empty();
     const std::vector<QvOffsetStep> steps =
-        offsetSteps(path, isFirst ? source_.size() : 0, isFirst && !isClosed_, measures_);
+        offsetSteps(path, isFirst ? source_.size() : 0, areStray_, isFirst && !isClosed_, measures_);
     border_.reserve(border_.size() + steps.size() * 5 / 4);
     for (size_t i = 0; i < steps.size(); ++i) {
       const QvOffsetStep& step = steps[i];
@@ -269,7 +272,15 @@ class Offset {
     return rings;
   }
 
-  bool isKept(uint32_t curve) const { return curve < 2 * source_.size() - !isClosed_; }
+  bool isKept(uint32_t curve) const {
+    return curve < 2 * source_.size() - !isClosed_ || (!isClosed_ && isStray(curve));
+  }
+
+  // Whether a curve of the source's border comes from a stray edge, or a vertex at one.
+  bool isStray(uint32_t curve) const {
+    const size_t i = curve / 2;
+    return i < areStray_.size() && (areStray_[i] || (curve % 2 && areStray_[(i + 1) % areStray_.size()]));
+  }
 
   // Also turns the number of a curve into that within its path.
   const QvBulgePath& pathOf(uint32_t& curve) const {
@@ -387,10 +398,14 @@ class Offset {
 
     QvBulgePath outline;
     uint32_t earliest = kNoCurve;
+    // Around stray edges an open source's offset reaches to its other side.
+    bool isOnlyStray = !isClosed_;
     const auto finish = [&] {
-      if (!outline.empty()) found.push_back({earliest, mergeLinesForOffset(outline, measures_.gap)});
+      if (!outline.empty() && !isOnlyStray)
+        found.push_back({earliest, mergeLinesForOffset(outline, measures_.gap)});
       outline.clear();
       earliest = kNoCurve;
+      isOnlyStray = !isClosed_;
     };
     for (size_t i = 0; i < runs.size(); ++i) {
       if (!isWhole && !isKept(runs[i].curve)) {
@@ -398,6 +413,7 @@ class Offset {
         continue;
       }
       earliest = std::min(earliest, runs[i].curve);
+      isOnlyStray = isOnlyStray && isStray(runs[i].curve);
       appendRun(outline, curves[i], joints[(i + runs.size() - 1) % runs.size()], joints[i], runs[i].length);
     }
     if (isWhole && (outline.empty() || std::abs(areaWithin(outline)) <= measures_.slack * lengthOf(outline)))
@@ -436,6 +452,7 @@ class Offset {
   const QvBulgePath& source_;
   const QvOffsetMeasures& measures_;
   Surroundings surroundings_;
+  std::vector<bool> areStray_;  // by segments of the source, there and back
   const bool isClosed_, isInwards_;
   std::vector<QvBulgePath> paths_;
   uint32_t curveCount_ = 0;  // of all paths

@@ -5,9 +5,8 @@
 namespace {
 
 constexpr double kFarthestSidePoint = 100000;
-// Vertices nearer to each other than both of these may be one vertex, split by rounding. The second is a part
-// of the offset's distance.
-constexpr double kNearestVertices = 0.01, kNearestPart = 5e-4;
+// Vertices nearer to each other than this part of the offset's distance may be one vertex, split by rounding.
+constexpr double kNearestPart = 5e-4;
 
 struct Side {
   double distance = INFINITY;
@@ -265,7 +264,7 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   double length = 0;
   for (const QvBulgeSegment& segment : path) length += segment.length();
   if (!std::isfinite(length + distance * distance)) return kQvCannotOffset;
-  const double nearest = std::min(kNearestVertices, kNearestPart * std::abs(distance));
+  const double nearest = kNearestPart * std::abs(distance);
   std::vector<QvBulgePath> loops;
   QvBulgePath source =
       withoutSmallLoops(mergeVerticesForOffset(path, nearest), std::abs(distance) / 10, loops);

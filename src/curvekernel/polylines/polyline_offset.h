@@ -17,7 +17,7 @@
 //     A closed path also loses small loops, which would take the place of a corner.
 //  3. `offsetSteps` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
 //     That gives a single closed path, which may cross itself and come too near to the source. An open source
-//     goes there and back.
+//     goes there and back. `strayEdgesOf` (offset_strays.cpp) tells which edges have no sharp corners.
 //  4. `sinkCoveredArcs` (offset_arcs.cpp) parts arcs that lie on each other, and `withoutLoops`
 //     (offset_blocks.cpp) takes out most of the loops that a rough source leaves in that path.
 //  5. `outlinesByWinding` (winding_outlines.h) finds where the path bounds what keeps the distance, with
@@ -46,7 +46,8 @@ enum QvOffsetMode : int { kQvOffsetByDistance = 0, kQvOffsetThroughPoint = 1 };
 
 // Appends the offset of a path to `outlines`. It lies on the side of `sidePoint`: on the other one with
 // `flip` or a negative distance. Corners stay sharp where the curves can be lengthened until they meet
-// within ten distances from the vertex, else they are round. But for rounding, no point comes nearer to any
+// within ten distances from the vertex, else they are round. Short steps at a corner, as between lines and
+// arcs that don't quite meet, move it by about their size. But for rounding, no point comes nearer to any
 // part of the path than the distance less a ten-thousandth of it. A closed path has closed outlines only.
 int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& sidePoint, int mode,
                    std::vector<QvBulgePath>& outlines, bool flip);
@@ -106,11 +107,14 @@ struct QvOffsetStep {
   QvBulgeSegment segment;
   uint32_t curve;  // for `movedCurve`; `QvRingCorner::kNoCurve` for a step that is no part of the offset
 };
-// Moves the segments of a closed path to the left, each joined with the next. Only the corners of the first
-// `kept` segments are sharp, the others round. An open source goes there and back: then `kept` is where it
-// turns.
-std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, bool isOpen,
-                                      const QvOffsetMeasures& measures);
+// Tells of each segment of a path whether it comes from ends that don't quite meet. The offset lies on the
+// left.
+std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance);
+// Moves the segments of a closed path to the left, each joined with the next. Only the first `kept` segments
+// have sharp corners, and of them not the stray ones; the others are round. An open source goes there and
+// back: then `kept` is where it turns.
+std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, const std::vector<bool>& areStray,
+                                      bool isOpen, const QvOffsetMeasures& measures);
 // Where several arcs of the border lie on each other, lets all but the first one keep clear of it, within
 // what is too near. None of them may be longer than an eighth of a turn.
 void sinkCoveredArcs(std::vector<QvOffsetStep>& border, const QvOffsetMeasures& measures);

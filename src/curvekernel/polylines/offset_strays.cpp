@@ -1,0 +1,69 @@
+#include "curvekernel/polylines/polyline_offset.h"
+
+// Where lines and arcs were joined that don't quite meet, an outline has short edges that point anywhere.
+// With sharp corners of their own, their offsets would stick out. They get round ones, and the edges on
+// either side of them a sharp corner across:
+//
+//                 |   .                                 |   .
+//                 |       .                             |   .
+//       ----------+           .               ----------+   .
+//                                 .                         .
+//       . . . . . . . . . . . . . . .         . . . . . . . .
+
+namespace {
+
+// In distances, and as a part of the edges on either side.
+constexpr double kLongestStray = 0.05, kStrayPart = 0.25;
+// The sine of a turn that may come from rounding.
+constexpr double kSlightTurn = 0.1;
+
+// How far a sharp corner lies from its vertex, in distances, given the cosine of the turn there.
+double cornerAt(double cosine) { return std::sqrt(2 / std::max(1 + cosine, 1e-9)); }
+
+// Some edges that follow each other between two others.
+struct ShortEdges {
+  int count = 0;
+  double length = 0;
+  double sharpest = 1;      // the cosine of the sharpest turn
+  bool turnsOneWay = true;  // away from the offset
+
+  void addTurn(const QvBulgeSegment& in, const QvBulgeSegment& out) {
+    const KyGeVector2d arriving = in.tangentAt(1), leaving = out.tangentAt(0);
+    sharpest = std::min(sharpest, arriving.dotProduct(leaving));
+    turnsOneWay = turnsOneWay && arriving.crossProduct(leaving) <= kSlightTurn;
+  }
+};
+
+// Whether edges between two others come from rounding. Some are as short but meant: parts of a curve, bevels,
+// and ledges in a wall. Their own corners don't stick out.
+bool areStray(const ShortEdges& edges, const QvBulgeSegment& in, const QvBulgeSegment& out, double distance) {
+  const KyGeVector2d arriving = in.tangentAt(1), leaving = out.tangentAt(0);
+  const double turn = arriving.crossProduct(leaving), cosine = arriving.dotProduct(leaving),
+               length = edges.length / distance;
+  const bool areCurve = length > (cornerAt(edges.sharpest) - 1) / 4;
+  const bool areBevel = edges.turnsOneWay && turn <= kSlightTurn && length * cornerAt(cosine) > 0.04;
+  const bool isLedge = edges.count == 1 && edges.sharpest > -kSlightTurn && cosine > 0 &&
+                       std::abs(turn) <= 4 * length && !in.isArc() && !out.isArc();
+  return edges.length <= kStrayPart * out.length() && !areCurve && !areBevel && !isLedge;
+}
+
+}  // namespace
+
+std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
+  const size_t count = path.size(), wrap = isClosedPath(path) ? count : 0;
+  std::vector<bool> found(count);
+  for (size_t i = 0; i < count; ++i) {
+    const double most = std::min(kLongestStray * distance, kStrayPart * path[i].length());
+    ShortEdges edges;
+    for (size_t k = i + 1; k + 1 < std::max(i + wrap, count); ++k) {
+      const QvBulgeSegment &edge = path[k % count], &next = path[(k + 1) % count];
+      edges.length += edge.length();
+      if (edges.length > most) break;
+      if (edges.count++ == 0) edges.addTurn(path[i], edge);
+      edges.addTurn(edge, next);
+      if (!areStray(edges, path[i], next, distance)) continue;
+      for (size_t stray = i + 1; stray <= k; ++stray) found[stray % count] = true;
+    }
+  }
+  return found;
+}
