@@ -170,6 +170,49 @@ test("a merge by layers brings a dimension's whole picture", () => {
   assert.strictEqual(objectOf(tick.blockTableRecordId).getAllEntity().length, 1);
 });
 
+const lettersOf = (dimension) => dimension.explode().map(objectOf).find((piece) => piece.objtype === 'MText');
+
+test('a text can be put anywhere, at the origin too, and be given up again', (context) => {
+  const folder = fs.mkdtempSync(`${os.tmpdir()}/qv2d-test-`);
+  context.after(() => fs.rmSync(folder, { recursive: true }));
+  const draw = new Draw(), files = new BackstageConvert();
+  const reopened = (dimension) => {
+    const { handle } = dimension;
+    assert.ok(files.writeFile(`${folder}/text.qvweb`) && files.openFile(`${folder}/text.qvweb`));
+    return draw.handleToObject(handle);
+  };
+  const kinds = {
+    radius: ([x, y]) => draw.drawDimRadial([x, y], [x + 5, y], 2),
+    diameter: ([x, y]) => draw.drawDimDiametric([x - 5, y], [x + 5, y], 2),
+    length: ([x, y]) => draw.drawDimAligned([x - 3, y], [x + 9, y], [x, y]),
+  };
+  for (const [name, make] of Object.entries(kinds)) {
+    const textAt = ([x, y], change) => {
+      const dimension = objectOf(make([x, y]));
+      const { location } = lettersOf(change(dimension) ?? dimension);
+      return [location.x - x, location.y - y].map((each) => Math.round(each * 1e6) / 1e6);
+    };
+    const [origin, aside] = [[0, 0], [500, 300]];
+    const put = (place) => (dimension) => { dimension.setTextPosition(place); dimension.useSetTextPosition(); };
+    const putAndSave = (place) => (dimension) => {
+      put(place)(dimension);
+      const read = reopened(dimension);
+      read.dimensionText = '<>'; // a change makes the picture anew
+      return read;
+    };
+    const wanted = textAt(aside, put(aside)), usual = textAt(aside, () => {});
+    assert.notDeepStrictEqual(wanted, usual, name);
+    assert.deepStrictEqual(textAt(origin, put(origin)), wanted, name);
+    assert.deepStrictEqual(textAt(origin, putAndSave(origin)), wanted, name);
+    assert.deepStrictEqual(textAt(aside, (dimension) => { dimension.useSetTextPosition(); }), usual, name);
+    assert.deepStrictEqual(textAt(aside, (dimension) => {
+      put([530, 320])(dimension);
+      dimension.useDefaultTextPosition();
+    }), usual, name);
+  }
+  files.openFile('');
+});
+
 test('what all dimensions have', () => {
   const [drawing, other] = [new Database(), new Database()];
   const dimension = objectOf(drawing.modelSpace().addDimAligned([0, 0], [10, 0], [5, 5]));

@@ -30,11 +30,18 @@ void setBlockScale(KyDbDimension& self, Point factors) {
   self.setDimBlockScale({factors.x, factors.y, factors.z});
 }
 
+Kyad::ErrorStatus useDefaultTextPosition(KyDbDimension& self) {
+  const Kyad::ErrorStatus status = self.useDefaultTextPosition();
+  // Radii and diameters go by any position, so theirs has to be given up.
+  if (self.getKyDbDimensionImp()->isTextPlaced()) self.setTextPosition({});
+  return status;
+}
+
 constexpr MethodRow dimensionMethods[] = {
     {"getTextPosition", method<&KyDbDimension::textPosition>},
-    {"setTextPosition", method<&KyDbDimension::setTextPosition>},
+    {"setTextPosition", method<&KyDbDimension::putTextAt>},
     {"usingDefaultTextPosition", method<&KyDbDimension::isUsingDefaultTextPosition>},
-    {"useDefaultTextPosition", method<&KyDbDimension::useDefaultTextPosition>},
+    {"useDefaultTextPosition", method<useDefaultTextPosition>},
     {"useSetTextPosition", method<&KyDbDimension::useSetTextPosition>},
     {"recomputeDimBlock",
      method<[](KyDbDimension& self, bool force) { return self.recomputeDimBlock(force); }>},

@@ -8,9 +8,9 @@ void QvAngularDimensionImp::kindFields(QvFields& f) {
 void KyDb2LineAngularDimensionImp::moveGrip(int32_t grip, const KyGeVector3d& offset) {
   const int32_t arcGrip = IsMoveText() ? 1 : 0;
   if (grip == arcGrip) {
-    textPosition = arcPoint += offset;
+    textPlace = arcPoint += offset;
   } else if (grip == 0) {
-    textPosition += offset;
+    textPlace = textPosition() + offset;
   }
 }
 

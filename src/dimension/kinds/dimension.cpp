@@ -33,6 +33,11 @@ void setOverride(KyDbDimension& dimension, int code, QvGroupCode type, resbuf va
   QvDim::storeOverride(dimension, code, value);
 }
 
+// How the text position is filed. (0, 0, 0) stands for none, unless the second flag says that the text was
+// put there.
+enum TextFlag : int8_t { kAtDefault = 1, kAtOrigin = 2 };
+bool isOrigin(const KyGePoint3d& point) { return point.x == 0 && point.y == 0 && point.z == 0; }
+
 // A number that takes a byte in drawing files, and a whole number in all other filers.
 void smallField(QvFields& f, int8_t& value) {
   if (f.filer().filerType() == KyDb::kFileFiler) return f.Int8(value);
@@ -68,6 +73,10 @@ void KyDbDimension::setTextAndStyle(const char* text, KyDbObjectId style) {
   data().dimensionStyle = QvKeptId(style);
 }
 
+ErrorStatus KyDbDimension::setTextPosition(const KyGePoint3d& point) {
+  return store(data().textPlace, isOrigin(point) ? std::nullopt : std::optional(point));
+}
+
 // Grips and snaps.
 
 bool KyDbDimensionImp::IsMoveText() const {
@@ -77,8 +86,8 @@ bool KyDbDimensionImp::IsMoveText() const {
 
 KyDbDimensionImp::Points KyDbDimensionImp::withTextAndLine(Points grips, const KyGePoint3d& linePoint) const {
   const bool hasTextGrip = IsMoveText();
-  if (hasTextGrip) grips.push_back(textPosition);
-  if (!hasTextGrip || linePoint != textPosition) grips.push_back(linePoint);
+  if (hasTextGrip) grips.push_back(textPosition());
+  if (!hasTextGrip || linePoint != textPosition()) grips.push_back(linePoint);
   return grips;
 }
 
@@ -367,7 +376,9 @@ void KyDbDimension::fields(QvFields& f) {
   KyDbDimensionImp& own = data();
   // Drawing files keep the ids of block and style in a list of their own, see `GetInnerFileListId`.
   const bool hasReferences = f.filer().filerType() != KyDb::kFileFiler;
-  int8_t isAtDefault = own.usesDefaultTextPosition;
+  KyGePoint3d textPosition = own.textPosition();
+  int8_t textFlags = own.usesDefaultTextPosition ? kAtDefault : 0;
+  if (own.textPlace && isOrigin(textPosition)) textFlags |= kAtOrigin;
   KyDbObjectId style = dimensionStyle();
   // A dimension without a style goes by the drawing's current one. Its copy names that style, since it may
   // come into a drawing with another current one.
@@ -377,8 +388,8 @@ void KyDbDimension::fields(QvFields& f) {
     style = database()->dimstyle();
   KyGeScale3d scale = own.dimBlockScale;
 
-  f.Point3d(own.textPosition);
-  smallField(f, isAtDefault);
+  f.Point3d(textPosition);
+  smallField(f, textFlags);
   own.singleField(f, own.elevation);
   f.String(own.dimensionText);
   own.singleField(f, own.textRotation);
@@ -394,7 +405,9 @@ void KyDbDimension::fields(QvFields& f) {
   own.kindFields(f);
   if (f.filer().filerType() == KyDb::kReferencesFiler) overridingRecordFields(f);
   if (!f.reading()) return;
-  own.usesDefaultTextPosition = isAtDefault == 1;
+  own.usesDefaultTextPosition = (textFlags & ~kAtOrigin) == kAtDefault;
+  const bool isPlaced = !isOrigin(textPosition) || (textFlags & kAtOrigin);
+  own.textPlace = isPlaced ? std::optional(textPosition) : std::nullopt;
   own.dimensionStyle = QvKeptId(style);
   own.dimBlockScale = scale;
 }

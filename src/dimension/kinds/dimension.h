@@ -23,7 +23,9 @@ class KyDbDimensionImp : public KyDbEntityImp {
 
   // Holds the block while the dimension is in no drawing.
   std::unique_ptr<KyDbDatabase> privateDatabase;
-  KyGePoint3d textPosition, dimBlockPosition;
+  // Where the text was put. Most dimensions leave that to their layout.
+  std::optional<KyGePoint3d> textPlace;
+  KyGePoint3d dimBlockPosition;
   KyGeVector3dFloat dimBlockScale{1};
   float elevation = 0, textRotation = 0, textLineSpacingFactor = 1, horizontalRotation = 0;
   float dimBlockRotation = 0;
@@ -56,8 +58,9 @@ class KyDbDimensionImp : public KyDbEntityImp {
   virtual void kindFields(QvFields& f);
   // What else of the kind follows a transform, before its points do.
   virtual void turnWith(const KyGeMatrix3d&) {}
-  // False while the text position is a mere zero that stands for none.
-  virtual bool hasTextPosition() const { return true; }
+  KyGePoint3d textPosition() const { return textPlace.value_or(KyGePoint3d()); }
+  // Whether the layout goes by the text position.
+  virtual bool isTextPlaced() const { return textPlace && !usesDefaultTextPosition; }
 
   // What the end-point mode snaps to. A kind that offers none can't be snapped to at all.
   virtual Points snapPoints() const { return {}; }
@@ -102,7 +105,10 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KY_RUNTIME_CLASS(KyDbDimension)
   KyDbDimension() : KyDbDimension(std::make_unique<KyDbDimensionImp>()) {}
 
-  KY_PLAIN_FIELD(KyGePoint3d, textPosition, setTextPosition)
+  KyGePoint3d textPosition() const { return data().textPosition(); }
+  // The origin stands for no position, as it does in other formats. `putTextAt` takes it as it is.
+  Kyad::ErrorStatus setTextPosition(const KyGePoint3d& point);
+  Kyad::ErrorStatus putTextAt(const KyGePoint3d& point) { return store(data().textPlace, point); }
   bool isUsingDefaultTextPosition() const { return data().usesDefaultTextPosition; }
   Kyad::ErrorStatus useDefaultTextPosition() { return store(data().usesDefaultTextPosition, true); }
   Kyad::ErrorStatus useSetTextPosition() { return store(data().usesDefaultTextPosition, false); }

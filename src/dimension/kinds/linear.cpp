@@ -8,7 +8,7 @@ void KyDbAlignedDimensionImp::kindFields(QvFields& f) {
 }
 
 void KyDbAlignedDimensionImp::moveLineWithText(const KyGeVector3d& offset) {
-  textPosition = dimLinePoint += offset;
+  textPlace = dimLinePoint += offset;
   usesDefaultTextPosition = false;
 }
 
@@ -36,7 +36,7 @@ void KyDbRotatedDimensionImp::moveGrip(int32_t grip, const KyGeVector3d& offset)
   if (grip == 0 || grip == 1) {
     *points()[grip] += offset;
   } else if (grip == 2 && IsMoveText()) {
-    textPosition += offset;
+    textPlace = textPosition() + offset;
     usesDefaultTextPosition = false;
   } else if (grip == 2 || grip == 3) {
     moveLineWithText(offset);

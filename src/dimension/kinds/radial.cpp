@@ -62,14 +62,14 @@ void QvCircleDimensionImp::turnWith(const KyGeMatrix3d& transform) {
 
 void QvLeaderDimensionImp::moveInLine(int32_t grip, const KyGeVector3d& offset, const KyGePoint3d& other) {
   if (grip != 0 && grip != 1) return;
-  const double distance = textPosition.distanceTo(chordPoint);
+  const double distance = textPosition().distanceTo(chordPoint);
   *points()[grip] += offset;
-  if (hasTextPosition()) textPosition = chordPoint + (chordPoint - other).normal() * distance;
+  if (textPlace) textPlace = chordPoint + (chordPoint - other).normal() * distance;
 }
 
 void KyDbDiametricDimensionImp::moveGrip(int32_t grip, const KyGeVector3d& offset) {
   moveInLine(grip, offset, farChordPoint);
-  if (grip == 2) textPosition += offset;
+  if (grip == 2) textPlace = textPosition() + offset;
 }
 
 KyDbRadialDimension::KyDbRadialDimension(const KyGePoint3d& center, const KyGePoint3d& chordPoint,

@@ -19,7 +19,7 @@ struct QvLeaderDimensionImp : QvCircleDimensionImp {
   float leaderLength = 1;  // only kept
 
   bool hasLayout() const override { return true; }
-  bool hasTextPosition() const override { return !usesDefaultTextPosition || textPosition.lengthSqrd() != 0; }
+  bool isTextPlaced() const override { return textPlace.has_value(); }
   void kindFields(QvFields& f) override { circleFields(f, leaderLength); }
 
  protected:
@@ -40,7 +40,7 @@ struct KyDbDiametricDimensionImp : QvLeaderDimensionImp {
   KyGePoint3d farChordPoint;
 
   std::vector<KyGePoint3d*> points() override { return {&chordPoint, &farChordPoint}; }
-  Points snapPoints() const override { return {chordPoint, farChordPoint, textPosition}; }
+  Points snapPoints() const override { return {chordPoint, farChordPoint, textPosition()}; }
   void moveGrip(int32_t grip, const KyGeVector3d& offset) override;
 };
 

@@ -115,7 +115,7 @@ Kyad::ErrorStatus MakeDimensions::makeDimensionBlock(bool teaches) {
 bool MakeDimensions::readDimensionGeometry() {
   data = dataOfKind(dimension_);
   data.textPosition = dimension_.textPosition();
-  data.isTextPositionGiven = !dimension_.isUsingDefaultTextPosition();
+  data.isTextPositionGiven = dimension_.getKyDbDimensionImp()->isTextPlaced();
   data.textRotation = dimension_.textRotation();
   data.dimDragMode = getArxData().dimensionDrag.first;
   data.dimDragTextWithLine = getArxData().dimensionDrag.second != 0;
@@ -144,7 +144,7 @@ bool MakeDimensions::layOut() {
 void MakeDimensions::writeBack() const {
   if (auto* radial = KyDbRadialDimension::cast(&dimension_)) radial->setChordPoint(data.point3);
   if (!dimension_.isNewObject() || data.kind == Kind::kRadial || data.kind == Kind::kDiametric) return;
-  dimension_.setTextPosition(data.textPosition);
+  dimension_.putTextAt(data.textPosition);
   if (auto* aligned = KyDbAlignedDimension::cast(&dimension_)) aligned->setDimLinePoint(data.defPoint);
   if (auto* rotated = KyDbRotatedDimension::cast(&dimension_)) {
     rotated->setDimLinePoint(data.defPoint);

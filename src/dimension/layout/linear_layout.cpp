@@ -226,15 +226,13 @@ class LinearLayouter {
   void placeWithLine() {
     half_ = coveredBy(at(0)).value_or(std::pair(0.0, 0.0)).second;
     const KyGePoint2d wanted = frame_.local(data_.textPosition);
-    const bool isGiven =
-        data_.isTextPositionGiven && (data_.textPosition.x != 0 || data_.textPosition.y != 0);
-    const bool isDragged = data_.dimDragMode == kTextDragsLine;
+    const bool isGiven = data_.isTextPositionGiven, isDragged = data_.dimDragMode == kTextDragsLine;
     const bool isJustified = v_.isTextAtExtensionLine() && !(isDragged && v_.dimupt);
     u_ = isJustified ? justified(v_.dimjust - kAtFirstLine) : isGiven ? wanted.x : length_ / 2;
     decideFit();
     if (isGiven || isJustified) resolveStraddle();
-    const bool isKept = data_.isTextPositionGiven && kTextSlidesOnLine <= data_.dimDragMode &&
-                        data_.dimDragMode <= kLastKeepingText;
+    const bool isKept =
+        isGiven && kTextSlidesOnLine <= data_.dimDragMode && data_.dimDragMode <= kLastKeepingText;
     if (isKept) keepUserPosition(wanted.x);
 
     layout_.textCenter = at(u_);

@@ -79,7 +79,7 @@ class RadialLayouter {
         text_(data_.textPosition) {}
 
   RadialDimLayout run() {
-    if (!data_.isTextPositionGiven && text_.lengthSqrd() == 0) text_ = at(radius_ / 2);
+    if (!data_.isTextPositionGiven) text_ = at(radius_ / 2);
     text_.z = center_.z;
     if (kBothLeave <= v_.dimfit && v_.dimfit <= kTextLeavesFirst) {
       radialFitLayout();
