@@ -57,7 +57,7 @@ TEST_F(Overrides, StrangeListsAreReadWithCare) {
   const QvDim::EffectiveVariables effective = QvDim::readDimStyleOverrides(own, drawing->dimstyle(), nullptr);
   own.setDimasz(0.3);
   EXPECT_EQ(std::tuple(own.dimasz(), own.dimtxt(), own.dimtad(), own.dimexe()),
-            std::tuple(0.18, 0.2, -1, 0.18));
+            std::tuple(0.3, 0.2, -1, 0.18));
   EXPECT_EQ(std::tuple(effective.dimasz, effective.dimtxt, effective.dimscale, effective.dimexe),
             std::tuple(0.18, 0.3, 1, 0.18));
   EXPECT_EQ(std::tuple(effective.dimpost, effective.dimfit, effective.dimunit), std::tuple("", 4, 8));

@@ -213,6 +213,21 @@ test('a text can be put anywhere, at the origin too, and be given up again', (co
   files.openFile('');
 });
 
+test('a variable takes a value of its type, whatever was set before', () => {
+  const dimension = objectOf(new Draw().drawDimAligned([0, 0], [20, 0], [10, 5]));
+  const style = objectOf(dimension.getDimensionStyle()).getDimVarObjectId(340);
+  checkMethods(dimension, [
+    ['setDimVarInt', [140, 3], true],
+    ['setDimVarDouble', [140, 2], true],
+    ['setDimVarInt', [140, 4], true],
+    ['getDimVarDouble', [140], 2],
+    ['setDimVarString', [340, 'none'], true],
+    ['setDimVarObjectId', [340, style], true],
+  ]);
+  const { textHeight, textStyleId } = lettersOf(dimension);
+  assert.deepStrictEqual([textHeight, textStyleId], [2, style]);
+});
+
 test('what all dimensions have', () => {
   const [drawing, other] = [new Database(), new Database()];
   const dimension = objectOf(drawing.modelSpace().addDimAligned([0, 0], [10, 0], [5, 5]));

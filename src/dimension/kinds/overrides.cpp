@@ -40,9 +40,10 @@ resbuf* ensureList(QvResbufChain& chain) {
   return brace ? brace : insertAfter(marker, Qv::kyutBuildList(kBraceCode, "{", kBraceCode, "}", 0));
 }
 
-// The item keeps its type.
+// A number keeps its type. A text may become a handle, or the other way round.
 void overwrite(resbuf& item, const resbuf& value) {
   if (valueClass(item) == kTextValue) {
+    item.type = value.type;
     replaceText(item, value.value.string);
   } else if (Qv::DXFToType(item.type) == kLongValue) {
     item.value.longValue = value.value.shortValue;
@@ -96,16 +97,15 @@ void storeOverride(KyDbObject& dimension, int code, const resbuf& value) {
   if (code != static_cast<int16_t>(code)) return;
   QvResbufChain chain(dimension.xData(kApplication));
   resbuf* brace = ensureList(chain);
-  resbuf *firstValue = nullptr, *fitting = nullptr;
-  bool isKnown = false;
+  resbuf* firstValue = nullptr;
+  bool isStored = false;
   eachOverride(brace, [&](int itsCode, resbuf& item) {
     if (!firstValue) firstValue = &item;
-    isKnown |= itsCode == code;
-    if (!fitting && itsCode == code && valueClass(item) == valueClass(value)) fitting = &item;
+    if (itsCode != code || valueClass(item) != valueClass(value)) return;
+    overwrite(item, value);
+    isStored = true;
   });
-  if (fitting) {
-    overwrite(*fitting, value);
-  } else if (!isKnown) {
+  if (!isStored) {
     resbuf* codeItem = insertAfter(firstValue ? firstValue : brace, Qv::kyutBuildList(kShortCode, code, 0));
     insertAfter(codeItem, qvCopyNode(value));
   }

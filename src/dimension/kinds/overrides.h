@@ -43,7 +43,8 @@ void replaceText(resbuf& item, const char* text);
 // The first value of that code and class; null when there is none.
 const resbuf* findOverride(const KyDbObject& dimension, int code, int wantedClass);
 
-// Overwrites the first value of that code and of the class of `value`, or adds a pair when the code is new.
+// Overwrites what there is of that code and of the class of `value`, or adds a pair. A value of another class
+// under the same code stays: it isn't the variable's.
 // The text of `value` is copied.
 void storeOverride(KyDbObject& dimension, int code, const resbuf& value);
 
