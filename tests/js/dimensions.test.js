@@ -213,6 +213,16 @@ test('a text can be put anywhere, at the origin too, and be given up again', (co
   files.openFile('');
 });
 
+test('the pieces of a dimension have its colour', () => {
+  const draw = new Draw();
+  for (const color of [1, 256]) {
+    draw.setColor(color);
+    const dimension = objectOf(draw.drawDimAligned([0, 0], [20, 0], [10, 5]));
+    draw.currentDatabase().currentlyColorIndex = 3;
+    assert.deepStrictEqual([...new Set(dimension.explode().map((id) => objectOf(id).colorIndex))], [color]);
+  }
+});
+
 test('a variable takes a value of its type, whatever was set before', () => {
   const dimension = objectOf(new Draw().drawDimAligned([0, 0], [20, 0], [10, 5]));
   const style = objectOf(dimension.getDimensionStyle()).getDimVarObjectId(340);

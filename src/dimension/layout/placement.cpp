@@ -14,6 +14,7 @@ QvPlacedBlock::QvPlacedBlock(const KyDbDimension& dimension)
     : KyDbBlockReference(dimension.dimBlockPosition(), dimension.dimBlockId()),
       transform_(dimension.blockTransform()) {
   setScaleFactors(dimension.dimBlockScale());
+  entityImp()->setColor(dimension.color());
   entityImp()->SetDrawOrderDouble(dimension.entityImp()->DrawOrderDouble());
 }
 
