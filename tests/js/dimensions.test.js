@@ -213,6 +213,16 @@ test('a text can be put anywhere, at the origin too, and be given up again', (co
   files.openFile('');
 });
 
+test('the text of an upright dimension reads upwards, also where its points are rounded', () => {
+  const draw = new Draw();
+  const turn = (id) => Math.round(lettersOf(objectOf(id)).rotation * 180 / Math.PI);
+  for (const lean of [0, 1e-9, -1e-9, 0.001, -0.001]) {
+    assert.strictEqual(turn(draw.drawDimAligned([lean, 0], [0, 2.5], [-1, 1])), 90, lean);
+    assert.strictEqual(turn(draw.drawDimDiametric([lean, 0], [0, 2.5], 0)), 90, lean);
+  }
+  assert.strictEqual(turn(draw.drawDimRotated([0, 0], [0, 10], [-5, 5], 1.571)), 90);
+});
+
 test('the pieces of a dimension have its colour', () => {
   const draw = new Draw();
   for (const color of [1, 256]) {

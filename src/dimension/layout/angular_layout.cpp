@@ -132,9 +132,8 @@ class AngularLayouter {
  private:
   // The angle or its opposite: that at which a text isn't upside down.
   static double readable(double angle) {
-    constexpr double kThreeQuarterTurns = 4.71238898038469;
-    if (angle > kThreeQuarterTurns) angle -= kgeTurn;
-    return angle > kQuarterTurn + kDimensionZero ? angle - kHalfTurn : angle;
+    if (angle > 3 * kQuarterTurn - kSameDirection) angle -= kgeTurn;
+    return angle > kQuarterTurn + kSameDirection ? angle - kHalfTurn : angle;
   }
 
   bool isTextRaised() const { return kAboveLine <= v_.dimtad && v_.dimtad <= kClearAboveLine; }
@@ -229,7 +228,8 @@ class AngularLayouter {
     layout_.textAngle = readable(direction);
     text_ = polarPoint(textStart, direction, size_.width / 2);
     if (!isUnderlined) return;
-    const bool goesLeft = v_.dimtad == kAwayFromOrigins || (direction < kHalfTurn) == v_.dimtoh;
+    const bool goesLeft =
+        v_.dimtad == kAwayFromOrigins || (foldAngle(direction + kSameDirection) < kHalfTurn) == v_.dimtoh;
     text_ = polarPoint(text_, direction + (goesLeft ? kQuarterTurn : -kQuarterTurn), rise_);
   }
 
@@ -237,7 +237,7 @@ class AngularLayouter {
   bool offsetAngularTextForTad() {
     if (!isTextRaised()) return false;
     if (v_.dimtih) return offsetHorizontalText();
-    const bool goesInwards = v_.dimtad != kAwayFromOrigins && toText_ > kHalfTurn + kDimensionZero;
+    const bool goesInwards = v_.dimtad != kAwayFromOrigins && directionOf(toText_).y < -kSameDirection;
     text_ = polarPoint(text_, toText_, goesInwards ? -rise_ : rise_);
     return !isZero(rise_);
   }
@@ -245,12 +245,12 @@ class AngularLayouter {
   bool offsetHorizontalText() {
     const KyGeVector3d out = directionOf(toText_);
     const bool goesInwards = v_.dimtad != kAwayFromOrigins && out.y < 0;
-    if (isZero(out.x)) {
+    if (std::abs(out.x) <= kSameDirection) {
       text_.y += out.y < 0 && !goesInwards ? -rise_ : rise_;
       return true;
     }
     if (v_.dimtad == kAboveLine) return false;
-    if (isZero(out.y)) {
+    if (std::abs(out.y) <= kSameDirection) {
       text_.x -= rise_;
       return true;
     }

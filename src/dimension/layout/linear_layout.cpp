@@ -35,14 +35,6 @@ namespace QvDim {
 
 namespace {
 
-// Between these angles a text is upside down: it reads from above or from the left. Both lie 1e-11 above a
-// quarter and three quarters of a turn, so that whatever rounding does, a text that runs straight up isn't
-// upside down, and one that runs straight down is.
-constexpr double kTextRunsUp = 1.570796326805, kTextRunsDown = 4.712388980395;
-
-// Half a turn, less 1e-7. Above it a sloping line counts as running downwards.
-constexpr double kLineRunsLeft = 3.1415925535897933;
-
 // How a leader leaves the dimension line: at 75 degrees.
 constexpr double kLeaderAngle = 1.3089969389958334;
 
@@ -71,17 +63,17 @@ struct Frame {
 
   // Turns v towards the point.
   void face(const KyGePoint3d& point) {
-    isMirrored = local(point).y < 0;
+    isMirrored = local(point).y < -roundingAt(origin);
     if (isMirrored) across.negate();
   }
   KyGePoint2d local(const KyGePoint3d& point) const {
     return {(point - origin).dotProduct(along), (point - origin).dotProduct(across)};
   }
   KyGePoint3d world(double u, double v) const { return origin + (along * u + across * v); }
-  bool isLevel() const { return along.y == 0; }
+  bool isLevel() const { return std::abs(along.y) <= kSameDirection; }
+  bool isUpright() const { return std::abs(along.x) <= kSameDirection; }
 };
 
-bool readsBackwards(double angle) { return kTextRunsUp < angle && angle < kTextRunsDown; }
 // The angle or its opposite: that at which a text reads from below or from the right.
 double upright(double angle) { return readsBackwards(angle) ? angle - kHalfTurn : angle; }
 
@@ -190,7 +182,7 @@ class LinearLayouter {
     const double lean = isZero(sine) ? 0 : std::cos(data_.oblique) / sine;
     for (const int side : {0, 1}) {
       const KyGePoint2d origin = origins[side];
-      const double rise = height - origin.y, sense = rise < 0 ? -1 : 1;
+      const double rise = height - origin.y, sense = rise < -roundingAt(data_.point1) ? -1 : 1;
       const auto reach = [&](double way) { return at(origin.x + way * lean, origin.y + way); };
       layout_.sides[side].extensionLine = {reach(sense * v_.scaled(v_.dimexo)),
                                            reach(rise + sense * v_.scaled(v_.dimexe))};
@@ -340,9 +332,8 @@ class LinearLayouter {
   // Moves a horizontal text off a sloping line, until its nearest corner is clear of that.
   bool moveOffSlopingLine() {
     if ((v_.dimtad != kAwayFromOrigins && v_.dimtad != kClearAboveLine) || isTextTurned()) return false;
-    const bool pointsLeft = frame_.along.x < 0 || (frame_.along.x == 0 && frame_.along.y < 0);
-    const bool goesInwards =
-        data_.kind == Kind::kAligned && v_.dimtad == kClearAboveLine && pointsLeft != frame_.isMirrored;
+    const bool goesInwards = data_.kind == Kind::kAligned && v_.dimtad == kClearAboveLine &&
+                             readsBackwards(frame_.angle) != frame_.isMirrored;
     const double distance = size_.widthAt(frame_.angle + kQuarterTurn) / 2 + gap_;
     layout_.textCenter += frame_.across * (goesInwards ? -distance : distance);
     return true;
@@ -381,7 +372,7 @@ class LinearLayouter {
 
   // To the left or to the right, whichever leads away from the dimension.
   KyGeVector3d landingDirection(int side) const {
-    const double x = frame_.along.x != 0 ? outwards(side).x : frame_.across.x;
+    const double x = frame_.isUpright() ? frame_.across.x : outwards(side).x;
     return {x < 0 ? -1.0 : 1.0, 0, 0};
   }
 
@@ -406,7 +397,7 @@ class LinearLayouter {
   }
   void placeFitLeader() { placeLeader(kLeaderAngle, frame_.along); }
   void placeHorizontalFitLeader(int side) {
-    const bool goesRight = frame_.isMirrored != (side == 1 && frame_.angle > kLineRunsLeft);
+    const bool goesRight = frame_.isMirrored != (side == 1 && frame_.angle > kHalfTurn);
     placeLeader(kQuarterTurn, {goesRight ? 1.0 : -1.0, 0, 0});
     if (v_.dimtad != kOnLine) layout_.textCenter.y += rise_;
   }

@@ -29,6 +29,11 @@ bool anglesEqualModTurn(double a, double b, double tolerance) {
   return QvT::IsZero(std::remainder(a - b, kgeTurn), tolerance);
 }
 
+bool readsBackwards(double angle) {
+  angle = foldAngle(angle) - kSameDirection;
+  return kQuarterTurn < angle && angle < 3 * kQuarterTurn;
+}
+
 KyGeVector3d directionOf(double angle) { return {std::cos(angle), std::sin(angle), 0}; }
 
 KyGePoint3d polarPoint(const KyGePoint3d& base, double angle, double distance) {

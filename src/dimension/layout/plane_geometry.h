@@ -19,6 +19,10 @@ inline double roundingAt(const KyGePoint3d& point) {
   return kDimensionZero * (1 + point.asVector().length());
 }
 
+// Directions that differ by less look the same, and no layout tells them apart. Coordinates are rounded in
+// drawings far from the origin, and by those who type them.
+inline constexpr double kSameDirection = 1e-3;
+
 struct Segment {
   KyGePoint3d start, end;
 
@@ -29,6 +33,10 @@ struct Segment {
 // full turn by no more than `kDimensionZero` is 0.
 double foldAngle(double angle);
 bool anglesEqualModTurn(double a, double b, double tolerance);
+
+// Whether a text along this direction is upside down: it reads from above or from the left. One that runs
+// straight up isn't, and one that runs straight down is.
+bool readsBackwards(double angle);
 
 KyGeVector3d directionOf(double angle);
 KyGePoint3d polarPoint(const KyGePoint3d& base, double angle, double distance);

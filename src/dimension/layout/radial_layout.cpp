@@ -29,26 +29,17 @@ namespace QvDim {
 
 namespace {
 
-// Between these angles a line points to the left. Both lie a little above a quarter and three quarters of a
-// turn, so that whatever rounding does, a line straight up doesn't point left, and one straight down does.
-constexpr double kLineRunsUp = 1.570796326795, kLineRunsDown = 4.712388980385;
-
 // From 15 degrees on a line is steep, and a horizontal text gets a landing before it.
 constexpr double kSteepAngle = 0.2617993877991494;
-
-// A line is level up to this angle.
-constexpr double kLevelAngle = 1e-7;
 
 // Shorter lines aren't drawn.
 constexpr double kShortestPiece = 1e-4;
 
-bool pointsLeft(double angle) {
-  angle = foldAngle(angle);
-  return kLineRunsUp < angle && angle < kLineRunsDown;
-}
-bool isSteep(double angle) { return std::abs(std::remainder(angle, kHalfTurn)) >= kSteepAngle; }
+// How far a line at this angle is from a level one.
+double slope(double angle) { return std::abs(std::remainder(angle, kHalfTurn)); }
+bool isSteep(double angle) { return slope(angle) >= kSteepAngle - kSameDirection; }
 // The direction that is upwards for a text along a line at this angle.
-double above(double angle) { return angle + (pointsLeft(angle) ? -kQuarterTurn : kQuarterTurn); }
+double above(double angle) { return angle + (readsBackwards(angle) ? -kQuarterTurn : kQuarterTurn); }
 
 // What is to be drawn.
 struct RadialDimLayout {
@@ -106,7 +97,7 @@ class RadialLayouter {
 
   double radialTextAngle(bool isHorizontal, double angle) const {
     if (!isZero(data_.textRotation)) return data_.textRotation;
-    return isHorizontal ? 0 : foldAngle(angle + (pointsLeft(angle) ? kHalfTurn : 0));
+    return isHorizontal ? 0 : foldAngle(angle + (readsBackwards(angle) ? kHalfTurn : 0));
   }
   TextBox boxOnLine() const { return {size_, text_, radialTextAngle(v_.dimtih, angle_)}; }
 
@@ -205,7 +196,7 @@ class RadialLayouter {
 
   // Puts the text after the end of a line that runs in this direction. `text_` is that end.
   void placeTextBeside(double direction) {
-    const double ahead = !v_.dimtoh ? direction : pointsLeft(direction) ? kHalfTurn : 0;
+    const double ahead = !v_.dimtoh ? direction : readsBackwards(direction) ? kHalfTurn : 0;
     const double stub = v_.dimtad == kOnLine && v_.dimtoh && isSteep(direction) ? arrow_ : 0;
     addLine(text_, polarPoint(text_, ahead, v_.dimtad != kOnLine ? width_ : stub));
     text_ = polarPoint(text_, ahead, width_ / 2 + stub);
@@ -255,8 +246,7 @@ class RadialLayouter {
   // DIMFIT 4: a leader runs from the chord point to the text.
   void radialLeaderLayout() {
     double along = distanceAlong(text_);
-    if (std::abs(std::remainder(angle_, kHalfTurn)) <= kLevelAngle)
-      return radialHorizontalLeaderLayout(along);
+    if (slope(angle_) <= kSameDirection) return radialHorizontalLeaderLayout(along);
     const bool isInCircle = along < radius_ - noise() && along > (isDiametric_ ? -radius_ : 0);
     if (!(isInCircle ? v_.dimtih : v_.dimtoh)) return placeAlongLeader(along, false);
 
@@ -270,7 +260,7 @@ class RadialLayouter {
     if (!isOnLine(text_) && placeOnLanding(end, end.x > text_.x ? -1 : 1)) return;
     // Ahead of the leader, which would run through the text.
     text_ = end;
-    placeOnLanding(end, pointsLeft(sense < 0 ? angle_ + kHalfTurn : angle_) ? -1 : 1);
+    placeOnLanding(end, readsBackwards(sense < 0 ? angle_ + kHalfTurn : angle_) ? -1 : 1);
   }
 
   // Draws the chord point's end for a text so far along the line. Answers 1 when the leader runs outwards,
