@@ -213,6 +213,69 @@ test('a text can be put anywhere, at the origin too, and be given up again', (co
   files.openFile('');
 });
 
+test('an angle whose arc runs through a leg is that between the legs', () => {
+  const space = new Draw().currentDatabase().modelSpace();
+  const read = (dimension) => lettersOf(objectOf(space.addEntity(dimension))).contents;
+  for (const [x, y] of [[0, 0], [500000, 5500000]]) {
+    for (let degrees = 0; degrees < 360; degrees += 7) {
+      const at = (more, radius) => {
+        const angle = (degrees + more) * Math.PI / 180;
+        return [x + radius * Math.cos(angle), y + radius * Math.sin(angle)];
+      };
+      for (const onArc of [at(0, 10), at(60, 10), at(0, 5), at(60, 3), at(60.003, 30), at(30, 8)]) {
+        const legs = [[at(0, 10), at(60, 10)], [at(60, 10), at(0, 10)]];
+        for (const [first, second] of legs) {
+          assert.match(read(new engine.ThreePtAngularDimension([x, y], first, second, onArc)), /;60%%d$/);
+          assert.match(read(new engine.TwoLineAngularDimension([x, y], first, second, [x, y], onArc)), /;60%%d$/);
+        }
+      }
+      assert.match(read(new engine.ThreePtAngularDimension([x, y], at(0, 10), at(60, 10), at(-9, 8))), /;300%%d$/);
+      assert.match(read(new engine.TwoLineAngularDimension([x, y], at(0, 10), [x, y], at(60, 10), at(180, 8))), /;120%%d$/);
+    }
+  }
+});
+
+test('a dimension looks the same wherever it stands, and whatever rounding left of its points', () => {
+  const kinds = {
+    aligned: (at) => new AlignedDimension(at(0, 0), at(20, 0), at(10, 5)),
+    short: (at) => new AlignedDimension(at(0, 0), at(0.4, 0), at(0, 0)),
+    rotated: (at, turn) => new engine.RotatedDimension(turn, at(0, 0), at(20, 3), at(10, 8)),
+    radial: (at) => new engine.RadialDimension(at(0, 0), at(5, 0), 1),
+    diametric: (at) => new engine.DiametricDimension(at(5, 0), at(-5, 0), 1),
+    leader: (at) => { const made = new engine.RadialDimension(at(0, 0), at(5, 0), 1); made.setTextPosition(at(8, 0)); return made; },
+    angular: (at) => new engine.ThreePtAngularDimension(at(0, 0), at(10, 0), at(0, 10), at(6, 8)),
+    straight: (at) => new engine.ThreePtAngularDimension(at(0, 0), at(10, 0), at(-10, 0), at(10, 0)),
+    lines: (at) => new engine.TwoLineAngularDimension(at(-9, 0), at(9, 0), at(0, -9), at(0, 9), at(0, 5)),
+  };
+  const [DIMTIH, DIMTOH, DIMTAD] = [73, 74, 77];
+  const shape = (entity, [x, y]) => {
+    const points = [entity.startPoint, entity.endPoint, entity.location, entity.center].filter(Boolean);
+    const { rotation = 0 } = entity;
+    return [...points.flatMap((point) => [point.x - x, point.y - y]), Math.cos(rotation), Math.sin(rotation)];
+  };
+  let number = 0;
+  const noise = (coordinate) => (number++ * 7 % 5 - 2) * 2 ** -52 * coordinate;
+  for (const [name, make] of Object.entries(kinds)) {
+    for (const variables of [{}, { [DIMTIH]: 1, [DIMTOH]: 1 }, { [DIMTOH]: 1, [DIMTAD]: 0 }, { [DIMTIH]: 1, [DIMTOH]: 1, [DIMTAD]: 2 }]) {
+      for (let degrees = 0; degrees < 360; degrees += 15) {
+        const turn = degrees * Math.PI / 180, [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+        const pictureAt = ([x, y]) => {
+          const at = (u, v) => [x + u * cos - v * sin + noise(x), y + u * sin + v * cos + noise(y)];
+          const dimension = objectOf(new Database().modelSpace().addEntity(make(at, turn)));
+          for (const [code, value] of Object.entries(variables)) dimension.setDimVarInt(Number(code), value);
+          return dimension.explode().map(objectOf).flatMap((piece) => shape(piece, [x, y]));
+        };
+        const wanted = pictureAt([0, 0]);
+        for (const place of [[500000, 5500000], [5e8, 5.5e9]]) {
+          const found = pictureAt(place);
+          assert.ok(found.length === wanted.length && found.every((each, i) => Math.abs(each - wanted[i]) < 1e-3),
+            `${name} at ${place}, ${degrees} degrees, ${JSON.stringify(variables)}`);
+        }
+      }
+    }
+  }
+});
+
 test('the text of an upright dimension reads upwards, also where its points are rounded', () => {
   const draw = new Draw();
   const turn = (id) => Math.round(lettersOf(objectOf(id)).rotation * 180 / Math.PI);

@@ -51,19 +51,41 @@ struct Sector {
 Segment firstLine(const DimDrawData& data) { return {data.point1, data.point2}; }
 Segment secondLine(const DimDrawData& data) { return {data.point3, data.defPoint}; }
 
+// The direction to the arc point, which is moved into the angle between the legs when it lies on one of them.
+// `period` is half a turn for legs that go on behind the vertex, as lines do.
+double moveOffLegs(double toArcPoint, const double (&legs)[2], double period) {
+  // Coordinates are rounded, and what lies beside a leg by less than this is meant to be on it.
+  const double slack = 1e-4 * std::abs(std::remainder(legs[1] - legs[0], period));
+  for (const int index : {0, 1}) {
+    const double beside = std::remainder(toArcPoint - legs[index], period);
+    if (std::abs(beside) >= slack) continue;
+    const double leg = toArcPoint - beside;
+    // With the slack, rounding doesn't choose the side of a straight angle.
+    return leg + std::remainder(legs[1 - index] - leg + slack, kgeTurn) / 2;
+  }
+  return toArcPoint;
+}
+
 Sector threePointSector(const DimDrawData& data, double toArcPoint) {
   const double first = pointAngle2d(data.point3, data.point1),
                second = pointAngle2d(data.point3, data.point2);
-  const double sweep = foldAngle(second - first), place = foldAngle(toArcPoint - first);
-  // An arc point on one of the sides asks for the larger angle.
-  const bool isInside = sweep <= kHalfTurn ? 0 < place && place < sweep : place <= sweep;
-  if (isInside) return {{data.point3, 0, first, first + sweep}, true};
+  const double sweep = foldAngle(second - first),
+               place = foldAngle(moveOffLegs(toArcPoint, {first, second}, kgeTurn) - first);
+  if (place < sweep) return {{data.point3, 0, first, first + sweep}, true};
   return {{data.point3, 0, second, second + (kgeTurn - sweep)}, false};
+}
+
+// The direction from the vertex to the farther end of a line, or to its end when both are equally far.
+double legAngle(const KyGePoint3d& vertex, const Segment& line) {
+  const double toStart = vertex.distanceTo(line.start), toEnd = vertex.distanceTo(line.end);
+  return pointAngle2d(vertex, toStart > toEnd + roundingAt(vertex) ? line.start : line.end);
 }
 
 // The one of the four sectors between the lines in which the arc point lies. They are counted from the side
 // on which the first line starts.
 Sector twoLineSector(const DimDrawData& data, const KyGePoint3d& vertex, double toArcPoint) {
+  const double legs[] = {legAngle(vertex, firstLine(data)), legAngle(vertex, secondLine(data))};
+  toArcPoint = moveOffLegs(toArcPoint, legs, kHalfTurn);
   double first = pointAngle2d(data.point1, data.point2);
   const double fromStart = (vertex - data.point1).dotProduct(directionOf(first));
   if (fromStart > kDimensionZero * (1 + vertex.asVector().length())) first += kHalfTurn;
@@ -265,8 +287,10 @@ class AngularLayouter {
   // a measured line crosses the arc itself.
   Segment extensionLine(int end) const {
     const double angle = layout_.sector.angleAt(end), offset = v_.scaled(v_.dimexo);
+    const double tolerance = kDimensionZero * (1 + arc_.center.asVector().length() + arc_.radius);
     const auto from = [&](const KyGePoint3d& start, double overshoot) {
-      const double sense = (start - arc_.center).dotProduct(directionOf(angle)) < arc_.radius ? 1 : -1;
+      const double reach = (start - arc_.center).dotProduct(directionOf(angle));
+      const double sense = reach < arc_.radius - tolerance ? 1 : -1;
       return Segment{polarPoint(start, angle, sense * offset),
                      polarPoint(arc_.center, angle, arc_.radius + sense * overshoot)};
     };
@@ -274,7 +298,6 @@ class AngularLayouter {
       return from(layout_.sector.sideAt(end) == 0 ? data_.point1 : data_.point2, v_.scaled(v_.dimexe));
     }
     const Segment line = lineAlong(angle);
-    const double tolerance = kDimensionZero * (1 + arc_.center.asVector().length() + arc_.radius);
     const Curve2d arc{.kind = CurveKind2d::kArc, .arc = arc_};
     if (!crossCurves2d({.kind = CurveKind2d::kSegment, .line = line}, arc, tolerance).empty()) return {};
     const KyGePoint3d tip = arc_.pointAt(angle);
