@@ -236,13 +236,16 @@ test('an angle whose arc runs through a leg is that between the legs', () => {
 });
 
 test('a dimension looks the same wherever it stands, and whatever rounding left of its points', () => {
+  const putText = (made, place) => { made.setTextPosition(place); made.useSetTextPosition(); return made; };
   const kinds = {
     aligned: (at) => new AlignedDimension(at(0, 0), at(20, 0), at(10, 5)),
+    onExtensionLine: (at) => putText(new AlignedDimension(at(0, 0), at(20, 0), at(10, 5)), at(0, 5)),
     short: (at) => new AlignedDimension(at(0, 0), at(0.4, 0), at(0, 0)),
     rotated: (at, turn) => new engine.RotatedDimension(turn, at(0, 0), at(20, 3), at(10, 8)),
     radial: (at) => new engine.RadialDimension(at(0, 0), at(5, 0), 1),
     diametric: (at) => new engine.DiametricDimension(at(5, 0), at(-5, 0), 1),
-    leader: (at) => { const made = new engine.RadialDimension(at(0, 0), at(5, 0), 1); made.setTextPosition(at(8, 0)); return made; },
+    leader: (at) => putText(new engine.RadialDimension(at(0, 0), at(5, 0), 1), at(8, 0)),
+    atCenter: (at) => putText(new engine.RadialDimension(at(0, 0), at(5, 0), 1), at(0, 0)),
     angular: (at) => new engine.ThreePtAngularDimension(at(0, 0), at(10, 0), at(0, 10), at(6, 8)),
     straight: (at) => new engine.ThreePtAngularDimension(at(0, 0), at(10, 0), at(-10, 0), at(10, 0)),
     lines: (at) => new engine.TwoLineAngularDimension(at(-9, 0), at(9, 0), at(0, -9), at(0, 9), at(0, 5)),

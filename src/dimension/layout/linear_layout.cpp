@@ -257,7 +257,7 @@ class LinearLayouter {
   // A text that was put somewhere leaves the extension line that it would cover.
   void resolveStraddle() {
     isTextPlaced_ = true;
-    const double slack = kDimensionZero * (1 + length_);
+    const double slack = roundingAt(data_.point1) + kDimensionZero * length_;
     const bool coversFirst = u_ - half_ <= slack;
     if (!coversFirst && u_ + half_ < length_ - slack) {
       isTextInside_ = true;
@@ -265,10 +265,10 @@ class LinearLayouter {
     }
     const int side = coversFirst ? 0 : 1;
     const double out = side == 0 ? -u_ : u_ - length_;
-    if (side == 0 && isZero(out)) {
+    if (side == 0 && std::abs(out) <= slack) {
       u_ = beyond(1, arrow_ + half_);
       isTextInside_ = false;
-    } else if (out < 0) {
+    } else if (out < -slack) {
       u_ = isTextInside_ ? beyond(side, -kTextDistance * arrow_ - half_) : length_ / 2;
       isTextInside_ = true;
     } else {

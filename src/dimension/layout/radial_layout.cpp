@@ -247,7 +247,7 @@ class RadialLayouter {
   void radialLeaderLayout() {
     double along = distanceAlong(text_);
     if (slope(angle_) <= kSameDirection) return radialHorizontalLeaderLayout(along);
-    const bool isInCircle = along < radius_ - noise() && along > (isDiametric_ ? -radius_ : 0);
+    const bool isInCircle = along < radius_ - noise() && along > (isDiametric_ ? -radius_ : noise());
     if (!(isInCircle ? v_.dimtih : v_.dimtoh)) return placeAlongLeader(along, false);
 
     // Where the line reaches the height of the text.
