@@ -38,19 +38,19 @@ bool hasHeight(const KyDbExtents& box) { return box.minPoint().z != 0 || box.max
 }  // namespace
 
 template <class Box, class Measure>
-const Box* QvBlockBoxes::bringUpToDate(Kept<Box>& kept, bool useCache, const Measure& measure) {
+const Box* QvBlockBoxes::bringUpToDate(Kept<Box>& kept, const Measure& measure) {
   const QvBoxMeasurement measurement;
   if (kept.isBeingMeasured || measurement.isTooDeep()) {
     QvBoxMeasurement::cutShort();
     return nullptr;
   }
   const bool isFromThisMeasurement = kept.measurement == measurement.number();
-  const bool isStillRight = useCache && kept.keptAt == edits();
-  if (!isFromThisMeasurement && !isStillRight) {
+  const uint32_t now = edits();  // measuring changes dimensions, which make their pictures then
+  if (!isFromThisMeasurement && kept.keptAt != now) {
     const Scoped measuring(kept.isBeingMeasured, true);
     kept.box = measure(measurement);
     kept.measurement = measurement.number();
-    kept.keptAt = edits();
+    kept.keptAt = now;
     if (measurement.isCutShort()) kept.keptAt.reset();
   } else if (!kept.keptAt) {
     QvBoxMeasurement::cutShort();
@@ -60,23 +60,22 @@ const Box* QvBlockBoxes::bringUpToDate(Kept<Box>& kept, bool useCache, const Mea
 
 Kyad::ErrorStatus QvBlockBoxes::getGeomExtents(KyDbExtents& extents, bool useCache) {
   std::optional<KyDbExtents> withHeights;
-  const std::optional<KyDbExtents>* flat =
-      bringUpToDate(useCache ? box_ : exactBox_, useCache, [&](const QvBoxMeasurement& measurement) {
-        withHeights = measureAll(useCache, measurement);
-        hasHeights_ = withHeights && hasHeight(*withHeights);
-        return withHeights ? std::optional(withHeights->atHeightZero()) : std::nullopt;
-      });
+  const auto* box = bringUpToDate(useCache ? box_ : exactBox_, [&](const QvBoxMeasurement& measurement) {
+    withHeights = measureAll(useCache, measurement);
+    if (!useCache) return withHeights;
+    hasHeights_ = withHeights && hasHeight(*withHeights);
+    return withHeights ? std::optional(withHeights->atHeightZero()) : std::nullopt;
+  });
   // A box has its heights only when it is measured, so those around it change with any block.
   QvBoxSources::noteRead(block_.objectId());
   if (hasHeights_ && block_.database()) QvBoxSources::noteRead(block_.database()->blockTableId());
-  if (!flat || !*flat) return Kyad::eUnsupported;
-  extents = withHeights ? *withHeights : **flat;
+  if (!box || !*box) return Kyad::eUnsupported;
+  extents = withHeights ? *withHeights : **box;
   return Kyad::eOk;
 }
 
 KgeBox2d QvBlockBoxes::wholeBox() {
-  const KgeBox2d* box =
-      bringUpToDate(wholeBox_, true, [this](const QvBoxMeasurement&) { return measureWhole(); });
+  const KgeBox2d* box = bringUpToDate(wholeBox_, [this](const QvBoxMeasurement&) { return measureWhole(); });
   return box ? *box : KgeBox2d();
 }
 

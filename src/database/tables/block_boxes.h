@@ -58,7 +58,7 @@ class QvBlockBoxes {
   // The kept box, measured anew if it isn't right any more. Null when the block is being measured already, or
   // too many others are.
   template <class Box, class Measure>
-  const Box* bringUpToDate(Kept<Box>& kept, bool useCache, const Measure& measure);
+  const Box* bringUpToDate(Kept<Box>& kept, const Measure& measure);
   uint32_t edits() const;
   uint32_t changesOfAll() const;
   std::optional<KyDbExtents> measure(const KyDbEntity& entity, bool useCache) const;
@@ -67,8 +67,8 @@ class QvBlockBoxes {
   KgeBox2d measureWhole() const;
 
   const KyDbBlockTableRecordImp& block_;
-  // No extents when the block shows nothing. An exact box is kept for its measurement alone, and apart: texts
-  // count for less in the other, which mustn't depend on what was measured before.
+  // No extents when the block shows nothing. The exact box has its heights, and is kept apart: texts count
+  // for less in the other, which mustn't depend on what was measured before.
   Kept<std::optional<KyDbExtents>> box_, exactBox_;
   Kept<KgeBox2d> wholeBox_;
   std::unique_ptr<Followed> followed_;  // null if the next measurement has to look at all entities

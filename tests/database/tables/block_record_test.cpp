@@ -222,6 +222,12 @@ TEST_F(Block, OnlyWhatAChangeConcernsIsMeasuredAgain) {
     EXPECT_EQ(spaceBox(), c.box);
     EXPECT_EQ(TestEntity::measured > 20, c.isCostly) << TestEntity::measured;
   }
+  EXPECT_EQ(boxOf(outer, false), "0 to 401");
+  TestEntity::measured = 0;
+  EXPECT_EQ(boxOf(outer, false), "0 to 401");
+  EXPECT_EQ(TestEntity::measured, 0);
+  move(part, 600);
+  EXPECT_EQ(boxOf(outer, false), "0 to 601");
 }
 
 // Sixty levels, each showing the next one twice, and the last leads back to the first.
