@@ -81,6 +81,43 @@ test('what comes takes the place of what was erased', () => {
   fs.rmSync(folder, { recursive: true });
 });
 
+test('boxes follow all that is shown, also what comes back or comes late', () => {
+  const drawing = new Database(), space = drawing.modelSpace();
+  const blockWith = (name, width) => {
+    const content = new Database();
+    content.modelSpace().addLine([0, 0], [width, 1]);
+    drawing.insert(name, content);
+    return drawing.getBlockTable().getAll().map(objectOf).find((each) => each.name === name);
+  };
+  const right = () => space.getBoundingBox()[1].x;
+  const part = blockWith('part', 7), house = blockWith('house', 1);
+  space.addLine([0, 0], [5, 0]);
+  house.insertBlock([0, 0], 'part', 1, 0);
+  for (const [x, name] of [[100, 'part'], [20, 'house']]) space.insertBlock([x, 0], name, 1, 0);
+  assert.strictEqual(right(), 107);
+  part.erase();
+  assert.strictEqual(right(), 21);
+  blockWith('part', 50);
+  assert.strictEqual(right(), 150);
+
+  // This one makes its picture only when it is measured.
+  part.addDimRadial([0, 0, 5], [3, 4, 5], 1);
+  for (const width of [60, 400, 900]) {
+    part.addLine([0, 0], [width, 5]);
+    assert.strictEqual(right(), 100 + width);
+  }
+
+  const [file, draw] = [path.join(os.tmpdir(), `late ${process.pid}.png`), new qv.Draw()];
+  new qv.BackstageConvert().openFile('');
+  draw.drawLine([0, 0], [5, 0]);
+  draw.drawImage([0, 0], 20, 10, 0, file);
+  const width = () => draw.currentDatabase().modelSpace().getBoundingBox()[1].x;
+  assert.strictEqual(width(), 5);
+  fs.writeFileSync(file, '');
+  assert.strictEqual(width(), 20);
+  fs.rmSync(file);
+});
+
 test('a block adds points, solids, images and references', () => {
   const drawing = drawingWithDoor();
   const space = drawing.modelSpace();

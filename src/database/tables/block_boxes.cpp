@@ -48,7 +48,7 @@ const Box* QvBlockBoxes::bringUpToDate(Kept<Box>& kept, const Measure& measure) 
   const uint32_t now = edits();  // measuring changes dimensions, which make their pictures then
   if (!isFromThisMeasurement && kept.keptAt != now) {
     const Scoped measuring(kept.isBeingMeasured, true);
-    kept.box = measure(measurement);
+    kept.box = measure();
     kept.measurement = measurement.number();
     kept.keptAt = now;
     if (measurement.isCutShort()) kept.keptAt.reset();
@@ -60,8 +60,8 @@ const Box* QvBlockBoxes::bringUpToDate(Kept<Box>& kept, const Measure& measure) 
 
 Kyad::ErrorStatus QvBlockBoxes::getGeomExtents(KyDbExtents& extents, bool useCache) {
   std::optional<KyDbExtents> withHeights;
-  const auto* box = bringUpToDate(useCache ? box_ : exactBox_, [&](const QvBoxMeasurement& measurement) {
-    withHeights = measureAll(useCache, measurement);
+  const auto* box = bringUpToDate(useCache ? box_ : exactBox_, [&] {
+    withHeights = measureAll(useCache);
     if (!useCache) return withHeights;
     hasHeights_ = withHeights && hasHeight(*withHeights);
     return withHeights ? std::optional(withHeights->atHeightZero()) : std::nullopt;
@@ -75,7 +75,7 @@ Kyad::ErrorStatus QvBlockBoxes::getGeomExtents(KyDbExtents& extents, bool useCac
 }
 
 KgeBox2d QvBlockBoxes::wholeBox() {
-  const KgeBox2d* box = bringUpToDate(wholeBox_, [this](const QvBoxMeasurement&) { return measureWhole(); });
+  const KgeBox2d* box = bringUpToDate(wholeBox_, [this] { return measureWhole(); });
   return box ? *box : KgeBox2d();
 }
 
@@ -87,20 +87,23 @@ uint32_t QvBlockBoxes::changesOfAll() const {
   return block_.database() ? block_.database()->GetInteriorData()->boxSources().changesOfAll() : 0;
 }
 
-std::optional<KyDbExtents> QvBlockBoxes::measure(const KyDbEntity& entity, bool useCache) const {
+std::optional<KyDbExtents> QvBlockBoxes::measure(const KyDbEntity& entity, bool useCache) {
   const Scoped measuring = QvBoxSources::measuring(useCache ? entity.objectId() : KyDbObjectId());
+  const QvBoxMeasurement measurement(0);
   KyDbExtents own;
   const bool counts = isShown(entity, *block_.database()) &&
                       entity.getGeomExtents(own, useCache) == Kyad::eOk && isMeasurable(own);
+  if (useCache && measurement.isCutShort()) noteChange(entity.objectId());
   return counts ? std::optional(own) : std::nullopt;
 }
 
 // What is asked again may lie at height 0, and counts as that from then on.
-std::optional<KyDbExtents> QvBlockBoxes::measureAll(bool useCache, const QvBoxMeasurement& measurement) {
+std::optional<KyDbExtents> QvBlockBoxes::measureAll(bool useCache) {
   std::optional<KyDbExtents> all;
   Measured known;
-  if (useCache && measureChanged(all, known, measurement)) return all;
+  if (useCache && measureChanged(all, known)) return all;
   Followed followed;
+  followed.changesOfAll = changesOfAll();
   std::vector<const KyDbEntity*> raised;
   for (const KyDbEntity& entity : QvLiveEntities(&block_)) {
     const auto found = known.find(entity.objectId());
@@ -114,23 +117,22 @@ std::optional<KyDbExtents> QvBlockBoxes::measureAll(bool useCache, const QvBoxMe
       followed.all.add(entity.objectId(), *own);
     }
   }
-  if (!useCache || measurement.isCutShort()) return all;
+  if (!useCache) return all;
   for (const KyDbEntity* entity : raised) {
     if (const auto again = measure(*entity, true)) followed.all.add(entity->objectId(), *again);
   }
-  followed.changesOfAll = changesOfAll();
   followed_ = std::make_unique<Followed>(std::move(followed));
   return all;
 }
 
 // Brings the box up to date by the entities that have changed, and answers their boxes too. False if all have
 // to be measured.
-bool QvBlockBoxes::measureChanged(std::optional<KyDbExtents>& all, Measured& known,
-                                  const QvBoxMeasurement& measurement) {
-  if (!followed_ || followed_->changesOfAll != changesOfAll()) return false;
+bool QvBlockBoxes::measureChanged(std::optional<KyDbExtents>& all, Measured& known) {
   std::unique_ptr<Followed> followed = std::move(followed_);
+  // What changes while these are measured has to be looked at next time.
+  std::vector<KyDbObjectId> changed = std::exchange(changed_, {});
+  if (!followed || followed->changesOfAll != changesOfAll()) return false;
   // The newest come first, as in the list of the block: only the first reference finds a block with heights.
-  std::vector<KyDbObjectId> changed = std::exchange(followed->changed, {});
   std::sort(changed.rbegin(), changed.rend());
   changed.erase(std::unique(changed.begin(), changed.end()), changed.end());
   for (const KyDbObjectId id : changed) {
@@ -142,7 +144,6 @@ bool QvBlockBoxes::measureChanged(std::optional<KyDbExtents>& all, Measured& kno
   for (const KyDbObjectId id : changed) {
     if (!followed->all.change(id, isRaised(id) ? std::nullopt : known[id])) return false;
   }
-  if (measurement.isCutShort()) return false;
   all = followed->all.box();
   for (const KyDbObjectId id : changed) {
     if (!isRaised(id)) continue;
@@ -179,7 +180,7 @@ void QvBlockBoxes::noteArrival(KyDbObjectId entity) {
 }
 
 void QvBlockBoxes::noteChange(KyDbObjectId entity) {
-  if (!followed_ || (!followed_->changed.empty() && followed_->changed.back() == entity)) return;
-  followed_->changed.push_back(entity);
-  if (followed_->changed.size() > followed_->count / 2 + 1) followed_.reset();
+  if (!followed_ && !box_.isBeingMeasured) return;
+  if (changed_.empty() || changed_.back() != entity) changed_.push_back(entity);
+  if (followed_ && changed_.size() > followed_->count / 2 + 1) followed_.reset();
 }

@@ -45,12 +45,11 @@ class QvBlockBoxes {
       measurement = 0;
     }
   };
-  // What `box_` was last measured from, and which entities have to be measured again before it is right.
+  // What `box_` was last measured from.
   struct Followed {
     QvHeldBox all;
     size_t count = 0;
     uint32_t changesOfAll = 0;
-    std::vector<KyDbObjectId> changed = {};
   };
 
   using Measured = std::unordered_map<KyDbObjectId, std::optional<KyDbExtents>>;
@@ -61,9 +60,9 @@ class QvBlockBoxes {
   const Box* bringUpToDate(Kept<Box>& kept, const Measure& measure);
   uint32_t edits() const;
   uint32_t changesOfAll() const;
-  std::optional<KyDbExtents> measure(const KyDbEntity& entity, bool useCache) const;
-  std::optional<KyDbExtents> measureAll(bool useCache, const QvBoxMeasurement& measurement);
-  bool measureChanged(std::optional<KyDbExtents>& all, Measured& known, const QvBoxMeasurement& measurement);
+  std::optional<KyDbExtents> measure(const KyDbEntity& entity, bool useCache);
+  std::optional<KyDbExtents> measureAll(bool useCache);
+  bool measureChanged(std::optional<KyDbExtents>& all, Measured& known);
   KgeBox2d measureWhole() const;
 
   const KyDbBlockTableRecordImp& block_;
@@ -72,5 +71,6 @@ class QvBlockBoxes {
   Kept<std::optional<KyDbExtents>> box_, exactBox_;
   Kept<KgeBox2d> wholeBox_;
   std::unique_ptr<Followed> followed_;  // null if the next measurement has to look at all entities
+  std::vector<KyDbObjectId> changed_;   // what it has to look at otherwise
   bool hasHeights_ = false;
 };

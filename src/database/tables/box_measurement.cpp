@@ -12,12 +12,14 @@ bool wasCutShort = false;
 
 }  // namespace
 
-QvBoxMeasurement::QvBoxMeasurement() : outerWasCutShort_(std::exchange(wasCutShort, false)) {
-  if (depth++ == 0) ++measurements;
+QvBoxMeasurement::QvBoxMeasurement(int levels)
+    : levels_(levels), outerWasCutShort_(std::exchange(wasCutShort, false)) {
+  if (depth == 0) ++measurements;
+  depth += levels_;
 }
 
 QvBoxMeasurement::~QvBoxMeasurement() {
-  --depth;
+  depth -= levels_;
   wasCutShort |= outerWasCutShort_;
 }
 

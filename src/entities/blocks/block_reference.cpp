@@ -8,6 +8,7 @@
 #include "database/objects/dictionary_entry.h"
 #include "database/runtime/engine_switches.h"
 #include "database/tables/block_record.h"
+#include "database/tables/box_sources.h"
 #include "database/tables/live_entities.h"
 #include "display/shapes/clip_filter.h"
 #include "entities/blocks/spatial_filter.h"
@@ -147,6 +148,7 @@ ErrorStatus KyDbBlockReference::Mirror(const KyGePoint3d& first, const KyGePoint
 
 ErrorStatus KyDbBlockReference::getGeomExtents(KyDbExtents& extents, bool useCache) const {
   const KyDbBlockTableRecord* shown = block();
+  if (!shown) QvBoxSources::noteRead(block_);  // it may come back
   KyDbExtents box;
   const ErrorStatus status = shown ? shown->getGeomExtents(box, useCache) : Kyad::eUnsupported;
   return status == Kyad::eOk ? transformBox(box, blockTransform(false), extents) : status;

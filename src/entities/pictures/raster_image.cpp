@@ -5,6 +5,7 @@
 
 #include "database/objects/image_definition.h"
 #include "database/objects/writable.h"
+#include "database/tables/box_measurement.h"
 #include "database/tables/box_sources.h"
 #include "database/values/filed_list.h"
 #include "display/builders/unit_options.h"
@@ -87,7 +88,10 @@ bool KyDbRasterImage::worldDraw(KyGiWorldDraw* draw) { return data().worldDraw(d
 
 ErrorStatus KyDbRasterImage::getGeomExtents(KyDbExtents& extents, bool) const {
   QvBoxSources::noteRead(data().definition_);
-  if (!data().isHaveImage()) return Kyad::eInvalidInput;
+  if (!data().isHaveImage()) {
+    QvBoxMeasurement::cutShort();  // the file may still come
+    return Kyad::eInvalidInput;
+  }
   extents.set(data().origin_, data().origin_);
   for (const KyGePoint3d& corner : data().corners()) extents.addPoint(corner);
   return Kyad::eOk;
