@@ -156,6 +156,22 @@ test('a reference is placed, and takes only blocks of its own drawing', () => {
   checkState(loose, { scaleFactors: [1, 1, 1], rotation: 0 });
 });
 
+test('a survey in millimetres that is placed in metres lies in its place', () => {
+  const [drawing, survey] = [new Database(), new Database()];
+  survey.modelSpace().addLine([500123456, 5500654321], [500123456, 5500654322]);
+  drawing.insert('survey', survey);
+  const [line] = objectOf(drawing.modelSpace().insertBlock([0, 0], 'survey', 0.001, 0)).explode().map(objectOf);
+  assert.ok(Math.hypot(line.startPoint.x - 500123.456, line.startPoint.y - 5500654.321) < 1e-8);
+
+  const turned = new BlockReference();
+  for (let degrees = 0; degrees < 90; ++degrees) {
+    const turn = new Matrix();
+    turn.rotation(degrees * Math.PI / 180, [0, 0, 1], [0, 0]);
+    turned.blockTransform = turn;
+    assert.strictEqual(turned.scaleFactors.x, 1);
+  }
+});
+
 test('a reference makes attributes and takes those of scripts', () => {
   const [drawing, other] = [drawingWithDoor(), new Database()];
   const reference = objectOf(drawing.modelSpace().insertBlock([10, 0], 'door', 1, 0));

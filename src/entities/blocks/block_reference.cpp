@@ -36,6 +36,13 @@ ErrorStatus transformBox(KyDbExtents box, const KyGeMatrix3d& transform, KyDbExt
   return Kyad::eOk;
 }
 
+// A turn leaves a rounding in the factors. This takes it out of those that have few digits, such as 1 or 2.5.
+double withoutRounding(double factor) {
+  constexpr double kRounding = 1e-14;
+  const double single = static_cast<float>(factor);
+  return std::abs(factor - single) < kRounding * std::abs(single) ? single : factor;
+}
+
 // Whether the matrix is a turn and two factors, as far as x and y go.
 bool keepsRightAngles(const KyGeMatrix3d& transform) {
   constexpr double kNoSlant = 1e-9;
@@ -72,8 +79,8 @@ KyGeMatrix3d KyDbBlockReference::blockTransform(bool flat) const {
   const bool isPlain = up.x == 0 && up.y == 0 && up.z == 1;
   KyGeMatrix3d turn = KyGeMatrix3d::rotation(rotation_, up);
   if (!isPlain) turn = kgeMatrixProduct3d(turn, KyGeMatrix3d::planeToWorld(up));
-  KyGeMatrix3d transform(turn.getCsXAxis().asVector() * scale_.x, turn.getCsYAxis().asVector() * scale_.y,
-                         turn.getCsZAxis().asVector() * scale_.z, position);
+  KyGeMatrix3d transform(turn.getCsXAxis().asVector() * scale_.sx, turn.getCsYAxis().asVector() * scale_.sy,
+                         turn.getCsZAxis().asVector() * scale_.sz, position);
   if (base != KyGePoint3d::kOrigin)
     transform.setTranslation(position.asVector() - transform * base.asVector());
   return transform;
@@ -86,7 +93,7 @@ ErrorStatus KyDbBlockReference::setBlockTransform(const KyGeMatrix3d& transform)
   if (!is2d()) setNormal(KyGeVector3d::kZAxis);
   position_ = transform * (block() ? block()->origin() : KyGePoint3d());
   takeAxes(transform, 1);
-  scale_.z = 1;
+  scale_.sz = 1;
   return Kyad::eOk;
 }
 
@@ -98,7 +105,7 @@ void KyDbBlockReference::takeAxes(const KyGeMatrix3d& transform, double signOfX)
       .getCoordSystem(origin, x, y);
   const double factor = std::copysign(x.length(), signOfX);
   rotation_ = (x / factor).angle();
-  scale_.set(factor, x.crossProduct(y) / factor, scale_.z);
+  scale_.set(withoutRounding(factor), withoutRounding(x.crossProduct(y) / factor), scale_.sz);
 }
 
 void KyDbBlockReference::follow(const KyGeMatrix3d& transform) {
@@ -106,7 +113,7 @@ void KyDbBlockReference::follow(const KyGeMatrix3d& transform) {
   const double turn = angleOf(xAxis * 10);
   position_.transformBy(transform);
   rotation_ += kgeFacesDown(normal()) ? -turn : turn;
-  scale_ = scaleFactors() * xAxis.length();
+  scale_ *= withoutRounding(xAxis.length());
 }
 
 ErrorStatus KyDbBlockReference::transformBy(const KyGeMatrix3d& transform) {
@@ -123,11 +130,11 @@ ErrorStatus KyDbBlockReference::placeBy(const KyGeMatrix3d& transform) {
   if (is2d() && std::hypot(wanted(0, 0), wanted(1, 0)) > 0) {
     position_.transformBy(transform);
     // Mirrored in y and turned round, a block looks as if it were mirrored in x: it turns by less than that.
-    takeAxes(wanted, mirrors && transform(0, 0) < 0 ? -scale_.x : scale_.x);
-    scale_.z *= static_cast<float>((transform * KyGeVector3d::kZAxis).length());
+    takeAxes(wanted, mirrors && transform(0, 0) < 0 ? -scale_.sx : scale_.sx);
+    scale_.sz *= withoutRounding((transform * KyGeVector3d::kZAxis).length());
   } else {
     follow(transform);
-    if (mirrors) scale_ = scaleFactors() * KyGeScale3d(1, -1, 1);
+    if (mirrors) scale_ *= KyGeScale3d(1, -1, 1);
   }
   changeAttributes([&](KyDbAttribute& attribute) { qvPlaceCopy(attribute, transform); });
   return Kyad::eOk;
@@ -427,11 +434,9 @@ void KyDbBlockReference::setTzBlockName(const QvStringA& name) {
 }
 
 void KyDbBlockReference::fields(QvFields& f) {
-  KyGeScale3d factors = scale_;
   f.Point3d(position_);
-  f.Scale3d(factors);
+  f.Scale3d(scale_);
   f.Real(rotation_);
-  if (f.reading()) scale_ = factors;
   // Files keep block and attributes apart.
   if (f.filer().filerType() != KyDb::kFileFiler) {
     f.HardPointerId(block_);

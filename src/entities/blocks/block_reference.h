@@ -28,8 +28,7 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   KyDbBlockReference() = default;
   KyDbBlockReference(const KyGePoint3d& position, KyDbObjectId block) : position_(position), block_(block) {}
 
-  // Block, position, factors and rotation are stored as they are given, the factors in single precision. The
-  // attributes stay where they are.
+  // Block, position, factors and rotation are stored as they are given. The attributes stay where they are.
   KyDbObjectId blockTableRecord() const { return block_; }
   virtual Kyad::ErrorStatus setBlockTableRecord(KyDbObjectId block) { return store(block_, block); }
   KyGePoint3d position() const { return position_; }
@@ -195,6 +194,6 @@ class KyDbBlockReference : public QvWithFields<KyDbEntity> {
   double rotation_ = 0;
   KyDbObjectId block_;
   QvOwnedEntities attributes_{*imp()};
-  KyGeVector3dFloat scale_{1};
+  KyGeScale3d scale_{1};
   bool reFindsFilter_ = true;
 };
