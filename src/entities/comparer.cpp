@@ -113,9 +113,10 @@ QvDifference compare(const KyDbPoint& a, const KyDbPoint& b) {
 
 QvDifference compare(const KyDbBlockReference& a, const KyDbBlockReference& b) {
   const QvStringA name = nameOf(a.blockTableRecord()), otherName = nameOf(b.blockTableRecord());
+  // Older drawings hold the factors in single precision.
+  const KyGeVector3dFloat factors = a.scaleFactors(), otherFactors = b.scaleFactors();
   return geometry(sameIn(a, b, &KyDbBlockReference::position, &KyDbBlockReference::rotation) &&
-                  same(a.scaleFactors().sx, b.scaleFactors().sx) &&
-                  same(a.scaleFactors().sy, b.scaleFactors().sy) &&
+                  same(factors.x, otherFactors.x) && same(factors.y, otherFactors.y) &&
                   (name == otherName || (isGenerated(name) && isGenerated(otherName))));
 }
 

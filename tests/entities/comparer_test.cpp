@@ -20,8 +20,10 @@ TEST(Comparer, SaysWhatDiffersFirst) {
     made->addVertexAt({0, 0, height}, bulge, startWidth);
     return made;
   };
-  const auto to = [](KyDbDatabase& drawing, const char* name) {
-    return new KyDbBlockReference({}, addRecord(drawing, name, new KyDbBlockTableRecord));
+  const auto to = [](KyDbDatabase& drawing, const char* name, double factor = 1) {
+    auto* made = new KyDbBlockReference({}, addRecord(drawing, name, new KyDbBlockTableRecord));
+    made->setScaleFactors(KyGeScale3d(factor));
+    return made;
   };
   const auto red = [](KyDbEntity* entity) { return entity->setColorIndex(1), entity; };
   const auto turned = [](KyDbEntity* entity) { return entity->setNormal({0, 1, 0}), entity; };
@@ -52,6 +54,7 @@ TEST(Comparer, SaysWhatDiffersFirst) {
       {to(one, "*U1"), to(other, "a$c7"), 0},
       {to(one, "door"), to(other, "door"), 0},
       {to(one, "Gate"), to(other, "gate"), 15},
+      {to(one, "inches", 25.4), to(other, "inches", 25.4f), 0},
   };
   for (const auto& row : rows) {
     EXPECT_EQ(compareEntitiesById(addEntity(one, row.a), addEntity(other, row.b)), row.code) << &row - rows;
