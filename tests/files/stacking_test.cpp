@@ -162,6 +162,17 @@ TEST(Stacking, TakesInWhatComesBetweenOthers) {
   EXPECT_EQ(plan.picture(), plan.order()) << "saving changes nothing";
 }
 
+TEST(Stacking, WhatComesBackBelowAllHasADepthOfItsOwn) {
+  Plan plan;
+  const Ids lines{plan.line(), plan.line(), plan.line(), plan.line()};
+  for (int i = 0; i < 3; ++i) Plan::edit(lines[i])->erase();
+  EXPECT_EQ(plan.picture(), Picture{3});
+  for (int i : {2, 1, 0}) {
+    Plan::edit(lines[i])->erase(false);
+    EXPECT_EQ(plan.picture(), plan.order());
+  }
+}
+
 TEST(Stacking, WhatIsMergedLiesAboveWhatWasThere) {
   Plan plan, other(1000);
   for (int i = 0; i < 30; ++i) plan.line();

@@ -105,7 +105,7 @@ bool QvSpaceStack::putBetween(const Arrivals& arrivals, const Level* low, const 
   for (const Arrival& arrival : arrivals) all += arrival.weight;
   double depth = low ? low->top() : 0;
   const double part = (high.depth - depth) / all;
-  if (part * step_ < kFinest * high.depth) return false;
+  if (part * step_ <= kFinest * high.depth) return false;
   for (const auto& [place, weight] : arrivals) {
     between_[place] = {place, static_cast<float>(depth), static_cast<float>(part * weight / 2)};
     depth += part * weight;
