@@ -162,6 +162,21 @@ TEST(Stacking, TakesInWhatComesBetweenOthers) {
   EXPECT_EQ(plan.picture(), plan.order()) << "saving changes nothing";
 }
 
+// So that no piece has to make room for later ones, which would take longer each time.
+TEST(Stacking, ThousandsOfPiecesFindRoomInTheSamePlace) {
+  Plan plan;
+  const KyDbObjectId stamp = plan.reference(plan.block("pair", 2), 2);
+  KyArray<KyDbObjectId> pieces;
+  const auto explode = [&] {
+    peekAs<KyDbBlockReference>(stamp)->explodeInto(plan.drawing.modelSpace(), true, pieces);
+  };
+  const auto lastNumber = [&] { return peekAs<KyDbEntity>(pieces[99])->entityImp()->DrawOrderDouble(); };
+  for (int i = 0; i < 50; ++i) explode();
+  const double before = lastNumber();
+  for (int i = 0; i < 5000; ++i) explode();
+  EXPECT_EQ(lastNumber(), before);
+}
+
 TEST(Stacking, WhatComesBackBelowAllHasADepthOfItsOwn) {
   Plan plan;
   const Ids lines{plan.line(), plan.line(), plan.line(), plan.line()};

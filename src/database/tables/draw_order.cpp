@@ -147,17 +147,22 @@ void KyDbBlockTableRecordImp::putInPlaceOf(const KyDbEntity& replaced, Arrivals 
   };
   const size_t arrived = moving.size();
   takeThoseUpTo(place.number);
-  const double next = above == stack.end() ? std::floor(place.number) + 1 : above->number;
-  const double step = (next - place.number) / static_cast<double>(moving.size() + 1);
+  const double nextWhole = std::floor(place.number) + 1;
+  const double next = above == stack.end() ? nextWhole : above->number;
   // Collaborators get the numbers in single precision.
   const bool isShared = database()->GetInteriorData()->share().enabled();
+  // The first to come share all the room. Later ones lie close together right below what is above, so that
+  // thousands more find a place.
+  constexpr double kPart = 1.0 / 1024;
+  const double start = next < nextWhole && !isShared ? next - (next - place.number) * kPart : place.number;
+  const double step = (next - start) / static_cast<double>(moving.size() + 1);
   double last = place.number;
   for (size_t i = 0; i < moving.size(); ++i) {
     // So that undo and others hear of it.
     std::optional<QvWritable<KyDbEntity>> opened;
     if (i >= arrived) opened.emplace(moving[i]->objectId());
     if (opened) (*opened)->assertWriteEnabled();
-    const double wanted = place.number + step * static_cast<double>(i + 1);
+    const double wanted = start + step * static_cast<double>(i + 1);
     last = isShared ? numberAbove(static_cast<float>(last), wanted) : numberAbove(last, wanted);
     takeThoseUpTo(last);
     setNumber(*moving[i], last);
