@@ -39,6 +39,39 @@ test('a block adds texts where they were asked for', () => {
   checkMethods(Object.assign(new MText(), { contents: 'a' }), [['getAllText', [], []]]);
 });
 
+const ordersOf = (list) => (list.length < 2 ? [list] : list.flatMap((first) => (
+  ordersOf(list.filter((other) => other !== first)).map((rest) => [first, ...rest]))));
+
+test('a text keeps its place when its alignment changes, whatever is told first', () => {
+  const place = ({ x, y }) => [Math.round(x * 1e6) / 1e6, Math.round(y * 1e6) / 1e6];
+  const texts = {
+    added: (...modes) => draw.objectIdToObject(space().addText([500, 300], 'Room 12', 5, 0, ...modes)),
+    loose: (...modes) => new Text([500, 300], 'Room 12', 5, 0, ...modes, 1),
+    definition: (horizontalMode, verticalMode) => Object.assign(
+      draw.objectIdToObject(space().addAttributeDef(5, '', 'NO', '12', [500, 300])), { horizontalMode, verticalMode }),
+  };
+  for (const [kind, make] of Object.entries(texts)) {
+    for (const before of [[0, 0], [1, 2]]) {
+      for (const [horizontalMode, verticalMode] of [[0, 0], [0, 1], [1, 0], [2, 3], [3, 0], [5, 0]]) {
+        const isLeft = horizontalMode + verticalMode === 0, isFitted = horizontalMode > 2;
+        const change = { horizontalMode, verticalMode };
+        const check = (order, values, expected) => {
+          const text = make(...before), note = `${kind}, from ${before}: ${order.map((key) => `${key} ${values[key]}`)}`;
+          for (const key of order) text[key] = values[key];
+          const resident = kind === 'loose' ? draw.objectIdToObject(space().addEntity(text)) : text;
+          for (const [key, value] of Object.entries(expected)) assert.deepStrictEqual(place(resident[key]), value, note);
+          if (!values.position) checkState(resident, { height: 5, widthFactor: 1, rotation: 0 });
+        };
+        const anchor = isLeft ? 'position' : 'alignmentPoint';
+        for (const order of ordersOf(Object.keys(change))) check(order, change, { [anchor]: [500, 300] });
+        const moved = { ...change, position: [700, 100], alignmentPoint: [750, 120] };
+        const expected = isFitted ? { position: [700, 100], alignmentPoint: [750, 120] } : { [anchor]: moved[anchor] };
+        for (const order of ordersOf(Object.keys(moved))) check(order, moved, expected);
+      }
+    }
+  }
+});
+
 test('attributes and their definitions are texts with tags and flags', () => {
   const attribute = new Attribute([1, 2], 'value', '标记');
   checkState(attribute, { position: [1, 2, 0], textString: 'value', tag: '标记', height: 3, isInvisible: true });

@@ -25,10 +25,41 @@ constexpr Form textForms[] = {
     }>(),
     form<newText>(),
 };
+
+bool positionCounts(const KyDbTextImp& text) { return text.standsAtPosition() || text.isFitted(); }
+bool alignmentPointCounts(const KyDbTextImp& text) { return !text.standsAtPosition(); }
+
+// Scripts set points and modes one after the other, in any order, and a text in a drawing is realigned after
+// each. A point that doesn't count yet is kept for the modes to come, unless it is only what was read.
+template <auto Get, auto Set, auto Counts>
+void setPoint(KyDbText& self, KyGePoint3d point) {
+  const bool isNew = point != (self.*Get)();
+  (self.*Set)(point);
+  KyDbTextImp& text = *self.getKyDbTextImp();
+  if (!Counts(text)) text.nextPlace = isNew ? std::make_unique<KyGePoint3d>(point) : nullptr;
+}
+
+// The text stays where it stands, although another point may tell that from now on.
+template <auto Set, class Mode>
+void setMode(KyDbText& self, Mode mode) {
+  KyDbTextImp& text = *self.getKyDbTextImp();
+  const bool hadPosition = positionCounts(text), hadAlignmentPoint = alignmentPointCounts(text);
+  const KyGePoint3d anchor = hadAlignmentPoint ? self.alignmentPoint() : self.position();
+  (self.*Set)(mode);
+  const bool takesPosition = !hadPosition && positionCounts(text);
+  if (!takesPosition && (hadAlignmentPoint || !alignmentPointCounts(text))) return;
+  const auto next = std::move(text.nextPlace);
+  const KyGePoint3d place = next ? *next : anchor;
+  takesPosition ? self.setPosition(place) : self.setAlignmentPoint(place);
+}
+
 constexpr MethodRow textMethods[] = {{"toCurves", nothing}};
 constexpr AccessorRow textAccessors[] = {
-    property<&KyDbText::alignmentPoint, &KyDbText::setAlignmentPoint>("alignmentPoint"),
-    property<&KyDbText::position, &KyDbText::setPosition>("position"),
+    property<&KyDbText::alignmentPoint,
+             setPoint<&KyDbText::alignmentPoint, &KyDbText::setAlignmentPoint, alignmentPointCounts>>(
+        "alignmentPoint"),
+    property<&KyDbText::position, setPoint<&KyDbText::position, &KyDbText::setPosition, positionCounts>>(
+        "position"),
     property<&KyDbText::oblique, &KyDbText::setOblique>("oblique"),
     property<&KyDbText::rotation, &KyDbText::setRotation>("rotation"),
     property<&KyDbText::height, &KyDbText::setHeight>("height"),
@@ -36,11 +67,9 @@ constexpr AccessorRow textAccessors[] = {
     property<[](const KyDbText& self) -> QvStringA { return self.textStringConst(); },
              &KyDbText::setTextString>("textString"),
     property<[](const KyDbText& self) -> int32_t { return self.horizontalMode(); },
-             [](KyDbText& self, TextHorizontalMode mode) { self.setHorizontalMode(mode); }, 1>(
-        "horizontalMode"),
+             setMode<&KyDbText::setHorizontalMode, TextHorizontalMode>, 1>("horizontalMode"),
     property<[](const KyDbText& self) -> int32_t { return self.verticalMode(); },
-             [](KyDbText& self, TextVerticalMode mode) { self.setVerticalMode(mode); }, Undefined{}>(
-        "verticalMode"),
+             setMode<&KyDbText::setVerticalMode, TextVerticalMode>, Undefined{}>("verticalMode"),
 };
 const Definition text{
     "Text",

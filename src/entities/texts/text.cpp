@@ -116,6 +116,7 @@ ErrorStatus KyDbText::setTextString(const QvStringA& text) {
 ErrorStatus KyDbText::transformBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
   KyDbTextImp& data = *getKyDbTextImp();
+  data.nextPlace.reset();
   placeFlat(data.position, transform * position());
   placeFlat(data.alignmentPoint, transform * alignmentPoint());
   const double turn = transform.angleXYPlane();
@@ -197,4 +198,5 @@ void KyDbTextImp::textFields(QvFields& f) {
   if (!f.reading()) return;
   verticalMode = modes >> 4;
   horizontalMode = modes & 15;
+  nextPlace.reset();
 }

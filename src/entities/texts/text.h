@@ -103,6 +103,8 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   KyDbObjectId style;
   uint8_t horizontalMode = KyDb::kTextLeft, verticalMode = KyDb::kTextBottom;
   uint8_t textFlags = 0;
+  // A point that a script set while it didn't count, for the modes to come. Not filed.
+  std::unique_ptr<const KyGePoint3d> nextPlace;
 
   bool is(TextFlag flag) const { return (textFlags & flag) != 0; }
   void mark(TextFlag flag, bool on) {
@@ -110,6 +112,11 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   }
   bool standsAtPosition() const {
     return horizontalMode == KyDb::kTextLeft && verticalMode == KyDb::kTextBaseline;
+  }
+  // Whether it runs from its position to its alignment point.
+  bool isFitted() const {
+    return (horizontalMode == KyDb::kTextAligned || horizontalMode == KyDb::kTextFitted) &&
+           verticalMode == KyDb::kTextBaseline;
   }
 
   KyDbObjectId textStyle() const override { return style; }

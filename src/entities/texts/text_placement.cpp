@@ -196,10 +196,7 @@ void KyDbTextImp::layoutText(KyDbObjectId styleId, const KyDbDatabase*) {
   const double spaces = static_cast<double>(bytes.size() - (end - first)) * font.space * height * widthFactor;
   const KyGeVector2d size(box.maxPoint().x - box.minPoint().x + spaces, box.maxPoint().y - box.minPoint().y);
 
-  if (verticalMode == KyDb::kTextBaseline &&
-      (horizontalMode == KyDb::kTextAligned || horizontalMode == KyDb::kTextFitted)) {
-    return fitBetweenPoints(*this, size.x);
-  }
+  if (isFitted()) return fitBetweenPoints(*this, size.x);
   const KyGeVector2d offset =
       alignmentOffset(*this, size, font.descent, style && style->isVertical).rotateBy(rotation);
   if (std::isfinite(offset.x + offset.y)) position = alignmentPoint - offset;
@@ -209,6 +206,7 @@ void KyDbTextImp::layoutText(KyDbObjectId styleId, const KyDbDatabase*) {
 ErrorStatus KyDbText::placeBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
   KyDbTextImp& data = *getKyDbTextImp();
+  data.nextPlace.reset();
   const Style* style = textStyleOf(textStyle());
   const int ofStyle = style ? style->flagBits & (kBackwardStyle | kUpsideDownStyle) : 0;
   const KyGeMatrix2d matrix = transform.convertToLocalXYPlane();
@@ -278,6 +276,7 @@ ErrorStatus KyDbText::getGeomExtents(KyDbExtents& extents, bool quick) const {
 ErrorStatus KyDbText::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
   assertWriteEnabled();
   if (first == second) return Kyad::eInvalidInput;
+  getKyDbTextImp()->nextPlace.reset();
   mirrorTextImp(first, second, this);
   return Kyad::eOk;
 }
