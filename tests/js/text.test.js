@@ -72,6 +72,17 @@ test('a text keeps its place when its alignment changes, whatever is told first'
   }
 });
 
+test('a multiline text that is as wide as it measures keeps its lines', () => {
+  for (const contents of ['a few words', 'one line\\Pand a longer one', 'room of m\\S2^;']) {
+    const text = draw.objectIdToObject(draw.drawMText([300, 200], contents, 2.5, 0, 0, 2));
+    const lines = text.getAllText(), [low, high] = text.getGeomExtents();
+    text.width = high.x - low.x;
+    assert.deepStrictEqual(text.getAllText(), lines);
+    text.width *= 0.99;
+    assert.notDeepStrictEqual(text.getAllText(), lines);
+  }
+});
+
 test('attributes and their definitions are texts with tags and flags', () => {
   const attribute = new Attribute([1, 2], 'value', '标记');
   checkState(attribute, { position: [1, 2, 0], textString: 'value', tag: '标记', height: 3, isInvisible: true });

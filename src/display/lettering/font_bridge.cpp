@@ -11,12 +11,8 @@ Font* handleOf(const QvMText::IQvFontObject* object) {
   return object ? static_cast<Font*>(object->getFontHandle()) : nullptr;
 }
 
-}  // namespace
-
-double QvTextCall::stubGlyphAdvance(const QvMText::QvTextStyle& style, const char16_t* text, int length,
-                                    double& minX, double& minY, double& maxX, double& maxY) {
-  if (length < 1) return 0;
-  const std::u16string_view run(text, length);
+// `trims` leaves out the gap after the last letter, as whoever measures a text does.
+QvExtents boxOf(const QvMText::QvTextStyle& style, std::u16string_view run, bool trims) {
   KyDbInner::TextStyle measuring{style.textSize(), style.xScale(), style.obliquingAngle(),
                                  style.getCodePage()};
   QvExtents box;
@@ -27,15 +23,28 @@ double QvTextCall::stubGlyphAdvance(const QvMText::QvTextStyle& style, const cha
       measuring.bigFontId = handleOf<QvShxFile>(bigFont->getFontFile());
       if (!measuring.bigFontId) measuring.bigFontName = wideToAnsi(style.bigFontFileName().view());
     }
-    KyDbInner::computeShxTextWidth(run, &measuring, false, box);
+    KyDbInner::computeShxTextWidth(run, &measuring, trims, box);
   } else {
     measuring.ttfFont = handleOf<QvTTF::QvTrueTypeFont>(style.getFont()->getTifFontFile());
     if (!measuring.ttfFont) measuring.ttfName = wideToAnsi(style.ttfdescriptor().typeface().view());
     KyDbInner::computeTureTypeTextWidth(run, &measuring, box);
   }
+  return box;
+}
+
+}  // namespace
+
+double QvTextCall::stubGlyphAdvance(const QvMText::QvTextStyle& style, const char16_t* text, int length,
+                                    double& minX, double& minY, double& maxX, double& maxY) {
+  if (length < 1) return 0;
+  const QvExtents box = boxOf(style, {text, static_cast<size_t>(length)}, false);
   minX = box.minPoint().x, minY = box.minPoint().y;
   maxX = box.maxPoint().x, maxY = box.maxPoint().y;
   return maxX - minX;
+}
+
+double QvTextCall::gapAfter(const QvMText::QvTextStyle& style, std::u16string_view run) {
+  return boxOf(style, run, false).maxPoint().x - boxOf(style, run, true).maxPoint().x;
 }
 
 QvMText::IQvFontFile* QvTextCall::createFontFile(const QvMText::QvString& name, bool bigText) {

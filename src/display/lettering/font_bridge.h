@@ -31,6 +31,7 @@ class QvTextCall final : public QvMText::IQvTextCall {
  public:
   double stubGlyphAdvance(const QvMText::QvTextStyle& style, const char16_t* text, int length, double& minX,
                           double& minY, double& maxX, double& maxY) override;
+  double gapAfter(const QvMText::QvTextStyle& style, std::u16string_view run) override;
   QvMText::IQvFontFile* createFontFile(const QvMText::QvString& name, bool bigText) override;
   QvMText::IQvTtfFontFile* createTtfFontFile(const QvMText::QvString& name) override;
   void forgetFonts() override;

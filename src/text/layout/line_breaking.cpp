@@ -1,5 +1,7 @@
 #include "text/layout/line_breaking.h"
 
+#include "text/layout/text_call.h"
+
 namespace QvMText {
 
 namespace {
@@ -72,9 +74,22 @@ class LineBreaker {
         word.first().isTtfFont()) {
       leadingCredit_ = word.leadingSpace;
     }
-    if (!hasLimit_ || !(pen_ + word.visibleWidth - leadingCredit_ > available_)) return add(word);
+    const double end = pen_ + word.visibleWidth - leadingCredit_;
+    if (!hasLimit_ || !(end > available_) || endsWhereMeasured(word, end)) return add(word);
     if (isLineEmpty() && word.width > kTextZero) return data_.splitLongWords ? split(word) : takeAlone(word);
     takeOverflow(word);
+  }
+
+  // Whoever measures a line doesn't count the gap after its last letter. Made as wide, it must not break.
+  bool endsWhereMeasured(const MTextWord& word, double end) const {
+    const double beyond = end - data_.width;
+    if (isVertical_ || beyond > data_.textHeight) return false;
+    const TextProps& last = *word.fragments.back();
+    const std::u16string_view letters = !last.isStacked                        ? last.slice()
+                                        : last.topAdvance > last.bottomAdvance ? last.topSlice()
+                                                                               : last.bottomSlice();
+    const double gap = IQvTextCall::getCall()->gapAfter(last, withoutTrailing(letters, u" "));
+    return std::abs(beyond - gap) <= (kJustFits - 1) * data_.width;
   }
 
   void add(const MTextWord& word) {

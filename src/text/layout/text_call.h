@@ -38,6 +38,8 @@ class IQvTextCall {
   // every unit for 0.6 heights wide.
   virtual double stubGlyphAdvance(const QvTextStyle& style, const char16_t* text, int length, double& minX,
                                   double& minY, double& maxX, double& maxY);
+  // The gap after the last letter of a run, which is part of its advance.
+  virtual double gapAfter(const QvTextStyle&, std::u16string_view) { return 0; }
   // Makes the object of a font, which the implementing class goes on owning. Null when there is no such font.
   virtual IQvFontFile* createFontFile(const QvString& name, bool bigText) = 0;
   virtual IQvTtfFontFile* createTtfFontFile(const QvString& name) = 0;
