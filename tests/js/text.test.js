@@ -83,6 +83,17 @@ test('a multiline text that is as wide as it measures keeps its lines', () => {
   }
 });
 
+test('a multiline text is as high as its pieces, which are white by layer', () => {
+  for (const contents of ['m\\S2^ ;', 'm\\S ^2;']) {
+    const text = draw.objectIdToObject(draw.drawMText([0, 0], contents, 10, 0, 0, 1));
+    text.colorIndex = 256;
+    const pieces = text.explode().map((id) => draw.objectIdToObject(id)).filter((piece) => piece.textString.trim());
+    const heights = pieces.flatMap((piece) => piece.getGeomExtents().map(({ y }) => y));
+    assert.deepStrictEqual(text.getGeomExtents().map(({ y }) => y), [Math.min(...heights), Math.max(...heights)]);
+    for (const piece of pieces) checkState(piece, { colorIndex: 256, color: text.color });
+  }
+});
+
 test('attributes and their definitions are texts with tags and flags', () => {
   const attribute = new Attribute([1, 2], 'value', '标记');
   checkState(attribute, { position: [1, 2, 0], textString: 'value', tag: '标记', height: 3, isInvisible: true });

@@ -56,6 +56,20 @@ void drawLines(const KyDbMTextFragment& fragment, KyGiWorldGeometry& geometry) {
   if (fragment.is(KyDbMTextFragment::kOverlined)) geometry.line(flat(ends[2]), flat(ends[3]));
 }
 
+// Superscripts and fractions may lack one of their texts. That is a blank which shares its line with neither
+// neighbour.
+bool isMissingHalf(const std::vector<KyDbMTextFragment>& fragments, size_t index, double angle) {
+  const KyDbMTextFragment& half = fragments[index];
+  if (!isBlankText(half.text) || !half.linePoints.empty()) return false;
+  const auto sharesLine = [&](size_t other) {
+    constexpr double kSameLine = 0.01;  // text heights
+    const KyGeVector3d up(-std::sin(angle), std::cos(angle), 0);
+    return other < fragments.size() &&
+           std::abs((fragments[other].position - half.position).dotProduct(up)) < kSameLine * half.height;
+  };
+  return !sharesLine(index - 1) && !sharesLine(index + 1);
+}
+
 std::string joinedWithoutSpaces(KyDbMTextImp& text) {
   std::vector<QvStringA> pieces;
   text.getAllText(pieces);
@@ -128,8 +142,11 @@ ErrorStatus KyDbMTextImp::getGeomExtentsImp(KyDbExtents& extents, KyDbObjectId s
 
 QvExtents KyDbMTextImp::boxOfFragments(const KyDbTextStyleTableRecordImp& style, const KyGeMatrix2d& matrix,
                                        bool trims, bool drawingCodePage) const {
+  const bool hasStacks = contents.bytes().find("\\S") != std::string::npos;
   QvExtents whole;
-  for (const KyDbMTextFragment& fragment : fragments) {
+  for (size_t i = 0; i < fragments.size(); ++i) {
+    const KyDbMTextFragment& fragment = fragments[i];
+    if (hasStacks && isMissingHalf(fragments, i, rotationOf(fragment, *this))) continue;
     const Lettering letters(fragment, style);
     TextDrawParams params{.height = letters.height,
                           .rotation = rotationOf(fragment, *this),
