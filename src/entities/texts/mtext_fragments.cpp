@@ -180,7 +180,10 @@ ErrorStatus KyDbMTextImp::explode(QvNewEntities& entities, KyDbObjectId styleId,
     const KyGePoint3d place = fragment.position + KyGeVector2d(kShift * textHeight, 0).rotateBy(angle);
     auto* line = new KyDbText(place, fragment.text.c_str(), styleId, fragment.height, angle);
     line->setWidthFactor(fragment.widthFactor * kNarrowing);
-    line->setColor(fragment.color);
+    KyCmColor color = fragment.color;
+    // Whoever reads such a colour all the same finds white, and not black.
+    if (color.isByLayer() || color.isByBlock()) color.setColorIndex(color.colorIndex());
+    line->setColor(color);
     if (!standsUpright) line->placeBy(KyGeMatrix3d().copyFrom(plane));
     entities.append(line);
   }
