@@ -50,6 +50,19 @@ test('a polyline is filled vertex by vertex', () => {
   checkMethods(resident, [['addVertexAt', [0, 9], 'eOk'], ['getWidthsAt', [3], [0.5, 0.5]]]);
 });
 
+test('a point on an outline lies in it, however far away both are', () => {
+  for (const far of [0, 5.5e6, 3e9, 1e12]) {
+    const corner = (i, share = 1) => [far + share * 1e4 * Math.cos(i / 50), share * 2e4 * Math.sin(i / 50) - far];
+    const outline = new Polyline();
+    for (let i = 0; i < 314; ++i) outline.addVertexAt(corner(i));
+    const answers = (share) => new Set(Array.from({ length: 313 }, (_, i) => {
+      const [from, to] = [corner(i, share), corner(i + 1, share)];
+      return outline.pointInPolygon([(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]);
+    }));
+    assert.deepStrictEqual([0.99, 1, 1.01].map(answers), [new Set([true]), new Set([true]), new Set([false])], `${far}`);
+  }
+});
+
 test('whoever walks along a curve reaches its ends, forwards and backwards', () => {
   const space = new Database().modelSpace(), outline = new Polyline();
   [[0, 0], [700, 0, 0.4], [900, 500], [-300, 200]].forEach((vertex) => outline.addVertexAt(...[vertex.slice(0, 2), vertex[2] ?? 0]));

@@ -1,7 +1,6 @@
 #include "bindings/enumerations.h"
 #include "bindings/object_wrapper.h"
-#include "entities/polylines/polyline.h"
-#include "geometry/figures/bulge_polygon.h"
+#include "entities/polylines/polyline_intersection.h"
 
 // "Polyline": made empty, and filled vertex by vertex.
 namespace js {
@@ -22,13 +21,8 @@ Kyad::ErrorStatus addVertex(KyDbPolyline& self, KyGePoint3d point, NewSegment se
   return self.addVertexAt(point, bulge, startWidth, endWidth);
 }
 
-// An open polyline counts as closed by a straight line.
 bool pointInPolygon(const KyDbPolyline& self, KyGePoint3d point) {
-  std::vector<KyGePoint2d> vertices;
-  std::vector<double> bulges;
-  const KyDbPolylineImp& data = *self.getKyDbPolylineImp();
-  return data.isFinite() && data.collectPointsAndBulgesLimited(vertices, bulges, INT32_MAX) &&
-         isPointInBulgePolygon(vertices, bulges, point.convertXYPlanar2d(), KyGeContext::gTol);
+  return surrounds(*self.getKyDbPolylineImp(), point.convertXYPlanar2d());
 }
 
 constexpr MethodRow polylineMethods[] = {

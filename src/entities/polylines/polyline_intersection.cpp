@@ -8,6 +8,7 @@
 #include "entities/polylines/polyline_cache.h"
 #include "foundation/constants.h"
 #include "foundation/numbers.h"
+#include "geometry/figures/bulge_polygon.h"
 #include "geometry/figures/line_intersection.h"
 #include "geometry/figures/segments.h"
 
@@ -247,6 +248,24 @@ bool onSegmentWithExtend(bool startMayExtend, bool endMayExtend, const KyGePoint
     return true;
   return toEnd > toStart ? startMayExtend && (own & CQvGeometry::beyondFirstStart)
                          : endMayExtend && (own & CQvGeometry::beyondFirstEnd);
+}
+
+bool surrounds(const KyDbPolylineImp& polyline, const KyGePoint2d& point) {
+  if (!canMeet(polyline)) return false;
+  const double near = std::max(KyGeContext::gTol.equalPoint(), roundingAt({point}));
+  // The ray to the right.
+  const auto isOnRay = [&](const KgeBox2d& box) {
+    return box.min.y - near <= point.y && point.y <= box.max.y + near && point.x <= box.max.x + near;
+  };
+  bool isInside = false;
+  const auto runsThroughPoint = [&](const QvBulgeSegment& side) {
+    isInside ^= crossesRay(side, point);
+    return side.closestPointTo(point).distanceTo(point) <= near;
+  };
+  const bool isOnOutline = segmentBoxes(polyline).any(
+      isOnRay, [&](uint32_t index) { return runsThroughPoint(polyline.segmentAt(index)); });
+  const KyGePoint2d first = polyline.vertices().front().place(), last = polyline.vertices().back().place();
+  return isOnOutline || (!polyline.isClosed() && runsThroughPoint({last, first})) || isInside;
 }
 
 ErrorStatus intersectLineWithEntity(const KyDbPolylineImp& polyline, const KyDbLine& line, int32_t type,

@@ -29,6 +29,10 @@ Kyad::ErrorStatus intersectPolylineWithEntity(const KyDbPolylineImp& polyline, c
                                               int32_t type, QvPointArray& points, int64_t thisMarker,
                                               int64_t otherMarker, int32_t extendFlags);
 
+// Whether a point lies inside, by the even-odd rule, or on the outline. An open polyline counts as closed by
+// a line.
+bool surrounds(const KyDbPolylineImp& polyline, const KyGePoint2d& point);
+
 // A function that appends the points where a segment meets the other entity. The segment is a `KyGeLineSeg2d`
 // or a `KyGeCircArc2d`. In the flags the other entity comes first.
 using QvMeetSegment =

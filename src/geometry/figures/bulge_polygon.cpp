@@ -1,7 +1,6 @@
 #include "geometry/figures/bulge_polygon.h"
 
 #include "geometry/basics/turns.h"
-#include "geometry/figures/bulge_segment.h"
 
 namespace {
 
@@ -57,20 +56,16 @@ bool bulgePolygonCentroid(std::span<const KyGePoint2d> vertices, std::span<const
   return true;
 }
 
-// Adds up the angles under which the segments are seen from the point. The sum is a whole number of turns,
-// odd for a point inside.
-bool isPointInBulgePolygon(std::span<const KyGePoint2d> vertices, std::span<const double> bulges,
-                           const KyGePoint2d& point, const KyGeTol& tol) {
-  double seen = 0;
-  for (size_t i = 0; i < vertices.size(); ++i) {
-    const QvBulgeSegment segment = segmentAt(vertices, bulges, i);
-    if (segment.closestPointTo(point).isEqualTo(point, tol)) return true;
-    const KyGeVector2d toStart = segment.start - point, toEnd = segment.end - point;
-    const double overChord = std::atan2(toStart.crossProduct(toEnd), toStart.dotProduct(toEnd));
-    // From the arc itself its chord is seen under half the sweep less half a turn; from behind, under more.
-    const double sweep = segment.sweep(), sense = sweep < 0 ? -1 : 1;
-    const bool isUnderArc = sweep != 0 && sense * overChord < (std::abs(sweep) - kgeTurn) / 2;
-    seen += isUnderArc ? overChord + sense * kgeTurn : overChord;
-  }
-  return std::abs(std::fmod(std::round(seen / kgeTurn), 2)) == 1;
+bool crossesRay(const QvBulgeSegment& segment, const KyGePoint2d& point) {
+  const KyGePoint2d &start = segment.start, &end = segment.end;
+  const KyGeVector2d toStart = start - point, toEnd = end - point;
+  const double cross = toStart.crossProduct(toEnd), sweep = segment.sweep();
+  // On the chord itself, the ray above the point decides.
+  const bool isLeft = cross == 0 ? start.x < end.x : cross > 0;
+  const bool rises = start.y <= point.y && point.y < end.y, falls = end.y <= point.y && point.y < start.y;
+  // From the arc its chord is seen under half a turn less half the sweep; from between the two, under more.
+  const bool isUnderArc =
+      sweep != 0 && isLeft == (sweep < 0) &&
+      std::abs(std::atan2(cross, toStart.dotProduct(toEnd))) > (kgeTurn - std::abs(sweep)) / 2;
+  return (rises ? isLeft : falls && !isLeft) != isUnderArc;
 }

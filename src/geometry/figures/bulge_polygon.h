@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "geometry/basics/values.h"
+#include "geometry/figures/bulge_segment.h"
 
 // Questions about closed outlines of lines and arcs. Each vertex has the bulge of the segment that starts at
 // it, or 0 where the bulges end; the last vertex joins the first.
@@ -12,7 +12,6 @@
 bool bulgePolygonCentroid(std::span<const KyGePoint2d> vertices, std::span<const double> bulges,
                           KyGePoint2d& centroid, const KyGeTol& tol);
 
-// Whether a point lies inside an outline, by the even-odd rule. A point within `equalPoint` of the outline is
-// inside.
-bool isPointInBulgePolygon(std::span<const KyGePoint2d> vertices, std::span<const double> bulges,
-                           const KyGePoint2d& point, const KyGeTol& tol);
+// Whether a segment is crossed an odd number of times by the ray that runs from a point along the X axis,
+// just above it. Where that holds for an odd number of an outline's segments, the point lies inside.
+bool crossesRay(const QvBulgeSegment& segment, const KyGePoint2d& point);
