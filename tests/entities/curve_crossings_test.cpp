@@ -81,7 +81,8 @@ TEST(PolylineCrossings, OnlyEndsAreExtended) {
   const auto roof = polylineOf({{5, 9}, {5, 3}, {4, 3}}, false);
   const KyDbLine above({1, 3, 0}, {3, 3, 0}), aside({4, 1, 0}, {3, 1, 0}), corner({1, 1, 0}, {3, -1, 0});
   const KyDbLine over({1, 0.5, 0}, {1, 3, 0}), beyondFlat({10.1, -1, 0}, {10.1, 1, 0}),
-      acrossFlat({5, -1, 0}, {5, 1, 0});
+      acrossFlat({5, -1, 0}, {5, 1, 0}), overFlat({5, -2e-6, 0}, {5, 1, 0}),
+      underFlat({5, -1, 0}, {5, -2e-6, 0});
   const KyDbCircle around({2, -1}, 1), high({2, 5}, 1);
   const KyDbArc upper(KyGePoint2d(1, 0), 0.5, 1, 2);
   const KyDbEllipse ellipse({2, 5, 0}, KyGeVector3d::kZAxis, {2, 0, 0}, 0.5);
@@ -116,6 +117,8 @@ TEST(PolylineCrossings, OnlyEndsAreExtended) {
       {*flat, beyondFlat, 0, 15, {}},
       {*flat, behindFlat, 0, 15, {}},
       {*flat, acrossFlat, 0, 15, {{5, -5e-6}}},
+      {*flat, overFlat, 0, 15, {}},
+      {*flat, underFlat, 0, 15, {{5, -5e-6}}},
       {*open, ellipse, 1, 1, {}},
       {*open, ellipse, 1, 2, {{2, 4}, {2, 6}}},
       {*closed, ellipse, 1, 15, {}},

@@ -95,11 +95,17 @@ struct Argument {
 // Where the usual way finds nothing between a line and an arc, it may have lost its digits.
 QvCommonPoints secondTry(const QvBulgeSegment& segment, const KyGeCircArc2d& arc, const Argument& line) {
   QvCommonPoints found;
-  KyGePoint2d crossing;
   if (std::abs(segment.sweep()) < radiansOf(1)) {
-    if (CQvGeometry::intersecLineAndLine(line.start, line.end, segment.start, segment.end, Intersect::neither,
-                                         crossing, CQvGeometry::beyondAllEnds))
-      found.add(crossing);
+    const QvBulgeSegment straight{line.start, line.end};
+    const double near = 10 * std::max(KyGeContext::gTol.equalPoint(), kIntersectionTolerance) +
+                        roundingAt({segment.start, segment.end, line.start, line.end});
+    const auto isOn = [near](const QvBulgeSegment& curve, const KyGePoint2d& point) {
+      return curve.closestPointTo(point).distanceTo(point) <= near;
+    };
+    KyGePoint2d crossings[2];
+    for (int i = 0, count = segment.crossExtended(straight, crossings); i < count; ++i) {
+      if (isOn(segment, crossings[i]) && isOn(straight, crossings[i])) found.add(crossings[i]);
+    }
     return found;
   }
   constexpr double kOffTheArc = 1e-6;
