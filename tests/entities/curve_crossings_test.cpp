@@ -63,6 +63,29 @@ TEST(PolylineCrossings, AreThoseOfAllPairsOfSegmentsInTheirOrder) {
   }
 }
 
+// An extended line or arc looks only at some of the sides.
+TEST(PolylineCrossings, OfExtendedCurvesAreThoseOfAllSides) {
+  Dice dice(8);
+  for (const Setting& setting : kSettings) {
+    const auto outline = polylineOf(dice.star(200), true, setting);
+    MadeCurves sides;
+    outline->explode(sides.curves);
+    for (int i = 0; i < 50; ++i) {
+      const KyGePoint2d from = setting.at(dice.between(-9, 9), 3 + i),
+                        to = setting.at(dice.between(-0.3, 0.3), dice.between(-0.3, 0.3));
+      const KyDbLine line(from, from + (to - from) / 10);
+      const KyDbArc arc(from, from.distanceTo(to), 0, 0.1);
+      for (const KyDbCurve* curve : std::initializer_list<const KyDbCurve*>{&line, &arc}) {
+        int32_t expected = 0;
+        for (int32_t k = 0; k < sides.curves.length(); ++k)
+          expected += crossings(sides.at(k), *curve, KyDb::kExtendOther).length();
+        EXPECT_EQ(crossings(*outline, *curve, KyDb::kExtendOther).length(), expected) << setting << ", " << i;
+        EXPECT_GT(expected, 1);
+      }
+    }
+  }
+}
+
 TEST(PolylineCrossings, SmoothJointsAreNone) {
   const double quarter = std::tan(pi / 8);
   for (const Setting& setting : kSettings) {

@@ -29,6 +29,11 @@ KgeBox2d reachOf(const QvBulgeSegment& segment) {
   return grownBy(segment.box(), radius * wideningOf(segment.sweep()) + 2 * roundingAt({{radius, 0}}));
 }
 
+KgeBox2d reachOf(const KyGeCircArc2d& arc) {
+  const double beyond = kIntersectionTolerance * arc.radius() + 2 * roundingAt({{arc.radius(), 0}});
+  return grownBy(arc.kernelCurve().boundBlock(), beyond);
+}
+
 // Straight curves meet when each ends ten tolerances before the other.
 KgeBox2d withTolerance(const KgeBox2d& box) {
   return grownBy(box, 22 * std::max(KyGeContext::gTol.equalPoint(), kIntersectionTolerance) +
@@ -46,18 +51,39 @@ const QvCurveBoxes& segmentBoxes(const KyDbPolylineImp& polyline) {
   return *boxes;
 }
 
-// Calls `visit` for the segments that may reach into a box. If the polyline is extended, the ends of an open
-// one may reach anywhere.
-template <class Visit>
-void forEachSegmentNear(const KyDbPolylineImp& polyline, const KgeBox2d& box, bool isExtended,
+// Whether the whole line through two points may meet what lies in a box.
+bool mayMeetLine(const KyGePoint2d& start, const KyGePoint2d& end, const KgeBox2d& box) {
+  const KgeBox2d around = withTolerance(box);
+  const KyGeVector2d along = end - start, half = (around.max - around.min) / 2,
+                     toMiddle = around.min + half - start;
+  // The farther away, the more the line is off.
+  const double rounding = 4 * roundingAt({start, end}) * (along.length() + toMiddle.length() + half.length());
+  return !(std::abs(along.crossProduct(toMiddle)) >
+           std::abs(along.y) * half.x + std::abs(along.x) * half.y + rounding);
+}
+
+// Calls `visit` for the segments whose boxes `matters` accepts. If the polyline is extended, the ends of an
+// open one may reach anywhere.
+template <class Matters, class Visit>
+void forEachSegmentThat(const KyDbPolylineImp& polyline, const Matters& matters, bool isExtended,
                         const Visit& visit) {
   const bool extendsEnds = isExtended && !polyline.isClosed();
   const uint32_t last = polyline.numSegments() - 1;
   if (extendsEnds) visit(polyline.segmentAt(0));
-  segmentBoxes(polyline).visitOverlapping(withTolerance(box), [&](uint32_t index) {
+  segmentBoxes(polyline).any(matters, [&](uint32_t index) {
     if (!extendsEnds || (index != 0 && index != last)) visit(polyline.segmentAt(index));
+    return false;
   });
   if (extendsEnds && last > 0) visit(polyline.segmentAt(last));
+}
+
+template <class Visit>
+void forEachSegmentNear(const KyDbPolylineImp& polyline, const KgeBox2d& box, bool isExtended,
+                        const Visit& visit) {
+  const auto overlaps = [around = withTolerance(box)](const KgeBox2d& other) {
+    return boxesOverlap(around, other);
+  };
+  forEachSegmentThat(polyline, overlaps, isExtended, visit);
 }
 
 bool canMeet(const KyDbPolylineImp& polyline) {
@@ -133,11 +159,12 @@ class Meeting {
   void with(const Argument& argument) {
     if (type_ < KyDb::kExtendNeither || type_ > KyDb::kExtendBoth) return;
     const auto visit = [&](const QvPolylineSegment& segment) { meet(segment, argument); };
-    if (extends(argument)) {
-      polyline_.forEachSegment(visit);
-    } else {
-      forEachSegmentNear(polyline_, argument.box, type_ & KyDb::kExtendThis, visit);
-    }
+    const bool isExtended = type_ & KyDb::kExtendThis;
+    if (!extends(argument)) return forEachSegmentNear(polyline_, argument.box, isExtended, visit);
+    if (argument.arc)
+      return forEachSegmentNear(polyline_, reachOf(wholeCircle(*argument.arc)), isExtended, visit);
+    const auto mayMeet = [&](const KgeBox2d& box) { return mayMeetLine(argument.start, argument.end, box); };
+    forEachSegmentThat(polyline_, mayMeet, isExtended, visit);
   }
 
  private:
@@ -289,11 +316,9 @@ ErrorStatus intersectArcWithEntity(const KyDbPolylineImp& polyline, const KyGeCi
                                    QvPointArray& points, int64_t, int64_t, bool skipSharedEnds,
                                    bool arcMayExtend, int32_t extendFlags) {
   if (!canMeet(polyline)) return Kyad::eInvalidInput;
-  const double beyond = kIntersectionTolerance * arc.radius() + 2 * roundingAt({{arc.radius(), 0}});
-  const KgeBox2d box = grownBy(arc.kernelCurve().boundBlock(), beyond);
   const Seen seen(polyline);
   Meeting(*seen, type, points, skipSharedEnds, extendFlags)
-      .with({arc.startPoint(), arc.endPoint(), arc, box, arcMayExtend, arcMayExtend});
+      .with({arc.startPoint(), arc.endPoint(), arc, reachOf(arc), arcMayExtend, arcMayExtend});
   return statusOf(points);
 }
 
