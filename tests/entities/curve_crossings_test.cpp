@@ -265,6 +265,8 @@ TEST(CurveCrossings, ExtendedArgumentsAndLongSplines) {
   EXPECT_EQ(crossings(*spline, farAway).length(), 0);
   EXPECT_EQ(crossings(*spline, farAway, KyDb::kExtendOther).length(), 100);
   EXPECT_EQ(crossings(*spline, *splineThrough(opposite)).length(), 100);
+  spline->transformBy(KyGeMatrix3d::translation({0, 5, 0}));
+  EXPECT_EQ(crossings(*spline, *splineThrough(opposite)).length(), 0);
   QvPointArray points;
   EXPECT_TRUE(KyDbEntityToGe::KyDbEntitySefIntersectWith(spline.get(), points));
   EXPECT_TRUE(points.isEmpty());

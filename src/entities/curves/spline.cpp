@@ -51,8 +51,10 @@ KyDbSpline::KyDbSpline(KyGeNurbCurve2d curve) : KyDbSpline() {
 const KyGeNurbCurve2d& KyDbSpline::planeCurve() const { return getKyDbSplineImp()->curve(); }
 
 size_t KyDbSpline::heldMemory() const {
-  constexpr size_t kEachPoint = 64;  // with its knot, and a point that it was fitted through
-  return planeCurve().numControlPoints() * kEachPoint;
+  constexpr size_t kEachPoint = 64;   // with its knot, and a point that it was fitted through
+  constexpr size_t kEachPiece = 700;  // of the second kernel
+  return planeCurve().numControlPoints() *
+         (kEachPoint + (getKyDbSplineImp()->keepsKernelCurve() ? kEachPiece : 0));
 }
 
 KyGeNurbCurve2d& KyDbSpline::change() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "curvekernel/curves/curve_wrapper.h"
 #include "display/world/world_draw.h"
 #include "entities/curves/planar_curve.h"
 #include "geometry/curves/nurbs_curve2d.h"
@@ -89,13 +90,19 @@ class KyDbSplineImp : public KyDbEntityImp, public KyDbEntityImpExtentsCache, pu
   // The caller has checked that it may write.
   KyGeNurbCurve2d& changeCurve() {
     dropExtents();
+    kernelCurve_.reset();
     return curve_;
   }
+  // The curve as the second kernel knows it, which is made when it is first asked for. Null when it is too
+  // large for that.
+  const KoGeCurve2d* kernelCurve() const;
+  bool keepsKernelCurve() const { return kernelCurve_ != nullptr; }
   // Adds the spline as chords that are fine enough for the view.
   bool drawSpline(KyGiWorldDraw* draw, GraphUnitOpt* options, const KyGeMatrix3d* ecs) const override;
 
  private:
   KyGeNurbCurve2d curve_;
+  mutable std::unique_ptr<KoGeCurve2d> kernelCurve_;
 };
 
 inline KyDbSplineImp* KyDbSpline::getKyDbSplineImp() const { return static_cast<KyDbSplineImp*>(imp()); }

@@ -29,8 +29,6 @@ KyGeLineSeg2d across(const KgeBox2d& box, const KyDbLine& line) {
 }
 
 Bridge::Wrapped kernelCurveOf(const KyDbEntity& entity, bool isExtended, const KgeBox2d& near) {
-  if (const KyDbSpline* spline = KyDbSpline::cast(&entity))
-    return Bridge::KyGeNurbCurve2dToKoGe(&spline->planeCurve());
   if (const KyDbLine* line = KyDbLine::cast(&entity); line && isExtended) {
     const KyGeLineSeg2d segment = across(near, *line);
     return Bridge::KyGeCurve2dToKoGe(&segment);
@@ -119,6 +117,11 @@ KyGePoint2d awayFrom(const KyGeNurbCurve2d& curve, const KyGePoint3d& side, doub
 
 }  // namespace
 
+const KoGeCurve2d* KyDbSplineImp::kernelCurve() const {
+  if (!kernelCurve_) kernelCurve_ = Bridge::KyGeNurbCurve2dToKoGe(&curve_);
+  return kernelCurve_.get();
+}
+
 ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect type, QvPointArray& points,
                                       int64_t, int64_t, int32_t extendFlags) const {
   if (KyDbBlockReference::cast(other) || dynamic_cast<const QvUnboundedLine*>(other))
@@ -128,22 +131,23 @@ ErrorStatus KyDbSpline::intersectWith(const KyDbEntity* other, KyDb::Intersect t
   if (other == this)
     return Bridge::KyGeNurbCurve2dSelfIntersect(&planeCurve(), points, params) ? Kyad::eOk
                                                                                : Kyad::eInvalidInput;
-  const Bridge::Wrapped own = Bridge::KyGeNurbCurve2dToKoGe(&planeCurve());
+  const KoGeCurve2d* own = getKyDbSplineImp()->kernelCurve();
   if (!own || !other) return Kyad::eInvalidInput;
   const KgeBox2d box = boxAround(planeCurve());
   if (const KyDbPolyline* polyline = KyDbPolyline::cast(other)) {
     const auto meet = [&](const KyGeCurve2d& segment, const KyDbEntity*, QvPointArray& found, bool, bool,
                           int32_t) {
-      Bridge::Curve2dIntersect(Bridge::KyGeCurve2dToKoGe(&segment).get(), own.get(), found, otherParams,
-                               params);
+      Bridge::Curve2dIntersect(Bridge::KyGeCurve2dToKoGe(&segment).get(), own, found, otherParams, params);
     };
     return forEachPolylineSegment(*polyline->getKyDbPolylineImp(), this, points, meet,
                                   Qv::ReverseExtendDirection(extendFlags), &box, type & KyDb::kExtendOther);
   }
-  const Bridge::Wrapped curve =
-      kernelCurveOf(*other, type == KyDb::kExtendOther || type == KyDb::kExtendBoth, box);
+  const KyDbSpline* spline = KyDbSpline::cast(other);
+  const Bridge::Wrapped made =
+      spline ? nullptr : kernelCurveOf(*other, type == KyDb::kExtendOther || type == KyDb::kExtendBoth, box);
+  const KoGeCurve2d* curve = spline ? spline->getKyDbSplineImp()->kernelCurve() : made.get();
   if (!curve) return Kyad::eInvalidInput;
-  Bridge::Curve2dIntersect(own.get(), curve.get(), points, params, otherParams);
+  Bridge::Curve2dIntersect(own, curve, points, params, otherParams);
   return points.isEmpty() ? Kyad::eInvalidInput : Kyad::eOk;
 }
 
