@@ -38,6 +38,21 @@ test('layers and linetypes are added, found and listed by name', () => {
   }
 });
 
+test('a linetype keeps its letters when a gap changes', () => {
+  const [draw, select] = [new Draw(), new engine.Select()];
+  draw.addTextStyle('letters', 'txt.shx', 'hztxt.shx', 1);
+  draw.addLinetypeEx('heating', '1 -0.2 ("T=HW" "S=0.5" "X=-0.8" "Y=-0.25" "L=-0.8")', 'letters');
+  draw.setLinetype('heating');
+  draw.drawLine([0, 0], [20, 0]);
+  const linetype = draw.currentDatabase().getLineTypeTable().getAt('heating');
+  for (const gap of [-0.8, -0.9]) {
+    linetype.setDashLengthAt(2, gap);
+    assert.strictEqual(linetype.getDashLengthAt(2), gap);
+    select.crossingSelect([1.1, 0.05], [1.9, 0.2]);
+    assert.strictEqual(select.count, 1, 'the letters are there');
+  }
+});
+
 test('a table in no drawing takes nothing', () => {
   checkMethods(new engine.LayerTable(), [
     ['add', ['a'], 0],

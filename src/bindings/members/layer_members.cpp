@@ -40,11 +40,18 @@ constexpr AccessorRow layerAccessors[] = {
 const Definition layerRecord{"LayerTableRecord",
                              {.accessors = layerAccessors, .engineClass = KyDbLayerTableRecord::desc}};
 
+// A text or shape on the dash stays: scripts couldn't give it back.
+void setDashLengthAt(KyDbLinetypeTableRecord& self, int32_t index, double length) {
+  QvLinetypeDash* dash = self.getLinetypeTableRecordImp()->dashAt(index);
+  if (!dash) return;
+  const auto kind = dash->isDecorated() ? dash->kind : QvLinetypeDash::kPlain;
+  self.setDashLengthAt(index, length);
+  dash->kind = kind;
+}
+
 constexpr MethodRow linetypeMethods[] = {
     {"getDashLengthAt", method<&KyDbLinetypeTableRecord::dashLengthAt>},
-    {"setDashLengthAt", method<[](KyDbLinetypeTableRecord& self, int32_t index, double length) {
-       self.setDashLengthAt(index, length);
-     }>},
+    {"setDashLengthAt", method<setDashLengthAt>},
 };
 constexpr AccessorRow linetypeAccessors[] = {
     property<&KyDbLinetypeTableRecord::numDashes,
