@@ -1,8 +1,8 @@
 'use strict';
 const assert = require('node:assert');
 const test = require('node:test');
-const { Arc, BlockTableRecord, Circle, Database, Draw, LayerTableRecord, Line, Point, QvEntity } = require('Qv2DNode');
-const { checkMethods, checkProperties, checkState } = require('./cases.js');
+const { Arc, BlockTableRecord, Circle, Database, Draw, Ellipse, LayerTableRecord, Line, Point, Polyline, QvEntity } = require('Qv2DNode');
+const { checkMethods, checkProperties, checkState, plain } = require('./cases.js');
 
 const objectOf = (id) => new Draw().objectIdToObject(id);
 const turn = 2 * Math.PI;
@@ -138,6 +138,18 @@ test('offsets and pieces of curves belong to the script', () => {
     const pieces = source.splitCurvesByParams(...params);
     assert.deepStrictEqual(pieces.map((piece) => [piece.objectID, piece.startPoint.x, piece.endPoint.x]),
       [[0, 0, 2], [0, 2, 5], [0, 5, 10]]);
+  }
+});
+
+test('the point alone tells the side of an offset', () => {
+  const square = new Polyline();
+  for (const corner of [[0, 0], [100, 0], [100, 100], [0, 100]]) square.addVertexAt(corner);
+  square.isClosed = true;
+  for (const curve of [square, new Circle(50, 50, 50), new Arc(50, 50, 50, 0, 3), new Ellipse([50, 50], [40, 0], 0.8), new Line(0, 0, 100, 0)]) {
+    const boxes = (distance) => curve.getOffsetCurvesEx(distance, [50, 40]).map((each) => plain(each.getGeomExtents()));
+    assert.strictEqual(boxes(10).length, 1);
+    assert.deepStrictEqual(boxes(-10), boxes(10), curve.objtype);
+    for (const distance of [NaN, Infinity]) assert.deepStrictEqual(boxes(distance), [], curve.objtype);
   }
 });
 

@@ -65,7 +65,8 @@ constexpr MethodRow curveMethods[] = {
     {"getStartPoint", ask<KyGePoint3d(), &KyDbCurve::getStartPoint>},
     {"getOffsetCurvesEx", method<[](const KyDbCurve& self, double distance, KyGePoint3d side) {
        QvNewEntities curves;
-       self.getOffsetCurvesEx(distance, curves, side);
+       // The point tells the side, whatever the sign.
+       if (std::isfinite(distance)) self.getOffsetCurvesEx(std::abs(distance), curves, side);
        return takeOver(curves);
      }>},
     {"splitCurvesByParams", method<[](const KyDbCurve& self, std::vector<double> params) {
