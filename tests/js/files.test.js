@@ -102,7 +102,7 @@ test('the log says what could not be opened or saved', () => {
     converter.openFile('${folder}/plan.bak');
     converter.writeFile('${folder}/plan.bak');`);
   const module = `DWG and DXF drawings need the module "${path.dirname(fs.realpathSync(process.execPath))}/QvDwg.so"`;
-  assert.deepStrictEqual(log.slice(2).filter((line) => !line.includes(' at byte ')), ['QvDraw::ReadFile FileName Emtpy',
+  assert.deepStrictEqual(log.slice(2).filter((line) => !line.includes(' at byte ')), [
     `QvFileOpt::readFile decode error, "${file}"`, 'ReadFile failed', file,
     `"${file}" couldn't be read, so no other drawing is written over it`, module,
     `saveAs error:3,${folder}/a.dwg`, `"${folder}/plan.bak" isn't opened: "bak" is no extension of a drawing`,

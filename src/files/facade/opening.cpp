@@ -91,7 +91,6 @@ bool QvDraw::ReadFile(const QvPathArgument& path, QvOcxObject* control, Kyad::Re
   selectDrawMode(false);
   leaveDrawing(control->document());
   if (path.empty()) {
-    Qv::writeLog("QvDraw::ReadFile FileName Emtpy", Qv::kLogError);
     database.readDwgFile(path);
     Qv::Regen(document.KyApDoc());
     data.ClearObjectModifiedData();
