@@ -14,6 +14,8 @@ namespace js {
 
 namespace {
 
+constexpr double kSignedEnd = 2147483648.0;  // of 32 bits
+
 template <class Text>
 void cutAtZero(Text& text) {
   text.resize(std::min(text.find(typename Text::value_type{}), text.size()));
@@ -116,6 +118,16 @@ bool colorFromArray(Script& script, v8::Local<v8::Array> array, KyCmColor& color
   return true;
 }
 
+// Reads a whole number below `end` that 32 bits can hold.
+bool readKept(Script& script, v8::Local<v8::Value> value, double end, int32_t& kept) {
+  double number;
+  if (!jsToDouble(script, value, number)) return false;
+  number = std::trunc(number);
+  const bool fits = -kSignedEnd <= number && number < end;  // never true for NaN
+  if (fits) kept = static_cast<int32_t>(static_cast<int64_t>(number));
+  return fits;
+}
+
 v8::Local<v8::Value> orEmpty(Script& script, v8::MaybeLocal<v8::String> text) {
   return text.FromMaybe(v8::String::Empty(script.isolate));
 }
@@ -144,13 +156,11 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, int64_t& number) {
 }
 
 bool fromJs(Script& script, v8::Local<v8::Value> value, KeptInt& kept) {
-  double number;
-  if (!jsToDouble(script, value, number)) return false;
-  number = std::trunc(number);
-  constexpr double kEnd = 2147483648.0;
-  const bool fits = -kEnd <= number && number < kEnd;  // never true for NaN
-  if (fits) kept = static_cast<int32_t>(number);
-  return fits;
+  return readKept(script, value, kSignedEnd, kept.number);
+}
+
+bool fromJs(Script& script, v8::Local<v8::Value> value, KeptBits& kept) {
+  return readKept(script, value, 2 * kSignedEnd, kept.number);
 }
 
 bool jsToBool(Script&, v8::Local<v8::Value> value, bool& flag) {

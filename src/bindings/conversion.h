@@ -128,6 +128,9 @@ struct KeptInt {
   int32_t number;
 };
 bool fromJs(Script& script, v8::Local<v8::Value> value, KeptInt& kept);
+// The same for 32 bits that may stand for anything: colours and checksums come without a sign.
+struct KeptBits : KeptInt {};
+bool fromJs(Script& script, v8::Local<v8::Value> value, KeptBits& kept);
 // Undefined counts as false.
 JS_FROM(jsToBool, bool)
 // Texts end at their first zero character.

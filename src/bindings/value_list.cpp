@@ -25,10 +25,11 @@ bool take(Args& args, PointItem& item) {
 }
 
 // False, and nothing is added, if the code is one of 16 bits and can't hold the number.
-bool addLong(QvResbuf& self, KeptInt value, std::optional<int32_t> code) {
+bool addLong(QvResbuf& self, KeptBits value, std::optional<int32_t> code) {
   self.AddLong(value, code.value_or(QvResbuf::kNoCode));
   const int32_t last = self.GetCount() - 1;
-  const bool isCut = value != static_cast<int16_t>(value) && self.AtLong(last) == static_cast<int16_t>(value);
+  const bool fits = value == static_cast<int16_t>(value) || value == static_cast<uint16_t>(value);
+  const bool isCut = !fits && self.AtLong(last) == static_cast<int16_t>(value);
   if (isCut) self.Remove(last);
   return !isCut;
 }

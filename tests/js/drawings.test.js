@@ -83,16 +83,24 @@ test('a whole number is kept as it is, or not at all', () => {
   line.colorIndex = line.lineWeight = drawing.currentlyColorIndex = 5;
   const kept = () => [line.getxDataLong('APP'), drawing.GetSysVarLong('USERI1'), list.count,
     line.colorIndex, line.lineWeight, drawing.currentlyColorIndex];
-  for (const number of [2 ** 31, -(2 ** 31) - 1, 2 ** 32 + 7, NaN, Infinity]) {
+  for (const number of [2 ** 32, -(2 ** 31) - 1, 2 ** 32 + 7, NaN, Infinity]) {
     const answers = [line.setxDataLong('APP', number), drawing.SetSysVarLong('USERI1', number), list.addLong(number)];
     assert.deepStrictEqual(answers, [false, false, false]);
     line.colorIndex = line.lineWeight = line.color = drawing.currentlyColorIndex = number;
     assert.deepStrictEqual(kept(), [5, 5, 0, 5, 5, 5], number);
   }
-  for (const number of [2 ** 31 - 1, -(2 ** 31)]) {
-    assert.ok(line.setxDataLong('APP', number));
-    assert.strictEqual(line.getxDataLong('APP'), number);
+  for (const number of [2 ** 31 - 1, -(2 ** 31), 0xFF3366CC, 2 ** 32 - 1]) {
+    assert.ok(line.setxDataLong('APP', number) && drawing.SetSysVarLong('USERI1', number) && list.addLong(number));
+    assert.deepStrictEqual(kept().slice(0, 2), [number | 0, number | 0]);
+    assert.strictEqual(list.atLong(list.count - 1), number | 0);
   }
+  assert.ok(list.addLong(0xFFFF, 70));
+  assert.strictEqual(list.atLong(list.count - 1), -1);
+  // These are no bits: a colour or a count without a sign would become another one.
+  const linetype = draw.objectIdToObject(drawing.getLineTypeTable().add('dashes'));
+  linetype.numDashes = 2;
+  linetype.numDashes = line.colorIndex = 2 ** 31;
+  assert.deepStrictEqual([linetype.numDashes, line.colorIndex], [2, 5]);
 });
 
 test('a drawing reads files', () => {

@@ -68,7 +68,7 @@ constexpr MethodRow drawingMethods[] = {
     {"GetSysVarDouble", variable<double>},
     {"SetSysVarDouble", setVariable<double>},
     {"GetSysVarLong", variable<int32_t>},
-    {"SetSysVarLong", setVariable<int32_t, KeptInt>},
+    {"SetSysVarLong", setVariable<int32_t, KeptBits>},
     {"GetSysVarPoint", variable<KyGePoint3d>},
     {"SetSysVarPoint", setVariable<KyGePoint3d>},
 };

@@ -94,7 +94,7 @@ constexpr MethodRow entityMethods[] = {
     {"getxDataString", getValue<QvStringA, 1000>},
     {"setxDataDouble", setValue<double, 1040, AnyNumber>},
     {"getxDataDouble", getValue<double, 1040>},
-    {"setxDataLong", setValue<int32_t, 1071, KeptInt>},
+    {"setxDataLong", setValue<int32_t, 1071, KeptBits>},
     {"getxDataLong", getValue<int32_t, 1071>},
 };
 
