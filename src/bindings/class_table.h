@@ -142,6 +142,12 @@ inline constexpr bool keepsArguments = alwaysDraws<Object> ||
                                        (std::derived_from<Object, KyDbObject> &&
                                         (how == Open::write || how == Open::writeErased));
 
+// A setter of a size or angle without which the object is still seen.
+template <auto Set>
+void setOrNone(typename SignatureOf<Set>::Object& self, SizeOrNone size) {
+  std::invoke(Set, self, size);
+}
+
 // Calls `Work` with the object that it works on, if there is one, and the arguments.
 template <auto Work, class Result, class Arguments, class... Object>
 Result perform(Arguments& arguments, Object&... object) {

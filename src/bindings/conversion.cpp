@@ -25,6 +25,9 @@ bool isAscii(const std::string& bytes) {
   return std::all_of(bytes.begin(), bytes.end(), [](char byte) { return byte >= 0; });
 }
 
+// Scripts often hand on a height that their points lack.
+double heightOr0(double z) { return std::isnan(z) ? 0 : z; }
+
 // The coordinates of an array of numbers: how many there are, up to three. The others stay 0.
 int readCoordinates(Script& script, v8::Local<v8::Value> value, double (&xyz)[3]) {
   if (!value->IsArray()) return 0;
@@ -32,7 +35,9 @@ int readCoordinates(Script& script, v8::Local<v8::Value> value, double (&xyz)[3]
   const auto read = [&](auto element) {
     return script.get(element->NumberValue(script.context()), xyz[count++]);
   };
-  return visitElements(script, value.As<v8::Array>(), 3, read) ? count : 0;
+  if (!visitElements(script, value.As<v8::Array>(), 3, read)) return 0;
+  xyz[2] = heightOr0(xyz[2]);
+  return count;
 }
 
 int numbersInARow(const Args& args, int most) {
@@ -62,7 +67,8 @@ template <class Value>
 bool takeCoordinates(Args& args, int count, Value& value) {
   if (count == kNoForm) return false;
   if (count == 1) return takeOne(args, value);
-  value = {getArgNumberAt(args, 0), getArgNumberAt(args, 1), count == 3 ? getArgNumberAt(args, 2) : 0};
+  value = {getArgNumberAt(args, 0), getArgNumberAt(args, 1),
+           count == 3 ? heightOr0(getArgNumberAt(args, 2)) : 0};
   args.skip(count);
   return true;
 }
@@ -163,6 +169,13 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, KeptBits& kept) {
   return readKept(script, value, 2 * kSignedEnd, kept.number);
 }
 
+bool fromJs(Script& script, v8::Local<v8::Value> value, SizeOrNone& kept) {
+  double given;
+  if (!jsToDouble(script, value, given)) return false;
+  kept = given;
+  return true;
+}
+
 bool jsToBool(Script&, v8::Local<v8::Value> value, bool& flag) {
   flag = value->IsTrue();
   return value->IsBoolean() || value->IsUndefined();
@@ -226,7 +239,7 @@ bool jsToPoint3d(Script& script, v8::Local<v8::Value> value, KyGePoint3d& point)
     return true;
   }
   const auto* native = QvNodeLibCall::getJsPoint(value);
-  if (native) point = native->value;
+  if (native) point = {native->value.x, native->value.y, heightOr0(native->value.z)};
   return native;
 }
 
@@ -238,7 +251,7 @@ bool jsToVector3d(Script& script, v8::Local<v8::Value> value, KyGeVector3d& vect
     return true;
   }
   const auto* native = unwrapJsVector(value);
-  if (native) vector = native->value;
+  if (native) vector = {native->value.x, native->value.y, heightOr0(native->value.z)};
   return native;
 }
 

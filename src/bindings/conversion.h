@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <concepts>
 #include <cstdint>
 #include <optional>
@@ -131,6 +132,13 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, KeptInt& kept);
 // The same for 32 bits that may stand for anything: colours and checksums come without a sign.
 struct KeptBits : KeptInt {};
 bool fromJs(Script& script, v8::Local<v8::Value> value, KeptBits& kept);
+// A size or angle without which a thing is still seen: 0 for one that is no number, or infinite.
+struct SizeOrNone {
+  SizeOrNone(double given = 0) : size(std::isfinite(given) ? given : 0) {}
+  operator double() const { return size; }
+  double size;
+};
+bool fromJs(Script& script, v8::Local<v8::Value> value, SizeOrNone& kept);
 // Undefined counts as false.
 JS_FROM(jsToBool, bool)
 // Texts end at their first zero character.
@@ -146,7 +154,7 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, WholeText& text);
 // "#RRGGBB", "R,G,B" or "R,G,B,alpha", an array of these numbers, or an index as text, number or array.
 JS_FROM(jsToColor, KyCmColor)
 // An array of two numbers or more, or an object of the class. A vector may also be an array of one, which
-// stands for all three coordinates.
+// stands for all three coordinates. A third coordinate that is no number is 0.
 JS_FROM(jsToPoint3d, KyGePoint3d)
 JS_FROM(jsToVector3d, KyGeVector3d)
 // An array of colours; black stands for an element that is none.

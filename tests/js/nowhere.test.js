@@ -13,10 +13,10 @@ const values = ({ x, y, z }) => [x, y, z];
 const entities = () => scene.space.getAllEntity().length;
 
 // Every call that hands such a point on, at each place where one is taken.
-function* callsWith(kinds) {
+function* callsWith(kinds, points = () => nowhere) {
   for (const [place, kind] of kinds.entries()) {
     if (kind !== 'point') continue;
-    for (const point of nowhere) yield scene.arguments(kinds).map((each, index) => (index === place ? point : each));
+    for (const point of points(scene.argument(kind, place))) yield scene.arguments(kinds).map((each, index) => (index === place ? point : each));
   }
 }
 
@@ -50,6 +50,34 @@ test('they become part of nothing in a drawing', () => {
   }
 });
 
+test('points may lack a height, which is 0 then', () => {
+  const flat = ([x, y]) => [[x, y, undefined], [x, y, NaN]];
+  const isTaken = (answer) => (typeof answer === 'number' ? answer > 0 : answer);
+  for (const [name, members] of Object.entries(classes)) {
+    if (name !== 'Draw' && !isOfDrawings(members)) continue;
+    for (const args of callsWith(members.constructorKinds, flat)) {
+      assert.notStrictEqual(scene.space.addEntity(new engine[name](...args)), 0, `new ${name}`);
+    }
+    for (const method of members.methods.filter((each) => !onlyAsks.test(each.name))) {
+      for (const args of callsWith(method.kinds, flat)) {
+        const [answer, usual] = [args, scene.arguments(method.kinds)].map((each) => scene.subject(name)[method.name](...each));
+        assert.deepStrictEqual(isTaken(answer), isTaken(usual), `${name}.${method.name}`);
+      }
+    }
+    const subject = scene.subject(name);
+    for (const accessor of members.accessors) {
+      subject[accessor.name] = [3, 4, 0];
+      const usual = subject[accessor.name];
+      if (usual?.objtype !== 'Point') continue;
+      subject[accessor.name] = [5, 6, 0];
+      subject[accessor.name] = [3, 4, undefined];
+      assert.deepStrictEqual(values(subject[accessor.name]), values(usual), `${name}.${accessor.name}`);
+    }
+  }
+  assert.notStrictEqual(draw.drawPoint(1, 2, NaN), 0);
+  assert.notStrictEqual(draw.drawPoint(Object.assign(new engine.Point(1, 2), { z: NaN })), 0);
+});
+
 test('sizes and angles that are no number are refused too', () => {
   const before = entities();
   for (const size of [Number('12,5'), Infinity]) {
@@ -68,6 +96,24 @@ test('sizes and angles that are no number are refused too', () => {
     assert.deepStrictEqual(made, [0, 0, 0, 0, 0, 0]);
   }
   assert.strictEqual(entities(), before);
+});
+
+test('what a thing may lack counts as 0 when it is no number', () => {
+  draw.currentDatabase().insert('symbol', new engine.Database());
+  for (const none of [NaN, Infinity]) {
+    for (const [id, property] of [
+      [draw.drawBlockReference([0, 0], 'symbol', 1, none), 'rotation'], [scene.space.insertBlock([0, 0], 'symbol', 1, none), 'rotation'],
+      [scene.space.addText([0, 0], 'a', 1, none, 0, 0), 'rotation'],
+      [draw.drawMText([0, 0], 'a', 1, none, 0, 1), 'width'], [draw.drawMText([0, 0], 'a', 1, 0, none, 1), 'rotation'],
+      [draw.drawDimRotated([0, 0], [1, 0], [0, 1], none), 'rotation'],
+    ]) {
+      const thing = draw.objectIdToObject(id);
+      assert.strictEqual(thing?.[property], 0, property);
+    }
+    draw.pathMoveToEx([0, 0], none, none, 0);
+    draw.pathLineTo([1, 0]);
+    assert.notStrictEqual(draw.drawPathToPolyline(), 0);
+  }
 });
 
 test('a path with such a point is drawn as nothing, and the next one as usual', () => {

@@ -21,7 +21,8 @@ namespace {
 
 using Block = KyDbBlockTableRecord;
 
-KyDbObjectId insertBlock(Block& self, KyGePoint3d position, QvStringA name, double scale, double rotation) {
+KyDbObjectId insertBlock(Block& self, KyGePoint3d position, QvStringA name, double scale,
+                         SizeOrNone rotation) {
   const KyDbObjectId block = findBlockTableRecordId(name, self.database());
   if (block.isNull() || block == self.objectId()) return {};
   return addReference(self, position, block, scale, rotation);
@@ -76,7 +77,7 @@ constexpr MethodRow blockMethods[] = {
     {"addDimAngular", addAngular<Block>},
     {"addDimDiametric", addDiametric<Block>},
     {"addDimRadial", addRadial<Block>},
-    {"addDimRotated", addLinear<KyDbRotatedDimension, &KyDbRotatedDimension::setRotation>},
+    {"addDimRotated", addLinear<KyDbRotatedDimension, setOrNone<&KyDbRotatedDimension::setRotation>>},
     {"addEllipse", addEllipse<>},
     {"addEllipseArc", addEllipse<&KyDbEllipse::setStartAngle, &KyDbEllipse::setEndAngle>},
     {"addEntity", method<addCopy<Block>>},
@@ -89,7 +90,8 @@ constexpr MethodRow blockMethods[] = {
     {"addImageMark", always<0>},
     {"addLine", addLine},
     {"addLines", nothing},
-    {"addMText", add<KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, &KyDbMText::setWidth>},
+    {"addMText",
+     add<KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, setOrNone<&KyDbMText::setWidth>>},
     {"addPoint", add<KyDbPoint, &KyDbPoint::setPosition>},
     {"addPolyline", nothing},
     {"addPolyline2", nothing},
@@ -97,7 +99,7 @@ constexpr MethodRow blockMethods[] = {
     {"addSolid", add<KyDbSolid, setCorner<0>, setCorner<1>, setCorner<2>, setCorner<3>>},
     {"addSpline", nothing},
     {"addText", add<KyDbText, setLettering,
-                    [](KyDbText& text, double degrees, TextHorizontalMode horizontal,
+                    [](KyDbText& text, SizeOrNone degrees, TextHorizontalMode horizontal,
                        TextVerticalMode vertical) { setTurnAndModes(text, degrees, horizontal, vertical); }>},
     {"addXline", add<KyDbLine,
                      [](KyDbLine& line, KyGePoint3d base, KyGeVector3d direction) {

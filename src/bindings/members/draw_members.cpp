@@ -55,7 +55,7 @@ void drawConstructed(const Call& call) {
 }
 
 KyDbObjectId drawBlockReference(const Qv2dDraw& self, KyGePoint3d position, QvStringA name, double scale,
-                                double degrees) {
+                                SizeOrNone degrees) {
   const KyDbDatabase* drawing = Qv::kydbCurDwg();
   const KyDbObjectId block = findBlockTableRecordId(name, drawing);
   if (block.isNull() || block == drawing->currentSpaceId()) return {};
@@ -69,7 +69,7 @@ KyDbObjectId drawDimAligned(const Qv2dDraw& self, KyGePoint3d first, KyGePoint3d
 }
 
 KyDbObjectId drawDimRotated(const Qv2dDraw& self, KyGePoint3d first, KyGePoint3d second, KyGePoint3d onLine,
-                            double rotation) {
+                            SizeOrNone rotation) {
   return addTo(self, std::make_unique<KyDbRotatedDimension>(rotation, first, second, onLine, nullptr,
                                                             self.dimStyleId()));
 }
@@ -80,8 +80,8 @@ KyDbObjectId drawEllipseArc(const Qv2dDraw& self, KyGePoint3d center, KyGeVector
                                                    endAngle));
 }
 
-KyDbObjectId drawImage(const Qv2dDraw& self, KyGePoint3d origin, double width, double height, double rotation,
-                       QvStringA file) {
+KyDbObjectId drawImage(const Qv2dDraw& self, KyGePoint3d origin, double width, double height,
+                       SizeOrNone rotation, QvStringA file) {
   const KyDbObjectId definition = KrxDbgUtils::addImageDefine(file);
   if (definition.isNull()) return {};
   return addImage(self, origin, KyGeVector3d(width, 0, 0).rotateBy(rotation, KyGeVector3d::kZAxis),
@@ -131,13 +131,14 @@ struct Recorded {
 bool take(Args& args, Recorded& recorded) { return js::take(args, recorded.point); }
 
 template <auto Add>
-bool recordEx(Qv2dDraw& self, Recorded recorded, AnyNumber startWidth, AnyNumber endWidth, AnyNumber bulge) {
+bool recordEx(Qv2dDraw& self, Recorded recorded, SizeOrNone startWidth, SizeOrNone endWidth,
+              AnyNumber bulge) {
   (self.path.*Add)(recorded.point, startWidth, endWidth, bulge);
   return true;
 }
 template <auto Add>
 bool record(Qv2dDraw& self, Recorded point) {
-  return recordEx<Add>(self, point, {QvDrawPathData::kNoWidth}, {QvDrawPathData::kNoWidth}, {0});
+  return recordEx<Add>(self, point, QvDrawPathData::kNoWidth, QvDrawPathData::kNoWidth, {0});
 }
 
 bool erase(KyDbObjectId id) {
@@ -206,7 +207,7 @@ constexpr MethodRow drawMethods[] = {
        return true;
      }>},
     {"setLinetype", method<setProperty<&Properties::linetype>>},
-    {"setLineWeight", method<[](Qv2dDraw& self, double weight) {
+    {"setLineWeight", method<[](Qv2dDraw& self, SizeOrNone weight) {
        return setProperty<&Properties::lineWeight>(self, lineWeightOr(weight, {}));
      }>},
     {"addDimStyle", always<0>},
@@ -253,7 +254,7 @@ constexpr MethodRow drawMethods[] = {
     {"drawImageToBackground", always<false>},
     {"drawMText",
      addNew<Qv2dDraw, KyDbMText, &KyDbMText::setLocation, &KyDbMText::setContents, &KyDbMText::setTextHeight,
-            &KyDbMText::setWidth, &KyDbMText::setRotation, attachInCurrentStyle>},
+            setOrNone<&KyDbMText::setWidth>, setOrNone<&KyDbMText::setRotation>, attachInCurrentStyle>},
     {"makeSketchToCurrent", nothing},
     {"makeBackgroundToCurrent", nothing},
     {"getDatabaseBound", function<getDatabaseBound>},
@@ -275,7 +276,7 @@ constexpr AccessorRow drawAccessors[] = {
     property<[](const Qv2dDraw& self) { return self.dimStyle; },
              [](Qv2dDraw& self, QvStringA name) { self.dimStyle = std::move(name); }>("dimStyle"),
     property<[](const Qv2dDraw& self) { return self.lineWidth; },
-             [](Qv2dDraw& self, double width) { self.lineWidth = width; }>("lineWidth"),
+             [](Qv2dDraw& self, SizeOrNone width) { self.lineWidth = width; }>("lineWidth"),
     drawProperty<&Properties::linetype>("linetype"),
     drawProperty<&Properties::lineWeight>("lineWeight"),
     drawProperty<&Properties::layer>("layer"),

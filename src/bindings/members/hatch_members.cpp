@@ -41,7 +41,7 @@ Kyad::ErrorStatus setGradientColors(KyDbHatch& self, std::vector<KyCmColor> colo
 
 // A number, or the z of a "Point".
 struct Height {
-  double value;
+  SizeOrNone value;
 };
 bool fromJs(Script& script, v8::Local<v8::Value> value, Height& height) {
   const QvJSPoint* point = nullptr;
@@ -88,7 +88,7 @@ constexpr MethodRow hatchMethods[] = {
 constexpr AccessorRow hatchAccessors[] = {
     property<&KyDbHatch::elevation, [](KyDbHatch& self, Height height) { self.setElevation(height.value); }>(
         "elevation"),
-    property<&KyDbHatch::gradientAngle, &KyDbHatch::setGradientAngle>("gradientAngle"),
+    property<&KyDbHatch::gradientAngle, setOrNone<&KyDbHatch::setGradientAngle>>("gradientAngle"),
     property<[](const KyDbHatch& self) { return QvStringA(self.gradientName()); },
              [](KyDbHatch& self, QvStringA name) { self.setGradient(self.gradientType(), name.c_str()); }>(
         "gradientName"),
@@ -105,7 +105,7 @@ constexpr AccessorRow hatchAccessors[] = {
              [](KyDbHatch& self, HatchEnum style) { self.setHatchStyle(style); },
              NameOf<hatchStyleToJs, KyDbHatch::kNormal>{}>("hatchStyle"),
     readOnly<&KyDbHatch::numLoops>("numLoops"),
-    property<&KyDbHatch::patternAngle, &KyDbHatch::setPatternAngle>("patternAngle"),
+    property<&KyDbHatch::patternAngle, setOrNone<&KyDbHatch::setPatternAngle>>("patternAngle"),
     property<[](const KyDbHatch& self) { return int32_t{self.patternDouble()}; },
              [](KyDbHatch& self, double on) { self.setPatternDouble(on != 0); }>("patternDouble"),
     property<[](const KyDbHatch& self) { return QvStringA(self.patternName()); },

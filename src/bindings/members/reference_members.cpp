@@ -60,7 +60,7 @@ constexpr AccessorRow accessors[] = {
              [](Reference& self, KyGePoint3d factors) {
                self.setScaleFactors({factors.x, factors.y, factors.z});
              }>("scaleFactors"),
-    property<&Reference::rotation, &Reference::setRotation>("rotation"),
+    property<&Reference::rotation, setOrNone<&Reference::setRotation>>("rotation"),
 };
 
 constexpr Form forms[] = {

@@ -29,10 +29,11 @@ constexpr AccessorRow fontFile(const char* name) {
 constexpr AccessorRow textStyleAccessors[] = {
     property<&KyDbTextStyleTableRecord::isShapeFile, &KyDbTextStyleTableRecord::setIsShapeFile>("shapeFile"),
     property<&KyDbTextStyleTableRecord::isVertical, &KyDbTextStyleTableRecord::setIsVertical>("vertical"),
-    property<&KyDbTextStyleTableRecord::textSize, &KyDbTextStyleTableRecord::setTextSize>("textSize"),
+    property<&KyDbTextStyleTableRecord::textSize, setOrNone<&KyDbTextStyleTableRecord::setTextSize>>(
+        "textSize"),
     property<&KyDbTextStyleTableRecord::xScale, &KyDbTextStyleTableRecord::setXScale>("scale"),
-    property<&KyDbTextStyleTableRecord::obliquingAngle, &KyDbTextStyleTableRecord::setObliquingAngle>(
-        "obliquingAngle"),
+    property<&KyDbTextStyleTableRecord::obliquingAngle,
+             setOrNone<&KyDbTextStyleTableRecord::setObliquingAngle>>("obliquingAngle"),
     fontFile<&KyDbTextStyleTableRecordImp::fileName, &KyDbTextStyleTableRecord::setFileName>("fileName"),
     fontFile<&KyDbTextStyleTableRecordImp::bigFontFileName, &KyDbTextStyleTableRecord::setBigFontFileName>(
         "bigFontFileName"),
