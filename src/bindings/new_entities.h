@@ -114,9 +114,9 @@ constexpr auto addAngular = addNew<Place, Angular, &Angular::setArcPoint, &Angul
                                    &Angular::setXLine2Point, &Angular::setDimensionText>;
 template <class Place, class Diametric = KyDbDiametricDimension>
 constexpr auto addDiametric = addNew<Place, Diametric, &Diametric::setChordPoint,
-                                     &Diametric::setFarChordPoint, &Diametric::setLeaderLength>;
+                                     &Diametric::setFarChordPoint, setOrNone<&Diametric::setLeaderLength>>;
 template <class Place, class Radial = KyDbRadialDimension>
 constexpr auto addRadial =
-    addNew<Place, Radial, &Radial::setCenter, &Radial::setChordPoint, &Radial::setLeaderLength>;
+    addNew<Place, Radial, &Radial::setCenter, &Radial::setChordPoint, setOrNone<&Radial::setLeaderLength>>;
 
 }  // namespace js

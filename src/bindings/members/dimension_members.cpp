@@ -66,15 +66,17 @@ constexpr MethodRow dimensionMethods[] = {
 };
 
 constexpr AccessorRow dimensionAccessors[] = {
-    property<&KyDbDimension::dimBlockRotation, &KyDbDimension::setDimBlockRotation>("dimBlockRotation"),
-    property<&KyDbDimension::elevation, &KyDbDimension::setElevation>("elevation"),
+    property<&KyDbDimension::dimBlockRotation, setOrNone<&KyDbDimension::setDimBlockRotation>>(
+        "dimBlockRotation"),
+    property<&KyDbDimension::elevation, setOrNone<&KyDbDimension::setElevation>>("elevation"),
     property<[](const KyDbDimension& self) { return QvStringA(self.dimensionText()); },
              &KyDbDimension::setDimensionText>("dimensionText"),
-    property<&KyDbDimension::textRotation, &KyDbDimension::setTextRotation>("textRotation"),
+    property<&KyDbDimension::textRotation, setOrNone<&KyDbDimension::setTextRotation>>("textRotation"),
     property<[](const KyDbDimension& self) { return int32_t{self.textAttachment()}; },
              [](KyDbDimension& self, AttachmentPoint point) { self.setTextAttachment(point); },
              KyDbMText::kTopCenter>("textAttachment"),
-    property<&KyDbDimension::horizontalRotation, &KyDbDimension::setHorizontalRotation>("horizontalRotation"),
+    property<&KyDbDimension::horizontalRotation, setOrNone<&KyDbDimension::setHorizontalRotation>>(
+        "horizontalRotation"),
 };
 
 const Definition dimension{"QvJSDimension", {.methods = dimensionMethods, .accessors = dimensionAccessors}};
@@ -85,7 +87,7 @@ constexpr Form from[] = {form<make<Kind, Arguments...>>()};
 
 using Aligned = KyDbAlignedDimension;
 constexpr AccessorRow alignedAccessors[] = {
-    property<&Aligned::oblique, &Aligned::setOblique>("oblique"),
+    property<&Aligned::oblique, setOrNone<&Aligned::setOblique>>("oblique"),
     property<&Aligned::xLine1Point, &Aligned::setXLine1Point>("xLine1Point"),
     property<&Aligned::xLine2Point, &Aligned::setXLine2Point>("xLine2Point"),
     property<&Aligned::dimLinePoint, &Aligned::setDimLinePoint>("dimLinePoint"),
@@ -97,26 +99,26 @@ const Definition aligned{"AlignedDimension",
 
 using Rotated = KyDbRotatedDimension;
 constexpr AccessorRow rotatedAccessors[] = {
-    property<&Rotated::oblique, &Rotated::setOblique>("oblique"),
-    property<&Rotated::rotation, &Rotated::setRotation>("rotation"),
+    property<&Rotated::oblique, setOrNone<&Rotated::setOblique>>("oblique"),
+    property<&Rotated::rotation, setOrNone<&Rotated::setRotation>>("rotation"),
     property<&Rotated::xLine1Point, &Rotated::setXLine1Point>("xLine1Point"),
     property<&Rotated::xLine2Point, &Rotated::setXLine2Point>("xLine2Point"),
     property<&Rotated::dimLinePoint, &Rotated::setDimLinePoint>("dimLinePoint"),
 };
 const Definition rotated{"RotatedDimension",
                          {.accessors = rotatedAccessors,
-                          .forms = from<Rotated, double, Point, Point, Point>,
+                          .forms = from<Rotated, SizeOrNone, Point, Point, Point>,
                           .engineClass = Rotated::desc}};
 
 using Diametric = KyDbDiametricDimension;
 constexpr AccessorRow diametricAccessors[] = {
     property<&Diametric::chordPoint, &Diametric::setChordPoint>("chordPoint"),
     property<&Diametric::farChordPoint, &Diametric::setFarChordPoint>("farChordPoint"),
-    property<&Diametric::leaderLength, &Diametric::setLeaderLength>("leaderLength"),
+    property<&Diametric::leaderLength, setOrNone<&Diametric::setLeaderLength>>("leaderLength"),
 };
 const Definition diametric{"DiametricDimension",
                            {.accessors = diametricAccessors,
-                            .forms = from<Diametric, Point, Point, double>,
+                            .forms = from<Diametric, Point, Point, SizeOrNone>,
                             .engineClass = Diametric::desc}};
 
 using Radial = KyDbRadialDimension;
@@ -125,11 +127,12 @@ constexpr AccessorRow radialAccessors[] = {
     property<&Radial::chordPoint, &Radial::setChordPoint>("chordPoint"),
     property<&Radial::extArcStartAngle, &Radial::setExtArcStartAngle>("extArcStartAngle"),
     property<&Radial::extArcEndAngle, &Radial::setExtArcEndAngle>("extArcEndAngle"),
-    property<&Radial::leaderLength, &Radial::setLeaderLength>("leaderLength"),
+    property<&Radial::leaderLength, setOrNone<&Radial::setLeaderLength>>("leaderLength"),
 };
-const Definition radial{
-    "RadialDimension",
-    {.accessors = radialAccessors, .forms = from<Radial, Point, Point, double>, .engineClass = Radial::desc}};
+const Definition radial{"RadialDimension",
+                        {.accessors = radialAccessors,
+                         .forms = from<Radial, Point, Point, SizeOrNone>,
+                         .engineClass = Radial::desc}};
 
 // Methods of the kinds answer nothing when they didn't run.
 template <auto Work>

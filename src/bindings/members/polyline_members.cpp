@@ -8,7 +8,7 @@ namespace {
 
 // Bulge and widths of a new vertex: all three, or else none of them.
 struct NewSegment {
-  std::tuple<double, double, double> values{0, KyDbPolyline::kNoOwnWidth, KyDbPolyline::kNoOwnWidth};
+  std::tuple<double, SizeOrNone, SizeOrNone> values{0, KyDbPolyline::kNoOwnWidth, KyDbPolyline::kNoOwnWidth};
 };
 bool take(Args& args, NewSegment& segment) {
   if (!parseArgs(args, segment.values)) segment = {};
@@ -44,13 +44,15 @@ constexpr MethodRow polylineMethods[] = {
        self.getWidthsAt(index, std::get<0>(widths), std::get<1>(widths));
        return widths;
      }>},
-    {"setWidthsAt", method<&KyDbPolyline::setWidthsAt>},
+    {"setWidthsAt", method<[](KyDbPolyline& self, uint32_t index, SizeOrNone start, SizeOrNone end) {
+       return self.setWidthsAt(index, start, end);
+     }>},
     {"removeVertexAt", method<&KyDbPolyline::removeVertexAt>},
     {"pointInPolygon", method<pointInPolygon>},
 };
 constexpr AccessorRow polylineAccessors[] = {
     property<[](const KyDbPolyline& self) { return double{self.getKyDbPolylineImp()->constantWidth()}; },
-             &KyDbPolyline::setConstantWidth>("constantWidth"),
+             setOrNone<&KyDbPolyline::setConstantWidth>>("constantWidth"),
     property<&KyDbPolyline::isClosed, &KyDbPolyline::setClosed>("isClosed"),
     readOnly<&KyDbPolyline::numVerts>("numVerts"),
 };

@@ -15,7 +15,7 @@ std::unique_ptr<KyDbText> newText(KyGePoint3d point, QvStringA string, double he
 }
 
 constexpr Form textForms[] = {
-    form<[](KyGePoint3d point, QvStringA string, double height, double degrees, int32_t horizontal,
+    form<[](KyGePoint3d point, QvStringA string, double height, SizeOrNone degrees, int32_t horizontal,
             int32_t vertical, double widthFactor) {
       auto text = newText(point, string, height);
       setTurnAndModes(*text, degrees, static_cast<KyDb::TextHorzMode>(horizontal),
@@ -60,8 +60,8 @@ constexpr AccessorRow textAccessors[] = {
         "alignmentPoint"),
     property<&KyDbText::position, setPoint<&KyDbText::position, &KyDbText::setPosition, positionCounts>>(
         "position"),
-    property<&KyDbText::oblique, &KyDbText::setOblique>("oblique"),
-    property<&KyDbText::rotation, &KyDbText::setRotation>("rotation"),
+    property<&KyDbText::oblique, setOrNone<&KyDbText::setOblique>>("oblique"),
+    property<&KyDbText::rotation, setOrNone<&KyDbText::setRotation>>("rotation"),
     property<&KyDbText::height, &KyDbText::setHeight>("height"),
     property<&KyDbText::widthFactor, &KyDbText::setWidthFactor>("widthFactor"),
     property<[](const KyDbText& self) -> QvStringA { return self.textStringConst(); },
@@ -90,9 +90,9 @@ constexpr AccessorRow mtextAccessors[] = {
         "contents"),
     property<&KyDbMText::direction, &KyDbMText::setDirection>("direction"),
     property<&KyDbMText::location, &KyDbMText::setLocation>("location"),
-    property<&KyDbMText::rotation, &KyDbMText::setRotation>("rotation"),
+    property<&KyDbMText::rotation, setOrNone<&KyDbMText::setRotation>>("rotation"),
     property<&KyDbMText::textHeight, &KyDbMText::setTextHeight>("textHeight"),
-    property<&KyDbMText::width, &KyDbMText::setWidth>("width"),
+    property<&KyDbMText::width, setOrNone<&KyDbMText::setWidth>>("width"),
 };
 const Definition mtext{
     "MText", {.methods = mtextMethods, .accessors = mtextAccessors, .engineClass = KyDbMText::desc}};
