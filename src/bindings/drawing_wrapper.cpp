@@ -4,7 +4,7 @@
 
 namespace js {
 
-KyDbDatabase* ScriptDrawing::database() {
+KyDbDatabase* ScriptDrawing::database(bool toChangeIt) {
   if (!engineRunning()) return nullptr;
   KyDbDatabase* database = KyDbDatabaseImp::living(birthNumber_);
   if (!database) {
@@ -13,7 +13,7 @@ KyDbDatabase* ScriptDrawing::database() {
     birthNumber_ = database->GetInteriorData()->birthNumber();
     isOwn_ = true;
   }
-  if (lease_) lease_->noteUse();
+  if (lease_) lease_->noteUse(toChangeIt);
   return database;
 }
 

@@ -17,7 +17,7 @@ class ScriptDrawing {
   ScriptDrawing& operator=(const ScriptDrawing&) = delete;
 
   // Null while the engine is stopped.
-  KyDbDatabase* database();
+  KyDbDatabase* database(bool toChangeIt = false);
   void borrow(const KyDbDatabase& database);
   // Ends the drawing if it is the object's own, and forgets a borrowed one.
   void free();
@@ -32,8 +32,9 @@ using QvJSDatabase = QvJSValue<ScriptDrawing>;
 template <>
 class QvJSOpenObject<KyDbDatabase> {
  public:
-  QvJSOpenObject(QvJSObjectBase* native, Open) {
-    if (auto* wrapper = nativeAs<QvJSDatabase>(native)) database_ = wrapper->value.database();
+  QvJSOpenObject(QvJSObjectBase* native, Open how) {
+    if (auto* wrapper = nativeAs<QvJSDatabase>(native))
+      database_ = wrapper->value.database(how == Open::write);
   }
   explicit operator bool() const { return database_; }
   KyDbDatabase& operator*() const { return *database_; }

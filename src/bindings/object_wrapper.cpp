@@ -114,7 +114,7 @@ KyDbObject* OpenObject::lookAt(QvJSObjectBase* native, bool isErasedWelcome) {
 void OpenObject::openForWrite(QvJSObjectBase* native, bool isErasedWelcome) {
   auto* wrapper = nativeAs<QvJSObject>(native);
   if (!wrapper || !engineRunning()) return;
-  wrapper->noteUse();
+  wrapper->noteUse(true);
   if (!wrapper->isInDrawing()) {
     object_ = wrapper->getObject();
     changed_ = wrapper;

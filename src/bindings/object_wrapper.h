@@ -34,8 +34,8 @@ class QvJSObject final : public QvJSObjectBase {
   // Null once the object is gone.
   KyDbObjectId id() const { return id_.id(); }
 
-  void noteUse() {
-    if (lease_) lease_->noteUse();
+  void noteUse(bool changesIt = false) {
+    if (lease_) lease_->noteUse(changesIt);
   }
 
   // The object that this one owns. It is made when there is none yet; null for classes that make none.

@@ -52,17 +52,26 @@ void add(const QvIdList& objects, Size& size) {
 }
 
 // V8 knows nothing of what stands behind a `Database`: told of it, it collects those that nobody needs. A
-// drawing is measured again only after so many uses that this costs little beside them.
+// drawing is measured again only after so many changes that this costs little beside them.
 void measure(OwnDrawing& drawing) {
   constexpr size_t kEmptyDrawing = 25'000;  // beyond its objects
-  constexpr int64_t kObjectsPerUse = 64;
+  constexpr int64_t kObjectsPerChange = 64;
   Size size;
   add(*drawing.database->GetInteriorData()->GetIdList(), size);
-  drawing.usesUntilMeasured = static_cast<int64_t>(size.objects) / kObjectsPerUse;
+  drawing.changesUntilMeasured = static_cast<int64_t>(size.objects) / kObjectsPerChange;
   drawing.held.set(kEmptyDrawing + size.bytes);
 }
 
+size_t madeSince(uint64_t number) {
+  size_t bytes = 0;
+  for (const auto& [database, drawing] : drawings) {
+    if (drawing->number > number) bytes += drawing->held.bytes();
+  }
+  return bytes;
+}
+
 // Those that were used last stay: all that were while the last few were made, and more where they are small.
+// A large one goes as soon as another like it has been made since.
 void endAbandonedDrawings() {
   constexpr uint64_t kFew = 4;
   constexpr size_t kRoom = 64 << 20;
@@ -73,8 +82,12 @@ void endAbandonedDrawings() {
   std::ranges::sort(abandoned, std::greater(), &OwnDrawing::lastUse);
   size_t taken = 0;
   for (const OwnDrawing* drawing : abandoned) {
-    taken += drawing->held.bytes();
-    if (taken > kRoom && OwnDrawing::made - drawing->lastUse >= kFew) endDrawing(drawing->database.get());
+    const size_t own = drawing->held.bytes();
+    taken += own;
+    const bool isReplaced = own > kRoom / kFew && madeSince(drawing->lastUse) >= own;
+    if (taken > kRoom && (isReplaced || OwnDrawing::made - drawing->lastUse >= kFew)) {
+      endDrawing(drawing->database.get());
+    }
   }
 }
 
@@ -90,8 +103,7 @@ DrawingLease makeDrawing() {
   auto drawing = std::make_shared<OwnDrawing>(std::make_unique<KyDbDatabase>());
   drawings.emplace(drawing->database.get(), drawing);
   latest = {};
-  ++OwnDrawing::made;
-  drawing->noteUse();
+  drawing->noteUse(true);
   return drawing;
 }
 

@@ -18,19 +18,20 @@ namespace js {
 struct OwnDrawing {
   explicit OwnDrawing(std::unique_ptr<KyDbDatabase> made) : database(std::move(made)) {}
 
-  void noteUse() {
+  void noteUse(bool changesIt = false) {
     lastUse = made;
-    if (usesUntilMeasured-- == 0) measureSoon();
+    if (changesIt && changesUntilMeasured-- == 0) measureSoon();
   }
   // Before the next drawing is made.
   void measureSoon() const;
 
   std::unique_ptr<KyDbDatabase> database;  // null once it has ended
   HeldMemory held;                         // what it took when it was last measured
-  int64_t usesUntilMeasured = 0;
-  uint64_t lastUse = 0;  // the value of `made` then
+  int64_t changesUntilMeasured = 0;
 
   static inline uint64_t made = 0;  // how many there have been
+  const uint64_t number = ++made;
+  uint64_t lastUse = 0;  // the value of `made` then
 };
 using DrawingLease = std::shared_ptr<OwnDrawing>;
 

@@ -215,6 +215,12 @@ test('drawings with much in them end before they pile up, also when they are fil
     const living = ids.filter((id) => draw.objectIdToHandle(id) !== '').length;
     assert.ok(living < 250, `${living} are still there`);
   }
+  const large = Array.from({ length: 8 }, () => {
+    collectGarbage();
+    return new Database().modelSpace().addMText([0, 0], megabyte.repeat(40), 0);
+  });
+  const living = large.filter((id) => draw.objectIdToHandle(id) !== '').length;
+  assert.ok(living < 4, `${living} large ones are still there`);
 });
 
 test('Resbuf', () => {
