@@ -116,18 +116,35 @@ struct AnyNumber {
 inline bool take(Args& args, AnyNumber& any) { return take(args, any.number); }
 
 // Whether an argument may become part of a drawing. With a coordinate, size or angle that is no number, or
-// infinite, a thing is nowhere, and nobody would see it.
+// infinite, a thing is nowhere, and nobody would see it. Each type has to say so: the compiler names one that
+// doesn't.
+template <class Argument, class... Others>
+concept OneOf = (std::same_as<Argument, Others> || ...);
 template <class Argument>
-bool isSomewhere(const Argument&) {
-  return true;
-}
-inline bool isSomewhere(double number) { return std::isfinite(number); }
+requires std::is_integral_v<Argument> || std::is_enum_v<Argument> ||
+    OneOf<Argument, KeptInt, KeptBits, SizeOrNone, AnyNumber, KyCmColor, QvStringA, QvPathArgument>
+bool isSomewhere(const Argument&) { return true; }
+bool isSomewhere(std::same_as<double> auto number) { return std::isfinite(number); }
 inline bool isSomewhere(const KyGePoint3d& point) {
   return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
 }
 inline bool isSomewhere(const KyGePoint2d& point) { return isSomewhere(KyGePoint3d(point.x, point.y, 0)); }
 inline bool isSomewhere(const KyGeVector3d& vector) { return isSomewhere(vector.asPoint()); }
-inline bool isSomewhere(const QvJSPoint* point) { return isSomewhere(point->value); }
+inline bool isSomewhere(const KyGeMatrix3d& matrix) {
+  return std::all_of(matrix[0], matrix[4], [](double entry) { return std::isfinite(entry); });
+}
+template <class Value>
+bool isSomewhere(const QvJSValue<Value>* native) {
+  return isSomewhere(native->value);
+}
+template <class Argument>
+bool isSomewhere(const std::optional<Argument>& argument) {
+  return !argument || isSomewhere(*argument);
+}
+template <class Element>
+bool isSomewhere(const std::vector<Element>& elements) {
+  return std::ranges::all_of(elements, [](const Element& element) { return isSomewhere(element); });
+}
 template <class... Arguments>
 bool isSomewhere(const std::tuple<Arguments...>& arguments) {
   return std::apply([](const auto&... argument) { return (isSomewhere(argument) && ...); }, arguments);
@@ -261,7 +278,9 @@ void setter(v8::Local<v8::Name>, v8::Local<v8::Value> assigned, const v8::Proper
   guarded([&] {
     typename S::Arguments value{};
     if (!fromJs(script, assigned, std::get<0>(value))) return;
-    if (keepsArguments<typename S::Object, How> && !isSomewhere(value)) return;
+    if constexpr (keepsArguments<typename S::Object, How>) {
+      if (!isSomewhere(value)) return;
+    }
     const QvJSOpenObject<typename S::Object> object(nativeOf(askedObject(info)), How);
     if (object) perform<Set, typename S::Result>(value, *object);
   });

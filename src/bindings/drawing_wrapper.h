@@ -28,6 +28,7 @@ class ScriptDrawing {
   bool isOwn_ = false;
 };
 using QvJSDatabase = QvJSValue<ScriptDrawing>;
+inline bool isSomewhere(const QvJSDatabase*) { return true; }
 
 template <>
 class QvJSOpenObject<KyDbDatabase> {

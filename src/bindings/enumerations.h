@@ -55,6 +55,11 @@ struct EnumNumber {
   operator Enum() const { return static_cast<Enum>(value); }
 };
 
+template <int First, int Last>
+bool isSomewhere(const EnumNumber<First, Last>&) {
+  return true;
+}
+
 #define JS_ENUM(name, Type, first, last)                                         \
   using Type = EnumNumber<first, last>;                                          \
   inline bool name(Script& script, v8::Local<v8::Value> value, Type& number) {   \

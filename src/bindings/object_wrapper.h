@@ -106,8 +106,10 @@ template <>
 struct Kept<KyDbObjectId> {
   using Type = KeptObjectId;
 };
+inline bool isSomewhere(const KeptObjectId&) { return true; }
 JS_FROM(jsToObjectId, KeptObjectId)
 JS_TAKE_ONE(getArgObjectId, KeptObjectId)
+inline bool isSomewhere(const QvJSObject*) { return true; }
 bool fromJs(Script& script, v8::Local<v8::Value> value, QvJSObject*& native);
 
 // As an answer: a script's object for an object in a drawing. Each answer makes a new one.

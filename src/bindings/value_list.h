@@ -7,6 +7,7 @@ namespace js {
 
 // The class "Resbuf".
 using QvJSResbuf = QvJSValue<QvResbuf>;
+inline bool isSomewhere(const QvJSResbuf*) { return true; }
 
 // A new list with the values of the chain; an empty one for null.
 v8::Local<v8::Value> toJs(Script& script, QvResbufChain chain);

@@ -103,16 +103,30 @@ test('what a thing may lack counts as 0 when it is no number', () => {
   for (const none of [NaN, Infinity]) {
     for (const [id, property] of [
       [draw.drawBlockReference([0, 0], 'symbol', 1, none), 'rotation'], [scene.space.insertBlock([0, 0], 'symbol', 1, none), 'rotation'],
-      [scene.space.addText([0, 0], 'a', 1, none, 0, 0), 'rotation'],
+      [draw.drawText([0, 0], 'a', 1, none, 0, 0, 1), 'rotation'], [scene.space.addText([0, 0], 'a', 1, none, 0, 0), 'rotation'],
       [draw.drawMText([0, 0], 'a', 1, none, 0, 1), 'width'], [draw.drawMText([0, 0], 'a', 1, 0, none, 1), 'rotation'],
-      [draw.drawDimRotated([0, 0], [1, 0], [0, 1], none), 'rotation'],
+      [draw.drawDimRadial([0, 0], [1, 0], none), 'leaderLength'], [draw.drawDimRotated([0, 0], [1, 0], [0, 1], none), 'rotation'],
     ]) {
       const thing = draw.objectIdToObject(id);
       assert.strictEqual(thing?.[property], 0, property);
+      thing[property] = 1;
+      thing[property] = none;
+      assert.strictEqual(thing[property], 0, property);
     }
     draw.pathMoveToEx([0, 0], none, none, 0);
     draw.pathLineTo([1, 0]);
     assert.notStrictEqual(draw.drawPathToPolyline(), 0);
+    assert.strictEqual(new engine.Polyline().addVertexAt([0, 0], 0, none, none), 'eOk');
+  }
+});
+
+test('lists with such a number are refused, and a height that is none is 0', () => {
+  const hatch = scene.subject('Hatch');
+  for (const none of [NaN, Infinity]) {
+    assert.strictEqual(hatch.addPatternDefinition(0, 0, 0, 0, 1, [1, none]), 'eInvalidInput');
+    assert.strictEqual(hatch.setGradientColors(['#FF0000', '#00FF00'], [0, none]), 'eInvalidInput');
+    hatch.elevation = none;
+    assert.strictEqual(hatch.elevation, 0);
   }
 });
 

@@ -107,6 +107,7 @@ struct PatternChoice {
   QvStringA name;
   double scale = 1;
 };
+bool isSomewhere(const PatternChoice&) { return true; }
 bool take(Args& args, PatternChoice& choice) {
   const bool hasScale = args.left() == 2;
   if (!js::take(args, choice.name) || (hasScale && !js::take(args, choice.scale))) choice = {};
@@ -121,6 +122,7 @@ KyDbObjectId drawPathToHatch(Qv2dDraw& self, PatternChoice pattern) {
 struct Outermost {
   bool value = true;
 };
+bool isSomewhere(const Outermost&) { return true; }
 bool take(Args& args, Outermost& outermost) { return args.left() != 1 || js::take(args, outermost.value); }
 
 // Anything is recorded: the entity is refused that has a point which is nowhere, rather than drawn without
@@ -128,6 +130,7 @@ bool take(Args& args, Outermost& outermost) { return args.left() != 1 || js::tak
 struct Recorded {
   KyGePoint3d point;
 };
+bool isSomewhere(const Recorded&) { return true; }
 bool take(Args& args, Recorded& recorded) { return js::take(args, recorded.point); }
 
 template <auto Add>

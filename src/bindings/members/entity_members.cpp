@@ -66,6 +66,7 @@ struct Place {
   int32_t index = 0;
 };
 bool take(Args& args, Place& place) { return args.left() != 1 || take(args, place.index); }
+bool isSomewhere(const Place&) { return true; }
 
 template <class Value, int16_t Code, class Given = Value>
 constexpr auto setValue = method<[](KyDbEntity& self, QvStringA application, Given value, Place place) {

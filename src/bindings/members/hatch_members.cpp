@@ -49,6 +49,7 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, Height& height) {
   height.value = point->value.z;
   return true;
 }
+bool isSomewhere(const Height&) { return true; }
 
 // What an accessor answers for a hatch that can't be opened.
 template <const EnumNames& names, int value>
