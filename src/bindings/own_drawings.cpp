@@ -21,19 +21,10 @@ const RendererObject stopping(RendererObject::kEngineStopping, [](const QvDocBas
   while (!drawings.empty()) endDrawing(drawings.begin()->first);
 });
 
-// What was found last, since most calls are about the same drawing as the one before.
-struct {
-  const KyDbDatabase* database;
-  const DrawingLease* found;
-} latest;
-
 // Null for a drawing that no script made.
 const DrawingLease* find(const KyDbDatabase* database) {
-  if (latest.database != database) {
-    const auto found = drawings.find(database);
-    latest = {database, found != drawings.end() ? &found->second : nullptr};
-  }
-  return latest.found;
+  const auto found = drawings.find(database);
+  return found != drawings.end() ? &found->second : nullptr;
 }
 
 struct Size {
@@ -102,14 +93,12 @@ DrawingLease makeDrawing() {
   if (std::exchange(QvJSObjectBase::hasCollected, false)) endAbandonedDrawings();
   auto drawing = std::make_shared<OwnDrawing>(std::make_unique<KyDbDatabase>());
   drawings.emplace(drawing->database.get(), drawing);
-  latest = {};
   drawing->noteUse(true);
   return drawing;
 }
 
 void endDrawing(const KyDbDatabase* database) {
   const auto found = drawings.extract(database);
-  latest = {};
   if (found.empty()) return;
   found.mapped()->database.reset();
   found.mapped()->held.set(0);
