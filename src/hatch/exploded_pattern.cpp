@@ -214,7 +214,7 @@ bool generateHatchPatternLines(const std::vector<KyDbHatchTessLoop>& loops,
 
   bool isAnyWhole = false;
   for (const KyDbHatchPatternLine& definition : definitions) {
-    HatchPatternLine line = definition.widened();
+    HatchPatternLine line = definition;
     limits->isCutShort |= line.dashes.size() > kMostDashes;
     line.dashes.resize(std::min(line.dashes.size(), kMostDashes));
     isAnyWhole |= generator.generate(line);

@@ -3,7 +3,7 @@
 namespace QvCodeHatch {
 
 // A spacing that is a smaller part of the offset is none: turning an offset that runs along the lines, and
-// storing it in single precision, leaves as much.
+// single precision, in which older files have it, leaves as much.
 constexpr double kLeastSpacing = 1e-7;
 
 LineFamily::LineFamily(const HatchPatternLine& line, Across across)

@@ -21,9 +21,7 @@ const HatchPatternLine kDashed{0.5, {0.25, 0.5}, {0.25, 1}, {1, -0.25, 0, -0.25}
 void setPattern(KyDbHatch& hatch, const std::vector<HatchPatternLine>& pattern) {
   hatch.setPattern(KyDbHatch::kPreDefined, pattern.empty() ? "SOLID" : "LINES");
   hatch.clearPatternDefinition();
-  for (const HatchPatternLine& line : pattern) {
-    hatch.getKyDbHatchImp()->patternLines.push_back(KyDbHatchPatternLine::narrowed(line));
-  }
+  for (const HatchPatternLine& line : pattern) hatch.getKyDbHatchImp()->patternLines.push_back({line});
 }
 
 Hatch hatchOf(const Rings& rings, const std::vector<HatchPatternLine>& pattern = {},

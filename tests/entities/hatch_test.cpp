@@ -229,9 +229,9 @@ TEST(Hatch, AppliesAngleAndScaleToItsPatternWhenAsked) {
   hatch.setPatternScale(2);
   for (int i = 0; i < 2; ++i) hatch.computePatternDefinition();
   const KyDbHatchPatternLine& line = hatch.getKyDbHatchImp()->patternLines[0];
-  EXPECT_EQ(std::tuple(line.angle, line.baseX, line.baseY, line.offsetX, line.offsetY),
-            std::tuple(1.5707963705062866, 2, 0, -2, -8.742277657347586e-08));
-  EXPECT_EQ(line.dashes, (std::vector<float>{1, -0.5}));
+  EXPECT_EQ(std::tuple(line.angle, line.base.x, line.base.y), std::tuple(1.5707963705062866, 2, 0));
+  EXPECT_TRUE(line.offset.isWithin(1e-7, {-2, 0}));
+  EXPECT_EQ(line.dashes, (std::vector<double>{1, -0.5}));
 
   for (const auto& [name, isSolid] :
        {std::pair{"Solid", true}, {"solidly", true}, {"SOL", false}, {nullptr, false}}) {

@@ -23,7 +23,7 @@ inline Segments explodedOf(const Rings& rings, const std::vector<HatchPatternLin
   };
   const std::vector<HatchPolyline> pieces = closed(rings), boxes = closed(textBoxes);
   std::vector<KyDbHatchPatternLine> definitions;
-  for (const HatchPatternLine& line : pattern) definitions.push_back(KyDbHatchPatternLine::narrowed(line));
+  for (const HatchPatternLine& line : pattern) definitions.push_back({line});
   Segments segments;
   generateHatchPatternLines({{}}, pieces, boxes, around.minX, around.minY, around.maxX, around.maxY,
                             definitions, segments, nullptr, false, 0, limits);

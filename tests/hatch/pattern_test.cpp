@@ -13,8 +13,7 @@ Segments displayedOf(DashedHatchEvaluator evaluator, HatchResult expected = kHat
   return list.dashes;
 }
 
-void expectPlain(const Rings& rings, const HatchPatternLine& given, double tolerance) {
-  const HatchPatternLine line = KyDbHatchPatternLine::narrowed(given).widened();
+void expectPlain(const Rings& rings, const HatchPatternLine& line, double tolerance) {
   EXPECT_TRUE(areClippedPlainly(displayedOf(patternOf(rings, {line})), rings, line, tolerance))
       << "displayed";
   EXPECT_TRUE(areClippedPlainly(explodedOf(rings, {line}), rings, line, tolerance)) << "exploded";

@@ -31,7 +31,7 @@ test('pattern, gradient and settings of a new hatch', () => {
     ['addPatternDefinition', [0, 0, 0, 0, 1], undefined],
     ['addPatternDefinition', [0.1, 0.1, 0, 0, 1, []], 'eOk'],
     ['addPatternDefinition', [1, 2, 3, 4, 5, 0.5, -0.25], 'eOk'],
-    ['getPatternDefinitionAt', [0], [0.1, 0.100000001, 0, 0, 1, []]],
+    ['getPatternDefinitionAt', [0], [0.1, 0.1, 0, 0, 1, []]],
     ['scalePattern', [2], true],
     ['getPatternDefinitionAt', [1], [1, 4, 6, 8, 10, [1, -0.5]]],
     ['addPatternDefinitionEx', ['NET', 1], undefined],

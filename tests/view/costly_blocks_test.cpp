@@ -49,8 +49,7 @@ KyDbEntity* zigzagHatch(int vertices, double height,
   hatch->appendLoop(0, ring, KyArray<double>());
   hatch->setPattern(KyDbHatch::kPreDefined, lines.empty() ? "SOLID" : "LINES");
   hatch->clearPatternDefinition();
-  for (const auto& line : lines)
-    hatch->getKyDbHatchImp()->patternLines.push_back(KyDbHatchPatternLine::narrowed(line));
+  for (const auto& line : lines) hatch->getKyDbHatchImp()->patternLines.push_back({line});
   return hatch;
 }
 

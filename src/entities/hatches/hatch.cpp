@@ -197,8 +197,7 @@ ErrorStatus KyDbHatch::addPatternDefinition(double angle, double baseX, double b
   std::vector<KyDbHatchPatternLine>& lines = change().patternLines;
   if (lines.size() >= KyDbHatchImp::kMostPatternLines || dashes.length() > int{KyDbHatchImp::kMostDashes})
     return Kyad::eInvalidInput;
-  lines.push_back(KyDbHatchPatternLine::narrowed(
-      {angle, {baseX, baseY}, {offsetX, offsetY}, {dashes.begin(), dashes.end()}}));
+  lines.push_back({{angle, {baseX, baseY}, {offsetX, offsetY}, {dashes.begin(), dashes.end()}}});
   return Kyad::eOk;
 }
 
@@ -208,10 +207,10 @@ ErrorStatus KyDbHatch::getPatternDefinitionAt(int index, double& angle, double& 
   if (index < 0 || index >= numPatternDefinitions()) return Kyad::eInvalidInput;
   const KyDbHatchPatternLine& line = data().patternLines[index];
   angle = line.angle;
-  baseX = line.baseX;
-  baseY = line.baseY;
-  offsetX = line.offsetX;
-  offsetY = line.offsetY;
+  baseX = line.base.x;
+  baseY = line.base.y;
+  offsetX = line.offset.x;
+  offsetY = line.offset.y;
   dashes.appendAll(line.dashes);
   return Kyad::eOk;
 }
@@ -231,7 +230,7 @@ ErrorStatus KyDbHatch::computePatternDefinition() {
 }
 
 void KyDbHatch::ScalePattern(double factor) {
-  for (KyDbHatchPatternLine& line : change().patternLines) line.scaleBy(static_cast<float>(factor));
+  for (KyDbHatchPatternLine& line : change().patternLines) line.scaleBy(factor);
 }
 
 ErrorStatus KyDbHatch::setGradient(GradientPatternType type, const char* name) {

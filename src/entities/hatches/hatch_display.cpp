@@ -89,10 +89,8 @@ void setBoundary(DashedHatchEvaluator& evaluator, const Rings& rings) {
 // The evaluator works around the middle of the boundary by itself, so nothing is shifted here.
 HatchResult drawPattern(const KyDbHatchImp& hatch, const Rings& rings, GraphUnitOpt& options,
                         const KyGeMatrix3d* ecs) {
-  std::vector<HatchPatternLine> pattern;
-  for (const KyDbHatchPatternLine& line : hatch.patternLines) pattern.push_back(line.widened());
   DashedHatchEvaluator evaluator;
-  evaluator.setPattern(std::move(pattern));
+  evaluator.setPattern({hatch.patternLines.begin(), hatch.patternLines.end()});
   evaluator.setIslandStyle(islandStyleOf(hatch));
   setBoundary(evaluator, rings);
 

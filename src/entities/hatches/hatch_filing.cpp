@@ -66,14 +66,14 @@ class HatchFields {
 
   void patternLine(KyDbHatchPatternLine& line) {
     isIncomplete_ |= f_.reading() && !f_.filer().nextIs(KyDbDwgFiler::Value::kReal);
-    f_.Real(line.angle);
-    reals(line.baseX, line.baseY, line.offsetX, line.offsetY);
-    std::vector<float> none;
+    for (double* value : {&line.angle, &line.base.x, &line.base.y, &line.offset.x, &line.offset.y})
+      f_.Real(*value);
+    std::vector<double> none;
     const bool fits = line.dashes.size() <= KyDbHatchImp::kMostDashes;
     hasCutLists_ |= !fits;
-    list(&QvFields::Int16, fits ? line.dashes : none, [&](float& dash) {
+    list(&QvFields::Int16, fits ? line.dashes : none, [&](double& dash) {
       isIncomplete_ |= f_.reading() && !f_.filer().nextIs(KyDbDwgFiler::Value::kReal);
-      reals(dash);
+      f_.Real(dash);
     });
   }
 
