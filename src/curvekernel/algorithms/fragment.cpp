@@ -156,7 +156,7 @@ class RegionSearch {
         if (qvBaseCurveRandomInnerPoint(piece.curve.get(), &t, &start, &direction)) continue;
         qvBaseVecRandomTurn(direction);
         if (qvBaseVecNormalize(direction)) continue;
-        if (const std::optional<int> region = nearestAround({start, direction})) return *region;
+        if (const std::optional<int> region = nearestAround({start, direction}, piece.edge)) return *region;
       }
     }
     return -1;
@@ -168,19 +168,20 @@ class RegionSearch {
     double nearest = DBL_MAX;
     // One of them is a touch, or at the end of a piece.
     bool isDoubtful = false;
+    // The outline belongs to the region on the other side of the hole's edge.
+    bool isAcross = false;
   };
 
-  // What one ray tells; nothing when it can't tell.
-  std::optional<int> nearestAround(const QvBaseGeoRay& ray) {
+  // What one ray from an edge tells; nothing when it can't tell.
+  std::optional<int> nearestAround(const QvBaseGeoRay& ray, int edge) {
     KgeBox2d place;
     place.add(ray.basePoint().convertXYPlanar2d());
     boxes_.overlapping(place, candidates_);
     int best = -1;
     double nearest = DBL_MAX;
     for (const int32_t region : candidates_) {
-      const Crossings crossings = crossOutline(region, ray);
-      // An outline as near as this belongs to the region on the other side of the hole's edge.
-      if (crossings.nearest <= 2 * tolerance_) continue;
+      const Crossings crossings = crossOutline(region, ray, edge);
+      if (crossings.isAcross) continue;
       if (crossings.isDoubtful) return std::nullopt;
       if (crossings.count % 2 == 0 || crossings.nearest >= nearest) continue;
       best = region;
@@ -189,7 +190,7 @@ class RegionSearch {
     return best;
   }
 
-  Crossings crossOutline(int region, const QvBaseGeoRay& ray) {
+  Crossings crossOutline(int region, const QvBaseGeoRay& ray, int edge) {
     const std::vector<Piece>& pieces = regions_[region].front().pieces;
     if (!outlines_[region]) {
       std::vector<KgeBox2d> boxes;
@@ -206,8 +207,9 @@ class RegionSearch {
     };
     Crossings crossings;
     outlines_[region]->any(isInTheWay, [&](int32_t i) {
+      crossings.isAcross |= pieces[i].edge == edge;
       cross(*pieces[i].curve, ray, crossings);
-      return false;
+      return crossings.isAcross;
     });
     return crossings;
   }

@@ -103,11 +103,12 @@ class Graph {
   }
 
   int addTwin(int edge) {
-    const QvBaseExGeoBoolPath& path = edges[edge].path;
+    QvBaseExGeoBoolPath& path = edges[edge].path;
     QvBaseExGeoBoolPath back = path.withoutPieces();
     back.pieces.reserve(path.pieces.size());
     for (auto piece = path.pieces.rbegin(); piece != path.pieces.rend(); ++piece) {
-      back.pieces.push_back({piece->curve->clone(), path.tag, {}});
+      piece->edge = edge;
+      back.pieces.push_back({piece->curve->clone(), path.tag, {}, edge});
       if (const int status = back.pieces.back().curve->reverse()) return status;
     }
     edges[edge].twin = static_cast<int>(edges.size());

@@ -8,6 +8,8 @@ struct QvBaseExGeoBoolCurve {
   uint64_t tag = 0;
   // The parameters at which other pieces meet it, in rising order.
   std::vector<double> cuts;
+  // In loops, the same number as the piece that runs back on it.
+  int edge = 0;
 };
 
 // A chain of pieces: first as it was given, then from one meeting point to the next, at last a loop.
