@@ -195,6 +195,20 @@ TEST_F(HatchFromPoint, FindsAnIslandInTheFarEndOfASpline) {
   EXPECT_EQ(loopTypes(pick(2, 6)).size(), 2);
 }
 
+TEST_F(HatchFromPoint, FindsARoomWhoseColumnsTouchItsWalls) {
+  for (const double beyond : {0.0, 1e-7, -1e-7, 1e-5, -1e-5}) {
+    for (const double radius : {0.1, 0.5, 3.0}) {
+      const KyDbObjectId room = addBox(0, 0, 20, 20);
+      const KyDbObjectId columns[] = {add(new KyDbCircle({radius - beyond, 9}, radius)),
+                                      add(new KyDbCircle({9, radius + beyond}, radius)),
+                                      add(new KyDbCircle({9, 20 - radius + beyond}, radius))};
+      EXPECT_NEAR(faceArea(pick(10, 10)), 400 - 3 * kPi * radius * radius, 1e-3) << beyond << ' ' << radius;
+      edit(room)->erase();
+      for (const KyDbObjectId column : columns) edit(column)->erase();
+    }
+  }
+}
+
 TEST_F(HatchFromPoint, TakesOnlyTheCurvesItIsToldTo) {
   const KyDbObjectId outer = addBox(0, 0, 10, 10);
   edit(outer)->setLayer(addLayer("walls"));

@@ -10,8 +10,8 @@ namespace {
 constexpr int kNone = -1;
 
 // Directions that differ by no more than this angle may be those of curves that touch. Then their curvatures
-// decide.
-constexpr double kSameDirection = 0.0003;
+// decide. Of curves that turn, larger angles are in doubt.
+constexpr double kSameDirection = 0.0003, kMostDoubt = 0.5;
 
 // How an edge leaves its node.
 struct Departure {
@@ -19,13 +19,17 @@ struct Departure {
   double curvature = 0;
   // About how far tangent and curvature describe the edge.
   double reach = 0;
+  // The largest angle to a curve that may touch. Where two stay together within a few tolerances, their node
+  // can be anywhere, and to the place where they really touch they still turn.
+  double doubt = 0;
 
-  explicit Departure(const QvBaseCurve& curve) {
+  Departure(const QvBaseCurve& curve, double tolerance) {
     KyGePoint3d p;
     double speed = 0;
     curve.evalTangentAndCurvature(curve.startParam(), &p, &tangent, &curvature, &speed);
     if (speed == 0) curvature = 0;
     reach = speed * (curve.endParam() - curve.startParam()) / 2;
+    doubt = std::min(kMostDoubt, kSameDirection + std::sqrt(8 * tolerance * std::abs(curvature)));
   }
 
   // The angle counter-clockwise to another departure. Between edges that leave nearly alike it is the angle a
@@ -33,9 +37,10 @@ struct Departure {
   double angleTo(const Departure& other) const {
     const double angle =
         std::atan2(qvBaseVecTriple(tangent, other.tangent), tangent.dotProduct(other.tangent));
-    if (std::abs(angle) > kSameDirection) return angle;
+    const double most = std::max(doubt, other.doubt);
+    if (std::abs(angle) > most) return angle;
     const double ahead = angle + (other.curvature - curvature) * std::min(reach, other.reach) / 2;
-    return std::clamp(ahead, -kSameDirection, kSameDirection);
+    return std::clamp(ahead, -most, most);
   }
 };
 
@@ -97,7 +102,7 @@ class Graph {
   }
 
   void link(QvBaseExGeoBoolPath path, int from, int to) {
-    const Departure departure(*path.pieces.front().curve);
+    const Departure departure(*path.pieces.front().curve, tolerance_);
     nodes[from].edges.push_back(static_cast<int>(edges.size()));
     edges.push_back({std::move(path), from, to, departure});
   }
@@ -205,9 +210,9 @@ class LoopWalk {
       const double angle = edges_[wayBack].departure.angleTo(edges_[candidate].departure);
       return angle < 0 ? angle + QvBase::k2PI : angle;
     };
+    const Departure &one = edges_[edge].departure, &two = edges_[other].departure;
     const double lead = angleOf(edge) - angleOf(other);
-    if (std::abs(lead) > 2 * kSameDirection) return lead > 0;
-    return edges_[other].departure.angleTo(edges_[edge].departure) > 0;
+    return std::abs(lead) > 2 * std::max(one.doubt, two.doubt) ? lead > 0 : two.angleTo(one) > 0;
   }
 
   void leaveDeadEnd() {
