@@ -195,6 +195,25 @@ TEST_F(HatchFromPoint, FindsAnIslandInTheFarEndOfASpline) {
   EXPECT_EQ(loopTypes(pick(2, 6)).size(), 2);
 }
 
+TEST_F(HatchFromPoint, LeavesOutAllThingsInARoomThatHideItsWalls) {
+  // A room with a pillar in its wall that reaches in between the things.
+  add(newPolyline(
+      {{-40, -40}, {0, -40}, {0, -2.5}, {1, -2.5}, {1, -40}, {40, -40}, {40, 40}, {-40, 40}, {-40, -40}}));
+  double area = 80 * 80 - 37.5;
+  const auto addThing = [&](double x, double y) {
+    addCircle(x, y, 0.7);
+    area -= kPi * 0.49;
+  };
+  for (const double side : {-4, 4}) {
+    for (const double y : {-2, 2, 6}) addThing(side, y);
+    addThing(0, 2 + side * 0.875);
+  }
+  addThing(30, 30);
+  EXPECT_NEAR(faceArea(pick(0, 2)), area, 1e-6);
+  for (int i = 0; i < 1000; ++i) addThing(-39 + i % 20 * 1.5, -39 + i / 20 * 1.5);
+  EXPECT_NEAR(faceArea(pick(0, 2)), area, 1e-6);
+}
+
 TEST_F(HatchFromPoint, FindsARoomWhoseColumnsTouchItsWalls) {
   for (const double beyond : {0.0, 1e-7, -1e-7, 1e-5, -1e-5}) {
     for (const double radius : {0.1, 0.5, 3.0}) {

@@ -1,12 +1,13 @@
 #include "services/boundaries/hatch_from_point.h"
 
+#include <algorithm>
 #include <optional>
 #include <set>
 
 #include "database/objects/writable.h"
 #include "database/runtime/globals.h"
 #include "display/frames/extents.h"
-#include "entities/curves/line.h"
+#include "entities/hatches/hatch.h"
 #include "services/boundaries/boundary_builder.h"
 #include "services/selection/selection_set.h"
 #include "view/document.h"
@@ -15,10 +16,9 @@
 namespace {
 
 using Ids = KyArray<KyDbObjectId>;
-using IdSet = std::set<KyDbObjectId>;
 
-constexpr int kRays = 8;
-constexpr int32_t kMostCandidatesForRetry = 1000;
+// Among so few, all are tried where no curves around the point are found.
+constexpr int32_t kFewCandidates = 1000;
 
 QvResbufChain boundaryFilter(const char* layer) {
   constexpr const char* kKinds = "LINE,LWPOLYLINE,CIRCLE,ARC,ELLIPSE,SPLINE";
@@ -34,121 +34,67 @@ Ids selectCrossing(const KyGePoint3d& corner, const KyGePoint3d& opposite, const
   return ids;
 }
 
-// The curve of an id; null when it is none, or is open for write.
-const KyDbCurve* readableCurve(KyDbObjectId id) {
-  const auto* curve = peekLive<KyDbCurve>(id);
-  return curve && !curve->isWriteEnabled() ? curve : nullptr;
+QvRect boxOf(const KyDbEntity& entity) {
+  KyDbExtents box;
+  if (entity.getGeomExtents(box) != Kyad::eOk) return QvRect::nothing();
+  return QvRect::between(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
 }
 
-QvPointArray crossingsOf(const KyDbCurve& a, const KyDbCurve& b) {
-  QvPointArray points;
-  a.intersectWith(&b, KyDb::kExtendNeither, points);
-  return points;
-}
-
-// Finds the few curves that may enclose a point among many candidates. Finding faces takes much longer, so
-// that is done with these alone.
-class NearCurves {
+// Makes a hatch of the area around a point. Finding areas takes long, so that is done with few curves.
+class AreaSearch {
  public:
-  NearCurves(const Ids& candidates, const KyGePoint3d& point, const resbuf* filter, double rayLength,
-             double tolerance)
-      : candidates_(candidates.begin(), candidates.end()),
-        point_(point),
-        filter_(filter),
-        rayLength_(rayLength),
-        tolerance_(tolerance) {}
+  AreaSearch(const KyGePoint3d& point, Qv::IslandOption option, double tolerance, const resbuf* filter,
+             const Ids& candidates)
+      : point_(point), option_(option), tolerance_(tolerance), filter_(filter), candidates_(candidates) {
+    for (const KyDbObjectId id : candidates) {
+      if (const auto* curve = peekLive<KyDbEntity>(id)) reach_.add(boxOf(*curve));
+    }
+  }
 
-  Ids collectCandidatesNearPoint() {
-    for (int ray = 0; ray < kRays; ++ray) castCandidateRay(kgeTurn * ray / kRays);
-    QvExtents reach;
-    for (const KyDbObjectId id : found_) {
-      KyDbExtents extents;
-      if (readableCurve(id)->getGeomExtents(extents) != Kyad::eOk) continue;
-      reach.addPoint(extents.minPoint());
-      reach.addPoint(extents.maxPoint());
+  // Looks farther and farther from the point until curves enclose it. Then only what else lies in the box of
+  // their area can divide that.
+  KyDbHatch* find(double distance) {
+    const bool areFew = candidates_.length() <= kFewCandidates;
+    if (!areFew && hasWayOut()) return nullptr;
+    QvRect near = QvRect::between(point_.convertXYPlanar2d(), point_.convertXYPlanar2d());
+    for (; !isEnclosedBy(curvesIn(near)); distance *= 2) {
+      if (near.holds(reach_)) return areFew && isEnclosedBy(candidates_) ? hatch_.release() : nullptr;
+      near = near.widened(distance);
     }
-    if (reach.isValid()) {
-      for (const KyDbObjectId id : selectCrossing(reach.minPoint(), reach.maxPoint(), filter_))
-        found_.insert(id);
-    }
-    Ids ids;
-    ids.appendAll(found_);
-    return ids;
+    isEnclosedBy(curvesIn(boxOf(*hatch_)));
+    return hatch_.release();
   }
 
  private:
-  void castCandidateRay(double angle) {
-    const KyDbLine ray(point_, point_ + KyGeVector3d(rayLength_, 0, 0).rotateBy(angle, KyGeVector3d::kZAxis));
-    KyDbObjectId nearest;
-    double least = INFINITY;
-    for (const KyDbObjectId id : candidates_) {
-      const KyDbCurve* curve = readableCurve(id);
-      if (!curve) continue;
-      for (const KyGePoint3d& hit : crossingsOf(*curve, ray)) {
-        const double distance = hit.convertXYPlanar2d().distanceTo(point_.convertXYPlanar2d());
-        if (distance < KyGeContext::gTol.equalPoint() || !(distance < least)) continue;
-        least = distance;
-        nearest = id;
-      }
-    }
-    if (!nearest.isNull() && found_.insert(nearest).second) traceConnectedCurves(nearest);
+  // All curves count there, not only the candidates.
+  Ids curvesIn(const QvRect& area) const {
+    const QvRect part = area.cutTo(reach_), box = part.widened(tolerance_);
+    return part.isEmpty() ? Ids() : selectCrossing(box.min(), box.max(), filter_);
   }
 
-  // Adds all curves that are connected with `first`, directly or by others. It uses a list and doesn't call
-  // itself, since a chain of curves can have any length.
-  void traceConnectedCurves(KyDbObjectId first) {
-    for (std::vector<KyDbObjectId> waiting{first}; !waiting.empty();) {
-      const KyDbCurve& curve = *readableCurve(waiting.back());
-      waiting.pop_back();
-      for (const KyDbObjectId id : selectAround(curve)) {
-        const KyDbCurve* other =
-            candidates_.contains(id) && !found_.contains(id) ? readableCurve(id) : nullptr;
-        if (!other || !areConnected(curve, *other)) continue;
-        found_.insert(id);
-        waiting.push_back(id);
-      }
-    }
+  // Whether a straight way leads out to one of the four sides without crossing a curve.
+  bool hasWayOut() const {
+    const auto [x, y, z] = point_;
+    const auto [left, bottom, right, top] = reach_;
+    const QvRect ways[] = {{left, y, x, y}, {x, y, right, y}, {x, bottom, x, y}, {x, y, x, top}};
+    return std::ranges::any_of(ways, [this](const QvRect& way) { return curvesIn(way).isEmpty(); });
   }
 
-  // The curves in a box somewhat larger than that of `curve`. The box also has some width around a level or
-  // upright line.
-  Ids selectAround(const KyDbCurve& curve) const {
-    KyDbExtents extents;
-    if (curve.getGeomExtents(extents) != Kyad::eOk) return Ids();
-    const KyGeVector2d half =
-        (extents.maxPoint().convertXYPlanar2d() - extents.minPoint().convertXYPlanar2d()) / 2;
-    const KyGePoint2d center = extents.minPoint().convertXYPlanar2d() + half;
-    QvExtents box;
-    for (const double degrees : {0, 10, -10}) {
-      const KyGeVector2d reach =
-          (half.normal() * (half.length() + rayLength_ / 1000)).rotateBy(kgeTurn * degrees / 360);
-      box.addPoint(center + reach);
-      box.addPoint(center - reach);
-    }
-    return selectCrossing(box.minPoint(), box.maxPoint(), filter_);
+  bool isEnclosedBy(const Ids& curves) {
+    if (!std::ranges::equal(curves, tried_))
+      hatch_.reset(QvBoundaryBuilder().build(point_, option_, curves, tolerance_));
+    tried_ = curves;
+    return hatch_ != nullptr;
   }
 
-  bool areConnected(const KyDbCurve& a, const KyDbCurve& b) const {
-    for (const KyGePoint3d& end : endsOf(a)) {
-      for (const KyGePoint3d& otherEnd : endsOf(b)) {
-        if (end.isEqualTo(otherEnd, tolerance_)) return true;
-      }
-    }
-    return !crossingsOf(a, b).isEmpty();
-  }
-
-  static std::vector<KyGePoint3d> endsOf(const KyDbCurve& curve) {
-    KyGePoint3d start, end;
-    if (curve.getStartPoint(start) != Kyad::eOk || curve.getEndPoint(end) != Kyad::eOk) return {};
-    return {start.convertXYPlanar2d(), end.convertXYPlanar2d()};
-  }
-
-  const IdSet candidates_;
   const KyGePoint3d point_;
+  const Qv::IslandOption option_;
+  const double tolerance_;
   const resbuf* const filter_;
-  const double rayLength_;
-  const KyGeTol tolerance_;
-  IdSet found_;
+  const Ids& candidates_;
+  QvRect reach_ = QvRect::nothing();
+  Ids tried_;
+  std::unique_ptr<KyDbHatch> hatch_;  // of the curves that were tried last
 };
 
 std::optional<KyDbExtents> shownRectangle() {
@@ -162,7 +108,7 @@ std::optional<KyDbExtents> shownRectangle() {
 
 Ids restricted(Ids ids, const Ids* to) {
   if (!to || to->isEmpty()) return ids;
-  const IdSet allowed(to->begin(), to->end());
+  const std::set<KyDbObjectId> allowed(to->begin(), to->end());
   const auto end =
       std::remove_if(ids.begin(), ids.end(), [&](KyDbObjectId id) { return !allowed.contains(id); });
   ids.setLogicalLength(static_cast<int32_t>(end - ids.begin()));
@@ -184,10 +130,5 @@ KyDbHatch* Qv::BuilderHatchFromPoint(KyGePoint3d point, IslandOption option, KyD
   const Ids candidates =
       restricted(selectCrossing(searched->minPoint(), searched->maxPoint(), filter.get()), restrictTo);
   if (!window && candidates.length() > getArxData().hatchLimit) return nullptr;
-  const Ids near =
-      NearCurves(candidates, point, filter.get(), 2 * diagonal, tolerance).collectCandidatesNearPoint();
-  if (near.isEmpty()) return nullptr;
-  KyDbHatch* hatch = QvBoundaryBuilder().build(point, option, near, tolerance);
-  if (hatch || candidates.length() > kMostCandidatesForRetry) return hatch;
-  return QvBoundaryBuilder().build(point, option, candidates, tolerance);
+  return AreaSearch(point, option, tolerance, filter.get(), candidates).find(diagonal / 1000);
 }
