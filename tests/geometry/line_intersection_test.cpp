@@ -63,6 +63,17 @@ TEST(LineIntersection, FindsTheCrossingWhateverSizeAndPlace) {
   });
 }
 
+TEST(LineIntersection, ALineMeetsWhatBeginsOnItAtCoordinatesInMillimetres) {
+  std::mt19937 random(1);
+  std::uniform_real_distribution<double> place(0, 50000), part(0, 1);
+  const auto point = [&] { return KyGePoint2d(5e8 + place(random), 5.5e9 + place(random)); };
+  for (int i = 0; i < 1000; ++i) {
+    const KyGePoint2d start = point(), end = point(), on = start + (end - start) * part(random);
+    KyGePoint2d crossing;
+    EXPECT_TRUE(intersecLineAndLine(start, end, on, point(), Intersect::first, crossing, beyondAllEnds));
+  }
+}
+
 TEST(LineIntersection, EndsAndPoints) {
   const KyGePoint3d a(0, 0, 1), b(4, 0, 2), on(1, 0, 3), off(1, 1, 4);
   KyGePoint3d crossing;

@@ -33,8 +33,10 @@ bool intersectExtended(const KyGePoint2d& p1, const KyGePoint2d& p2, const KyGeP
 
   crossing = p4 + b * found->onFirst;
   if (!std::isfinite(crossing.x + crossing.y)) return false;
-  const int32_t passed =
-      passedEnd(crossing, p1, p2, 10 * tolerance) | passedEnd(crossing, p3, p4, 10 * tolerance) << 2;
+  // Rounding moves it farther, the smaller the angle is.
+  const double moved = rounding * lengthA * lengthB / std::abs(a.crossProduct(b));
+  const double slack = std::max(10 * tolerance, 2 * moved);
+  const int32_t passed = passedEnd(crossing, p1, p2, slack) | passedEnd(crossing, p3, p4, slack) << 2;
   return (passed & ~extend) == 0;
 }
 
