@@ -109,4 +109,13 @@ test('the styles of islands work for loops that no script could mark', () => {
       assert.strictEqual(hatch.loopTypeAt(0) & 1, 0, 'what is stored stays');
     }
   }
+
+  new BackstageConvert().openFile('');
+  for (const x of [-2, 2]) {
+    square(3, x);
+    draw.pathMakeExclude(true);
+  }
+  square(10);
+  draw.objectIdToObject(draw.drawPathToHatch()).hatchStyle = 1;
+  assert.deepStrictEqual([-7, -4, 0, 4, 7].map(isFilledAt), [true, false, false, false, true], 'islands that overlap');
 });

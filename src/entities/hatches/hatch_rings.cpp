@@ -29,18 +29,31 @@ class LoopPlace {
     }
   }
 
-  bool holds(const LoopPlace& other, QvAllowance& steps) const {
-    const KyGePoint2d& p = other.inside_;
-    steps.spend();
-    if (p.x < box_.min.x || p.x > box_.max.x || p.y < box_.min.y || p.y > box_.max.y) return false;
-    steps.spend(static_cast<double>(ring_.size()));
-    return std::ranges::count_if(crossingsAt(p.y), [&p](double x) { return x > p.x; }) % 2 == 1;
+  bool holdsMiddleOf(const LoopPlace& other, QvAllowance& steps) const { return holds(other.inside_, steps); }
+
+  // As far as its points tell that lie farthest out in eight directions.
+  bool holdsAllOf(const LoopPlace& other, QvAllowance& steps) const {
+    constexpr double kJustInside = 1e-6;
+    for (int i = 0; i < 8; ++i) {
+      const KyGeVector2d way = KyGeVector2d(1, 0).rotateBy(i * kgeTurn / 8);
+      const KyGePoint2d end = *std::ranges::max_element(
+          other.ring_, {}, [&way](const KyGePoint2d& p) { return way.dotProduct(p.asVector()); });
+      if (!holds(end + (other.inside_ - end) * kJustInside, steps)) return false;
+    }
+    return true;
   }
 
   size_t loop;
   double area = 0;
 
  private:
+  bool holds(const KyGePoint2d& p, QvAllowance& steps) const {
+    steps.spend();
+    if (p.x < box_.min.x || p.x > box_.max.x || p.y < box_.min.y || p.y > box_.max.y) return false;
+    steps.spend(static_cast<double>(ring_.size()));
+    return std::ranges::count_if(crossingsAt(p.y), [&p](double x) { return x > p.x; }) % 2 == 1;
+  }
+
   // Where a level line meets the ring.
   std::vector<double> crossingsAt(double y) const {
     std::vector<double> crossings;
@@ -171,10 +184,13 @@ std::vector<uint32_t> KyDbHatchCalc::loopTypesOf(const KyDbHatchImp& hatch) {
   QvAllowance steps{1e8};
   for (size_t i = 0; i < places.size() && !steps.isSpent(); ++i) {
     int around = 0;
-    for (size_t larger = 0; larger < i && around < 2; ++larger)
-      around += places[larger].holds(places[i], steps);
+    for (size_t larger = 0; larger < i && around < 2; ++larger) {
+      around += places[larger].holdsMiddleOf(places[i], steps) &&
+                (around == 0 || places[larger].holdsAllOf(places[i], steps));
+    }
     uint32_t& type = types[places[i].loop];
-    if (around == 0) type |= QvCodeHatch::kLoopExternal;
+    // Where islands overlap, both take away.
+    type |= around == 0 ? QvCodeHatch::kLoopExternal : QvCodeHatch::kLoopTextBox;
     if (around == 1 && places[i].loop == 0) type |= QvCodeHatch::kLoopOutermost;
     if (around == 2) type &= ~uint32_t{QvCodeHatch::kLoopOutermost};
   }
