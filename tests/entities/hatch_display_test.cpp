@@ -257,6 +257,10 @@ TEST_F(ShownHatch, AFloodIsLoggedAndTheHatchStays) {
   EXPECT_EQ(hatch.getGeomExtents(extents), Kyad::eOk);
 }
 
+TEST_F(ShownHatch, ALawnOfOneLoopMayHaveAsManyDashesAsAnyOther) {
+  EXPECT_FALSE(unitsOf(place(hatchOf({box(0, 0, 1100, 1100)}, {{0, {}, {0, 1}, {0.5, -0.5}}}))).empty());
+}
+
 TEST_F(ShownHatch, ReadyMadeDataIsDrawnInItsPlace) {
   const KyDbObjectId id = place(hatchOf({box(0, 0, 10, 10)}));
   KyDbTest::setKyDbEntityODDrawing(edit(id).object(), {{0, 0, 0}, {2, 0, 0}, {0, 2, 0}});

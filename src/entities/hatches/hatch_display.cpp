@@ -92,6 +92,8 @@ HatchResult drawPattern(const KyDbHatchImp& hatch, const Rings& rings, GraphUnit
   DashedHatchEvaluator evaluator;
   evaluator.setPattern({hatch.patternLines.begin(), hatch.patternLines.end()});
   evaluator.setIslandStyle(islandStyleOf(hatch));
+  // A tenth of the dashes that a single loop may have: as many as the budget allows.
+  evaluator.setMaxHatchDensity(static_cast<uint32_t>(HatchBudget::standard().pieces.left / 10));
   setBoundary(evaluator, rings);
 
   const KyGeMatrix2d matrix = ecs ? ecs->convertToLocalXYPlane() : KyGeMatrix2d();
