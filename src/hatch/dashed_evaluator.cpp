@@ -170,6 +170,7 @@ HatchResult DashedHatchEvaluator::generatePatternDashes(Work& work, DashTaker& t
   const HatchPoint2d center = extents_.center();
   for (HatchLineSeg2d& segment : work.segments) segment = {segment.start - center, segment.end - center};
   taker.setOrigin(center);
+  beginNear(center, work.pattern);
   for (HatchPatternLine& line : work.pattern) {
     line.base = line.base - center;
     const LineFamily family(line);

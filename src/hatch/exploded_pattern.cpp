@@ -212,16 +212,19 @@ bool generateHatchPatternLines(const std::vector<KyDbHatchTessLoop>& loops,
   if (!limits) limits = &standard;
   CHpCreate generator(pieces, textBoxes, {x1, y1, x2, y2}, {segments, transform, elevation}, *limits);
 
-  bool isAnyWhole = false;
+  std::vector<HatchPatternLine> pattern;
   for (const KyDbHatchPatternLine& definition : definitions) {
     HatchPatternLine line = definition;
     limits->isCutShort |= line.dashes.size() > kMostDashes;
     line.dashes.resize(std::min(line.dashes.size(), kMostDashes));
-    isAnyWhole |= generator.generate(line);
+    pattern.push_back(line);
     if (!cross) continue;
     line.angle += std::numbers::pi / 2;
     line.offset = {-line.offset.y, line.offset.x};
-    isAnyWhole |= generator.generate(line);
+    pattern.push_back(line);
   }
+  beginNear({(x1 + x2) / 2, (y1 + y2) / 2}, pattern);
+  bool isAnyWhole = false;
+  for (const HatchPatternLine& line : pattern) isAnyWhole |= generator.generate(line);
   return isAnyWhole;
 }

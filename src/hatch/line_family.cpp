@@ -22,12 +22,48 @@ LineFamily::LineFamily(const HatchPatternLine& line, Across across)
               offset_.x > kLeastSpacing * std::abs(offset_.y);
 }
 
+bool LineFamily::repeatsAfter(const HatchPoint2d& way) const {
+  constexpr double kLastDigits = 1e-6;
+  const HatchPoint2d moved = toFrame(way);
+  const double lines = std::round(moved.x / offset_.x), slack = kLastDigits * std::hypot(way.x, way.y);
+  return std::abs(moved.x - lines * offset_.x) <= slack &&
+         (period_ == 0 || std::abs(std::remainder(moved.y - lines * offset_.y, period_)) <= slack);
+}
+
 // The dashes of each line begin where the base point comes to lie when it is moved by the offset.
 double LineFamily::periodStartBefore(double x, double y) const {
   const double phase = base_.y + std::floor((x - base_.x) / offset_.x + 0.5) * offset_.y;
   const double into = std::fmod(y - phase, period_);
   if (std::isnan(into)) return y;
   return y - (into < 0 ? into + period_ : into);
+}
+
+void beginNear(const HatchPoint2d& place, std::vector<HatchPatternLine>& pattern) {
+  constexpr double kManyLines = 1e5;  // up to there, nobody sees the last digits
+  std::vector<LineFamily> families;
+  for (const HatchPatternLine& line : pattern) {
+    if (const LineFamily family(line); family.hasLines()) families.push_back(family);
+  }
+  if (families.empty()) return;
+  const HatchPoint2d way{place.x - pattern[0].base.x, place.y - pattern[0].base.y};
+  const auto isFar = [&way](const LineFamily& family) {
+    return std::hypot(way.x, way.y) > kManyLines * family.spacing();
+  };
+  if (std::ranges::none_of(families, isFar)) return;
+
+  // The pattern repeats like the family that does so most rarely.
+  const auto cellOf = [](const LineFamily& family) { return family.spacing() * family.period(); };
+  const LineFamily& rarest = *std::ranges::max_element(families, {}, cellOf);
+  const HatchPoint2d a = rarest.toNextLine(), b = rarest.toNextPeriod();
+  const auto repeats = [&](const LineFamily& family) {
+    return family.repeatsAfter(a) && family.repeatsAfter(b);
+  };
+  if (rarest.period() == 0 || !std::ranges::all_of(families, repeats)) return;
+  const double cell = a.x * b.y - a.y * b.x;
+  const double i = std::round((way.x * b.y - way.y * b.x) / cell);
+  const double j = std::round((a.x * way.y - a.y * way.x) / cell);
+  for (HatchPatternLine& line : pattern)
+    line.base = {line.base.x + i * a.x + j * b.x, line.base.y + i * a.y + j * b.y};
 }
 
 }  // namespace QvCodeHatch

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "hatch/types.h"
 
@@ -31,6 +32,10 @@ class LineFamily {
   double spacing() const { return offset_.x; }
   // The x of a line next to the origin, however far off the base point is.
   double nearLine() const { return std::fmod(base_.x, offset_.x); }
+  HatchPoint2d toNextLine() const { return fromFrame(offset_.x, offset_.y); }
+  HatchPoint2d toNextPeriod() const { return fromFrame(0, period_); }
+  // Whether it looks the same when it is moved like this, but for the last digits of its numbers.
+  bool repeatsAfter(const HatchPoint2d& way) const;
   // The length after which the dashes repeat, and how many in it are drawn: all that are no gaps.
   double period() const { return period_; }
   double marksPerPeriod() const { return marks_; }
@@ -62,5 +67,9 @@ class LineFamily {
   double period_ = 0, marks_ = 0;
   bool hasLines_;
 };
+
+// Moves a pattern as a whole, and so that it looks the same, near a place that lies far from its base points.
+// Over kilometres the last digits of its numbers add up, and shift its families against each other.
+void beginNear(const HatchPoint2d& place, std::vector<HatchPatternLine>& pattern);
 
 }  // namespace QvCodeHatch
