@@ -90,6 +90,7 @@ TEST_F(PolylineDrawing, WidthsCoverTheirAreas) {
       {"a frame", {{0, 0}, {40, 0}, {40, 40}, {0, 40}}, true, 2, 2, 0, 42 * 42 - 38 * 38},
       {"a wedge", {{0, 0}, {400, 0}}, false, 0, 4, 0, 800},
       {"a ring", {{0, 0}, {100, 0}}, true, 2, 2, 1, kPi * (51 * 51 - 49 * 49)},
+      {"a ring of one arc", {{0, 0}, {1e-8, 0}}, false, 2, 2, 2e10, kPi * (51 * 51 - 49 * 49)},
       {"a half disc", {{0, 0}, {100, 0}}, false, 900, 900, -1, kPi * 100 * 100 / 2},
   };
   for (const auto& c : cases) {

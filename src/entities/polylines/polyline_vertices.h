@@ -38,9 +38,10 @@ struct QvPolylineSegment : QvBulgeSegment {
   bool isFirst, isLast;
 };
 
-// An arc segment as an arc with center and angles.
+// An arc segment as an arc with center and angles, however close together its ends lie.
 inline KyGeCircArc2d arcOf(const QvBulgeSegment& segment) {
-  return {segment.start, segment.end, segment.bulge};
+  const KgeCircArc arc(segment.start, segment.end, segment.bulge);
+  return {arc.center(), arc.radius(), 0, arc.endParam(), arc.majorAxis(), arc.isClockwise()};
 }
 
 // An array that grows and shrinks at both ends in constant time.
