@@ -91,7 +91,9 @@ TEST_F(PolylineDrawing, WidthsCoverTheirAreas) {
       {"a wedge", {{0, 0}, {400, 0}}, false, 0, 4, 0, 800},
       {"a ring", {{0, 0}, {100, 0}}, true, 2, 2, 1, kPi * (51 * 51 - 49 * 49)},
       {"a ring of one arc", {{0, 0}, {1e-8, 0}}, false, 2, 2, 2e10, kPi * (51 * 51 - 49 * 49)},
-      {"a half disc", {{0, 0}, {100, 0}}, false, 900, 900, -1, kPi * 100 * 100 / 2},
+      {"a dot far away", {{524200.3, 5.8e6}, {524300.3, 5.8e6}}, true, 100, 100, 1, kPi * 100 * 100},
+      {"a half disc", {{0, 0}, {100, 0}}, false, 100, 100, -1, kPi * 100 * 100 / 2},
+      {"both sides of a center", {{0, 0}, {100, 0}}, false, 300, 300, -1, kPi * (200 * 200 + 100 * 100) / 2},
   };
   for (const auto& c : cases) {
     const auto make = [&] {

@@ -99,10 +99,9 @@ class PolylineDrawing {
   }
 
   // Whether its center line is still to be drawn.
-  bool drawWideArc(const QvPolylineSegment& segment, KyGeCircArc2d arc) {
-    const double diameter = 2 * arc.radius(), tolerance = options_.CalcDisperseApproxEps(arc.radius());
-    const double startWidth = std::min(segment.from.startWidth, diameter);
-    const double endWidth = std::min(segment.from.endWidth, diameter);
+  bool drawWideArc(const QvPolylineSegment& segment, const KyGeCircArc2d& arc) {
+    const double startWidth = segment.from.startWidth, endWidth = segment.from.endWidth;
+    const double tolerance = options_.CalcDisperseApproxEps(arc.radius());
     const double width = std::max(startWidth, endWidth) * widthScale_;
     if (isDashed()) {
       QvWideDashes dashes;
@@ -112,12 +111,10 @@ class PolylineDrawing {
       }
       return false;
     }
-    if (!buildWideArcOutline(arc, startWidth, endWidth, tolerance, plane(), outline_)) return true;
-    if (matrix_) arc.transformBy(plane_);
-    double start, end;
-    arc.getAbsoluteAngles(start, end);
-    options_.AddWideArcSegment(arc.center(), arc.radius(), start, end, outline_.points, width,
-                               outline_.box.min(), outline_.box.max(), false);
+    for (const bool isBeyond : {false, true}) {
+      if (buildWideArcOutline(arc, startWidth, endWidth, tolerance, plane(), isBeyond, outline_))
+        addArea(outline_, width);
+    }
     return true;
   }
 
@@ -138,6 +135,10 @@ class PolylineDrawing {
     options_.AddWideQuad(outline_.points, width, plane_ * from.place(), plane_ * to.place(),
                          outline_.box.min(), outline_.box.max(), true);
     return true;
+  }
+
+  void addArea(const QvWideOutline& area, double width) {
+    options_.AddWideQuad(area.points, width, {}, {}, area.box.min(), area.box.max(), false);
   }
 
   bool addDashes(QvWideDashes& dashes, double width) {

@@ -90,34 +90,34 @@ bool finish(QvWideOutline& outline, const KyGeMatrix2d* matrix) {
   return outline.points.size() >= 3;
 }
 
-// An arc with its widths, at the ends of its chords.
+// An arc with its widths, at the ends of its chords: the part on the arc's side of its center, or what a
+// width above the diameter covers beyond.
 struct CurvedBand {
   struct Sample {
     KyGePoint2d middle, outer, inner;
   };
 
-  CurvedBand(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance) {
+  CurvedBand(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance, bool isBeyond) {
     const double radius = arc.radius();
-    if (isNothing(radius)) return;
-    const double outerStart = startWidth / 2, outerEnd = endWidth / 2;
-    const double innerStart = std::min(radius, outerStart), innerEnd = std::min(radius, outerEnd);
-    isFan = innerStart == radius && innerEnd == radius;
+    constexpr double kNothing = 1e-6;  // rounding would tangle an inner side that is smaller beside the arc
+    if (isNothing(radius) || (isBeyond && std::max(startWidth, endWidth) / 2 <= radius)) return;
     KyArray<KyGePoint2d> points;
     KyArray<double> params;
     arc.getSamplePoints(tolerance, points, params);
     if (points.length() < 2 || params.length() != points.length()) return;
+    const KyGePoint2d center = arc.center();
     const double first = params[0], span = params[params.length() - 1] - first;
     for (int32_t index = 0; index < points.length(); ++index) {
       const double part = span > 0 ? (params[index] - first) / span : index;
+      const double half = std::lerp(startWidth, endWidth, part) / 2, rest = 1 - half / radius;
       const KyGePoint2d point = points[index];
-      const KyGeVector2d outwards = (point - arc.center()).normal();
-      samples.push_back({point, point + outwards * std::lerp(outerStart, outerEnd, part),
-                         isFan ? arc.center() : point - outwards * std::lerp(innerStart, innerEnd, part)});
+      const KyGeVector2d aside = (point - center).normal() * half;
+      const KyGePoint2d end = (isBeyond ? -rest : rest) > kNothing ? point - aside : center;
+      samples.push_back(isBeyond ? Sample{point, end, center} : Sample{point, point + aside, end});
     }
   }
 
   std::vector<Sample> samples;
-  bool isFan = false;  // the inner side is the center
 };
 
 // Dashes have their lengths in the drawing.
@@ -137,15 +137,6 @@ void addQuad(const std::array<KyGePoint2d, 4>& corners, const LinetypeSegment& d
   quad.start = placed(matrix, dash.start);
   quad.end = placed(matrix, dash.end);
   dashes.box.add(box);
-}
-
-// Where the radius through a point meets a chord. None where it runs along it.
-std::optional<KyGePoint2d> onChord(const KyGePoint2d& center, const KyGePoint2d& point,
-                                   const KyGePoint2d& from, const KyGePoint2d& to) {
-  const KyGeVector2d radial = point - center, chord = to - from;
-  if (chord.lengthSqrd() == 0) return from;
-  const double part = radial.crossProduct(point - from) / radial.crossProduct(chord);
-  return std::isfinite(part) ? std::optional(from + chord * part) : std::nullopt;
 }
 
 }  // namespace
@@ -170,14 +161,11 @@ bool buildWideLineOutline(const QvPolylineVertex& from, const QvPolylineVertex& 
 }
 
 bool buildWideArcOutline(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance,
-                         const KyGeMatrix2d* matrix, QvWideOutline& outline) {
-  const CurvedBand band(arc, startWidth, endWidth, tolerance);
+                         const KyGeMatrix2d* matrix, bool isBeyond, QvWideOutline& outline) {
+  const CurvedBand band(arc, startWidth, endWidth, tolerance, isBeyond);
   outline.points.clear();
-  if (band.isFan) outline.points.push_back(arc.center());
   for (const CurvedBand::Sample& sample : band.samples) outline.points.push_back(sample.outer);
-  for (auto sample = band.samples.rbegin(); !band.isFan && sample != band.samples.rend(); ++sample) {
-    outline.points.push_back(sample->inner);
-  }
+  for (size_t i = band.samples.size(); i-- > 0;) outline.points.push_back(band.samples[i].inner);
   return finish(outline, matrix);
 }
 
@@ -217,8 +205,8 @@ bool buildDashedWideArc(const KyGeCircArc2d& arc, double startWidth, double endW
                         const CDisplayParam& pattern, const KyGeMatrix2d* matrix, double remaining,
                         QvWideDashes& dashes) {
   dashes = {};
-  const CurvedBand band(arc, startWidth, endWidth, tolerance);
-  const KyGePoint2d center = arc.center();
+  const CurvedBand band(arc, startWidth, endWidth, tolerance, false);
+  const CurvedBand beyond(arc, startWidth, endWidth, tolerance, true);
   LinetypeState state;
   LinetypeSegments pieces;
   for (size_t index = 1; index < band.samples.size(); ++index) {
@@ -234,15 +222,18 @@ bool buildDashedWideArc(const KyGeCircArc2d& arc, double startWidth, double endW
     }
     dashes.box.add(QvRect::between(placed(matrix, from.middle), placed(matrix, to.middle)));
 
+    const double length = from.middle.distanceTo(to.middle);
     for (const LinetypeSegment& piece : pieces) {
-      const auto outerStart = onChord(center, piece.start, from.outer, to.outer);
-      const auto outerEnd = onChord(center, piece.end, from.outer, to.outer);
-      const auto innerStart = onChord(center, piece.start, from.inner, to.inner);
-      const auto innerEnd = onChord(center, piece.end, from.inner, to.inner);
-      if (!outerStart || !outerEnd || !innerStart || !innerEnd) continue;
-      addQuad(band.isFan ? std::array{*outerStart, *outerEnd, center, center}
-                         : std::array{*outerStart, *innerStart, *innerEnd, *outerEnd},
-              piece, matrix, dashes);
+      const double start = from.middle.distanceTo(piece.start) / length;
+      const double end = from.middle.distanceTo(piece.end) / length;
+      for (const CurvedBand* side : {&band, &beyond}) {
+        if (side->samples.empty()) continue;
+        const CurvedBand::Sample &first = side->samples[index - 1], &last = side->samples[index];
+        const KyGeVector2d outer = last.outer - first.outer, inner = last.inner - first.inner;
+        addQuad({first.outer + outer * start, first.inner + inner * start, first.inner + inner * end,
+                 first.outer + outer * end},
+                piece, matrix, dashes);
+      }
     }
   }
   return !dashes.quads.empty() || !dashes.strokes.empty();

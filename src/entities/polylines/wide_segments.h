@@ -20,10 +20,10 @@ struct QvWideOutline {
 bool buildWideLineOutline(const QvPolylineVertex& from, const QvPolylineVertex& to,
                           const QvPolylineVertex* previous, const QvPolylineVertex* next,
                           const KyGeMatrix2d* matrix, QvWideOutline& outline);
-// The outline of a wide arc. The widths may not be above its diameter. No chord lies further from the arc
-// than `tolerance`.
+// The outline of a wide arc up to its center, or of what a width above its diameter covers beyond. No chord
+// lies further from the arc than `tolerance`.
 bool buildWideArcOutline(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance,
-                         const KyGeMatrix2d* matrix, QvWideOutline& outline);
+                         const KyGeMatrix2d* matrix, bool isBeyond, QvWideOutline& outline);
 
 // A wide segment that is cut into the dashes of a linetype, with the strokes of its texts and shapes.
 struct QvWideDashes {
