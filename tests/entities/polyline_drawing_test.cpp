@@ -1,5 +1,6 @@
 #include <numbers>
 
+#include "entities/polylines.h"
 #include "entities/polylines/wide_segments.h"
 #include "services/zoom.h"
 #include "support/shown_drawing.h"
@@ -10,33 +11,43 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 using Points = std::vector<KyGePoint2d>;
 
-QvPolylineVertex vertex(double x, double y, double startWidth = 2, double endWidth = 2, double bulge = 0) {
-  return KyDbPolylineImp::newVertexRecord({x, y, 0}, bulge, startWidth, endWidth);
-}
-
-TEST(WideSegments, EndsAreMitredRadialOrSquare) {
+TEST(WideSegments, EndsAreMitredOrSquareWithACorner) {
+  struct Vertex {
+    double x, y, startWidth = 2, endWidth = 2, bulge = 0;
+  };
   const Points square{{0, 1}, {10, 1}, {10, -1}, {0, -1}};
-  const QvPolylineVertex from = vertex(0, 0), to = vertex(10, 0), none = vertex(0, 0, 0, 0);
+  const Vertex from{0, 0}, to{10, 0};
   const struct {
     const char* what;
-    QvPolylineVertex previous, from, to, next;
-    Points outline;
+    Vertex previous, from, to, next;
+    Points outline, corner;
   } cases[] = {
-      {"alone", none, from, vertex(10, 0, 0, 0), vertex(10, 9), square},
-      {"an arrow", none, vertex(0, 0, 0, 2), to, to, {{0, 0}, {10, 1}, {10, -1}}},
-      {"its reverse", none, vertex(0, 0, 2, 0), to, to, {{0, 1}, {10, 0}, {0, -1}}},
-      {"two corners", vertex(0, -9), from, to, vertex(10, 9), {{-1, 1}, {9, 1}, {11, -1}, {1, -1}}},
-      {"straight on", vertex(-9, 0.1), from, to, vertex(19, 0), square},
-      {"a hairpin", none, from, to, vertex(0, 1), square},
-      {"into an arc", none, from, vertex(10, 0, 2, 2, 1), vertex(6, 4), {{0, 1}, {9, 1}, {11, -1}, {0, -1}}},
-      {"out of an arc", vertex(4, 4, 2, 2, 1), from, to, to, {{1, 1}, {10, 1}, {10, -1}, {-1, -1}}},
-      {"along its radius", none, from, vertex(10, 0, 2, 2, 1), vertex(16, 0), square},
-      {"no length", none, from, from, to, {}},
+      {"next to thin ones", {0, -9, 0, 0}, from, {10, 0, 0, 0}, {10, 9}, square, {}},
+      {"an arrow", from, {0, 0, 0, 2}, to, to, {{0, 0}, {10, 1}, {10, -1}, {0, 0}}, {}},
+      {"two corners", {0, -9}, from, to, {10, 9}, {{-1, 1}, {9, 1}, {11, -1}, {1, -1}}, {}},
+      {"straight on", {-9, 0}, from, to, {19, 0}, square, {}},
+      {"back on itself", from, from, to, from, square, {}},
+      {"a hairpin", from, from, to, {2, 2}, square, {{10, 0}, {10, -1}, {10.24, 0.97}}},
+      {"into a short piece", from, from, to, {10, 1.9}, square, {{10, 0}, {10, -1}, {11, -1}, {11, 0}}},
+      {"into a wider one", from, from, {10, 0, 4, 4}, {10, 9}, {{0, 1}, {8, 1}, {12, -1}, {0, -1}}, {}},
+      {"into an arrowhead", from, from, {10, 0, 6, 0}, {14, 3}, square, {{10, 0}, {10, -1}, {10.6, -0.8}}},
+      {"an arc", from, from, {10, 0, 2, 2, 1}, {6, 4}, square, {{10, 0}, {10, -1}, {11, -1}, {10.7, -0.7}}},
+      {"no length", from, to, to, from, {}, {}},
   };
   for (const auto& c : cases) {
-    QvWideOutline outline;
-    EXPECT_EQ(buildWideLineOutline(c.from, c.to, &c.previous, &c.next, nullptr, outline), !c.outline.empty());
+    KyDbPolyline polyline;
+    // Each point twice, which makes no difference.
+    for (const Vertex& v : {c.previous, c.from, c.to, c.next}) {
+      for (int copy = 0; copy < 2; ++copy)
+        polyline.addVertexAt(KyGePoint2d(v.x, v.y), v.bulge, v.startWidth, v.endWidth);
+    }
+    const KyDbPolylineImp& data = *polyline.getKyDbPolylineImp();
+    QvWideOutline outline, corner;
+    EXPECT_EQ(buildWideLineOutline(data, data.segmentAt(3), nullptr, outline, corner), !c.outline.empty());
     EXPECT_EQ(outline.points, c.outline) << c.what;
+    EXPECT_TRUE(std::equal(corner.points.begin(), corner.points.end(), c.corner.begin(), c.corner.end(),
+                           [](const KyGePoint2d& a, const KyGePoint2d& b) { return a.distanceTo(b) < 0.02; }))
+        << c.what;
   }
 }
 
@@ -111,6 +122,30 @@ TEST_F(PolylineDrawing, WidthsCoverTheirAreas) {
     for (const KyDbObjectId id : {alone, inBlock}) edit(id)->setLinetype(dashed);
     EXPECT_NEAR(filled(alone) / c.area, 0.75, 0.02) << c.what;
     EXPECT_NEAR(filled(reference) / c.area, 3, 0.08) << c.what;
+  }
+}
+
+TEST_F(PolylineDrawing, WidthsAreFoundWhereverAPenGoes) {
+  Dice dice(1);
+  for (int round = 0; round < 200; ++round) {
+    const Setting setting{10, round % 2 ? KyGePoint2d(450000.3, 5800000.7) : KyGePoint2d()};
+    const double width = dice.between(2, 20);
+    auto* polyline = new KyDbPolyline;
+    for (const Corner& corner : dice.tangle(6))
+      polyline->addVertexAt(setting.at(corner.x, corner.y), corner.bulge, width, width);
+    polyline->setClosed(round % 3 == 0);
+    const std::vector<TrueSegment> segments = trueSegments(*polyline);
+    const KyDbObjectId id = add(polyline);
+    for (const TrueSegment& segment : segments) {
+      for (const double part : {0.01, 0.3, 0.7, 0.99}) {
+        const KyGeVector2d along = (segment.at(part + 0.001) - segment.at(part - 0.001)).normal();
+        for (const double aside : {-0.45, -0.25, 0.25, 0.45}) {
+          const KyGePoint2d point = segment.at(part) + along.perpVector() * (aside * width);
+          ASSERT_EQ(at(point, 0.001 * width), Ids{id}) << round << ", " << point.x << ", " << point.y;
+        }
+      }
+    }
+    edit(id)->erase();
   }
 }
 

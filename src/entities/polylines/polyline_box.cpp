@@ -8,25 +8,20 @@
 namespace {
 
 KgeBox2d boxOf(const KyDbPolylineImp& polyline, const KyGeMatrix2d& matrix) {
-  const std::span<const QvPolylineVertex> all = polyline.vertices();
   KgeBox2d box;
   QvWideOutline outline;
   polyline.forEachSegment([&](const QvPolylineSegment& segment) {
-    const QvPolylineVertex &from = segment.from, &to = segment.to;
+    const QvPolylineVertex& from = segment.from;
     const double half = from.hasWidths() ? std::max(from.startWidth, from.endWidth) / 2 : 0;
+    if (half > 0 && buildWideCorner(polyline, segment, &matrix, outline)) {
+      for (const KyGePoint2d& point : outline.points) box.add(point);
+    }
     if (segment.isArc()) return box.add(kgeMapped(grownBy(segment.box(), half), matrix));
-    // Square ends, as dashes have them, and then the mitres.
     const KyGeVector2d aside = half > 0 ? segment.tangentAt(0).perpVector() * half : KyGeVector2d();
     for (const KyGePoint2d& end : {segment.start, segment.end}) {
       box.add(matrix * (end + aside));
       box.add(matrix * (end - aside));
     }
-    if (half == 0) return;
-    const size_t count = all.size();
-    const QvPolylineVertex* previous = segment.isFirst ? nullptr : &all[(segment.index + count - 1) % count];
-    const QvPolylineVertex* next = segment.isLast ? nullptr : &all[(segment.index + 2) % count];
-    if (!buildWideLineOutline(from, to, previous, next, &matrix, outline)) return;
-    for (const KyGePoint2d& point : outline.points) box.add(point);
   });
   return box;
 }

@@ -60,6 +60,8 @@ class PolylineDrawing {
     endRunAt(segment.from);
     if (isWide) addPolylineLinetypeCount2(1);
     if (!isFinite(segment)) return;
+    if (isWide && (isArc(segment) || isDashed()) && buildWideCorner(polyline_, segment, plane(), corner_))
+      addArea(corner_, segment.from.endWidth * widthScale_);
     if (!isArc(segment)) {
       if (!drawWideLine(segment) && segment.from.point == segment.to.point) drawDot(segment.from);
     } else if (segment.hasEqualEnds()) {
@@ -127,13 +129,10 @@ class PolylineDrawing {
                                  *options_.displayParam, plane(), dashes) &&
              addDashes(dashes, width);
     }
-    const std::span<const QvPolylineVertex> all = polyline_.vertices();
-    const QvPolylineVertex* previous =
-        segment.isFirst ? nullptr : &all[(segment.index + all.size() - 1) % all.size()];
-    const QvPolylineVertex* next = segment.isLast ? nullptr : &all[(segment.index + 2) % all.size()];
-    if (!buildWideLineOutline(from, to, previous, next, plane(), outline_)) return false;
+    if (!buildWideLineOutline(polyline_, segment, plane(), outline_, corner_)) return false;
     options_.AddWideQuad(outline_.points, width, plane_ * from.place(), plane_ * to.place(),
                          outline_.box.min(), outline_.box.max(), true);
+    if (!corner_.points.empty()) addArea(corner_, width);
     return true;
   }
 
@@ -160,7 +159,7 @@ class PolylineDrawing {
   double remaining_ = 0;
   std::vector<KyGePoint2d> run_;
   std::vector<KyGePoint3d> runInSpace_;
-  QvWideOutline outline_;
+  QvWideOutline outline_, corner_;
 };
 
 }  // namespace

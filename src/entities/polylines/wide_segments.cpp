@@ -1,10 +1,9 @@
 #include "entities/polylines/wide_segments.h"
 
-#include <numbers>
 #include <optional>
 
 #include "display/appearance/linetype_patterns.h"
-#include "geometry/curves/line2d.h"
+#include "entities/polylines/polyline.h"
 
 namespace {
 
@@ -14,74 +13,86 @@ KyGePoint2d placed(const KyGeMatrix2d* matrix, const KyGePoint2d& point) {
   return matrix ? *matrix * point : point;
 }
 
-// Across a band, from one of its sides to the other.
-struct Rung {
-  KyGePoint2d left, right;
-};
+// A wide segment, as it is seen from one of its ends.
+struct WideEnd {
+  KyGeVector2d inwards;  // the unit direction into the segment
+  double length, half;   // of the width
+  double widening;       // of the half, for each unit inwards
+  bool isArc;
 
-// A straight segment with its widths.
-struct Band {
-  KyGePoint2d start, end;
-  double startWidth, endWidth;
-
-  Band reversed() const { return {end, start, endWidth, startWidth}; }
-  Rung rungAt(const KyGePoint2d& point, double width) const {
-    const KyGeVector2d half = (end - start).normal().perpVector() * (width / 2);
-    return {point + half, point - half};
+  WideEnd(const QvPolylineSegment& segment, bool isStart)
+      : inwards(isStart ? segment.tangentAt(0) : -segment.tangentAt(1)),
+        length(segment.length()),
+        half((isStart ? segment.from.startWidth : segment.from.endWidth) / 2),
+        widening(((isStart ? segment.from.endWidth : segment.from.startWidth) / 2 - half) / length),
+        isArc(segment.isArc()) {}
+  // Out of the segment, along the side in this direction. The end of an arc goes on along its radius.
+  KyGeVector2d outwards(const KyGeVector2d& aside) const {
+    return isArc ? aside : -inwards - aside * widening;
   }
-  // The sides, from the start through the end and on.
-  KyGeRay2d left() const { return {rungAt(start, startWidth).left, rungAt(end, endWidth).left}; }
-  KyGeRay2d right() const { return {rungAt(start, startWidth).right, rungAt(end, endWidth).right}; }
 };
 
-Band bandBetween(const QvPolylineVertex& from, const QvPolylineVertex& to) {
-  return {from.place(), to.place(), from.startWidth, from.endWidth};
-}
+// Where a polyline turns from one wide segment into another, as seen from their vertex.
+struct Corner {
+  WideEnd first, second;
 
-// A wide segment that leaves the end of a band.
-struct Neighbour {
-  Band band;
-  double bulge;
-};
+  // Below 15 degrees a mitre would have no end.
+  static bool isSharp(const KyGeVector2d& a, const KyGeVector2d& b) {
+    return std::abs(a.crossProduct(b)) < 0.268 * a.dotProduct(b);
+  }
 
-// Sharper turns would give mitres without end.
-constexpr double kSharpTurn = 0.262;
-
-std::optional<Rung> whereSidesMeet(const Band& band, const KyGeCurve2d& left, const KyGeCurve2d& right) {
-  Rung rung;
-  const bool meet =
-      band.left().intersectWith(left, rung.left) && band.right().intersectWith(right, rung.right);
-  return meet ? std::optional(rung) : std::nullopt;
-}
-
-// Where the sides of a band meet those of its neighbour; nothing where the end is square.
-std::optional<Rung> jointAtEnd(const Band& band, const Neighbour& neighbour) {
-  constexpr double kNoTurn = 0.052;
-  const Band& next = neighbour.band;
-  if (next.start == next.end) return std::nullopt;
-  if (neighbour.bulge != 0) {
-    const KyGeCircArc2d arc(next.start, next.end, neighbour.bulge);
-    const KyGeLine2d radial(next.start, arc.center());
-    const KyGeTol sharp(kSharpTurn, KyGeContext::gTol.equalPoint());
-    if (isNothing(arc.radius()) || radial.isParallelTo(band.left(), sharp) ||
-        radial.isParallelTo(band.right(), sharp)) {
+  // From the vertex to where the left sides meet; the right ones do so opposite to that, and both segments
+  // can end on the line between. None unless they are straight and about even, and cover what it cuts off.
+  std::optional<KyGeVector2d> sharedMitre() const {
+    constexpr double kEven = 0.01;
+    const KyGeVector2d left = -first.inwards.perpVector(), nextLeft = second.inwards.perpVector();
+    const double cosine = left.dotProduct(nextLeft);
+    const auto [narrower, wider] = std::minmax(first.half, second.half);
+    if (first.isArc || second.isArc || isSharp(first.inwards, second.inwards) ||
+        narrower < std::abs(cosine) * wider)
       return std::nullopt;
-    }
-    return whereSidesMeet(band, radial, radial);
+    KyGeVector2d mitre = (left + nextLeft) * ((first.half + second.half) / 2 / (1 + cosine));
+    if (narrower < wider) mitre += (left - nextLeft) * ((first.half - second.half) / 2 / (1 - cosine));
+    const double cut =
+        std::max(std::abs(mitre.dotProduct(first.inwards)), std::abs(mitre.dotProduct(second.inwards)));
+    const bool isEven = (std::abs(first.widening) + std::abs(second.widening)) * cut <= kEven * narrower;
+    return isEven && cut <= std::min(first.length, second.length) / 2 ? std::optional(mitre) : std::nullopt;
   }
-  const double angle = (next.end - next.start).angleTo(band.start - band.end);
-  if (isNothing(next.startWidth) || angle < kSharpTurn || QvT::IsEqual(angle, std::numbers::pi, kNoTurn)) {
-    return std::nullopt;
-  }
-  return whereSidesMeet(band, next.reversed().right(), next.reversed().left());
-}
 
-// Appends the left and then the right corner of a band's end, or one corner where it ends in a point.
-void addEnd(const Band& band, const std::optional<Neighbour>& neighbour, std::vector<KyGePoint2d>& corners) {
-  const std::optional<Rung> joint = neighbour ? jointAtEnd(band, *neighbour) : std::nullopt;
-  const Rung end = joint.value_or(band.rungAt(band.end, band.endWidth));
-  corners.push_back(end.left);
-  if (joint || !isNothing(band.endWidth)) corners.push_back(end.right);
+  // What two square ends leave open on the outer side. Nothing where the way goes straight on.
+  std::vector<KyGeVector2d> gap() const {
+    constexpr double kNoTurn = 1e-4;
+    const double turn = first.inwards.crossProduct(second.inwards), side = turn > 0 ? 1 : -1;
+    const double narrower = std::min(first.half, second.half);
+    if (std::abs(turn) < kNoTurn || isNothing(narrower)) return {};
+    const KyGeVector2d aside = first.inwards.perpVector() * -side;
+    const KyGeVector2d nextAside = second.inwards.perpVector() * side;
+    const KyGeVector2d end = aside * first.half, nextEnd = nextAside * second.half;
+    if (const std::optional<KyGeVector2d> mitre = sharedMitre())
+      return {{}, end, *mitre * (mitre->dotProduct(aside) > 0 ? 1 : -1), nextEnd};
+    const KyGeVector2d way = first.outwards(aside), nextWay = second.outwards(nextAside);
+    const double area = way.crossProduct(nextWay);
+    const double ahead = (nextEnd - end).crossProduct(nextWay) / area;
+    const double nextAhead = (nextEnd - end).crossProduct(way) / area;
+    if (ahead > 0 && nextAhead > 0 && !isSharp(way, nextWay)) return {{}, end, end + way * ahead, nextEnd};
+    return {{}, aside * narrower, nextAside * narrower};
+  }
+};
+
+bool isDot(const QvPolylineSegment& segment) { return !segment.isArc() && segment.start == segment.end; }
+
+// The corner at the start or the end of a segment. Repeated points make no difference to it.
+std::optional<Corner> cornerAt(bool isStart, const QvPolylineSegment& segment,
+                               const KyDbPolylineImp& polyline) {
+  const uint32_t count = polyline.numSegments();
+  for (uint32_t index = segment.index;;) {
+    if (!polyline.isClosed() && index == (isStart ? 0 : count - 1)) return std::nullopt;
+    index = (index + (isStart ? count - 1 : 1)) % count;
+    const QvPolylineSegment other = polyline.segmentAt(index);
+    if (isDot(other) && index != segment.index) continue;
+    const WideEnd here(segment, isStart), there(other, !isStart);
+    return isStart ? Corner{there, here} : Corner{here, there};
+  }
 }
 
 bool finish(QvWideOutline& outline, const KyGeMatrix2d* matrix) {
@@ -141,23 +152,32 @@ void addQuad(const std::array<KyGePoint2d, 4>& corners, const LinetypeSegment& d
 
 }  // namespace
 
-bool buildWideLineOutline(const QvPolylineVertex& from, const QvPolylineVertex& to,
-                          const QvPolylineVertex* previous, const QvPolylineVertex* next,
-                          const KyGeMatrix2d* matrix, QvWideOutline& outline) {
+bool buildWideLineOutline(const KyDbPolylineImp& polyline, const QvPolylineSegment& segment,
+                          const KyGeMatrix2d* matrix, QvWideOutline& outline, QvWideOutline& corner) {
   outline.points.clear();
-  const Band band = bandBetween(from, to);
-  if (band.start == band.end) return false;
-  std::optional<Neighbour> before, after;
-  if (previous && previous->hasWidths()) before = {bandBetween(*previous, from).reversed(), -previous->bulge};
-  if (next && to.hasWidths()) after = {bandBetween(to, *next), to.bulge};
-
-  // Seen backwards the right side is the left one. The outline begins on the left of the start.
-  std::vector<KyGePoint2d>& corners = outline.points;
-  addEnd(band.reversed(), before, corners);
-  const bool hasTwoAtStart = corners.size() == 2;
-  addEnd(band, after, corners);
-  if (hasTwoAtStart) std::rotate(corners.begin(), corners.begin() + 1, corners.end());
+  corner.points.clear();
+  if (isDot(segment)) return false;
+  const auto mitreAt = [&](bool isStart) {
+    const std::optional<Corner> turn = cornerAt(isStart, segment, polyline);
+    return turn ? turn->sharedMitre() : std::nullopt;
+  };
+  const std::optional<KyGeVector2d> startMitre = mitreAt(true), endMitre = mitreAt(false);
+  const KyGeVector2d left = segment.tangentAt(0).perpVector() / 2;
+  const KyGeVector2d start = startMitre.value_or(left * segment.from.startWidth);
+  const KyGeVector2d end = endMitre.value_or(left * segment.from.endWidth);
+  outline.points = {segment.start + start, segment.end + end, segment.end - end, segment.start - start};
+  if (!endMitre) buildWideCorner(polyline, segment, matrix, corner);
   return finish(outline, matrix);
+}
+
+bool buildWideCorner(const KyDbPolylineImp& polyline, const QvPolylineSegment& segment,
+                     const KyGeMatrix2d* matrix, QvWideOutline& corner) {
+  corner.points.clear();
+  if (isDot(segment)) return false;
+  if (const std::optional<Corner> turn = cornerAt(false, segment, polyline)) {
+    for (const KyGeVector2d& point : turn->gap()) corner.points.push_back(segment.end + point);
+  }
+  return finish(corner, matrix);
 }
 
 bool buildWideArcOutline(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance,
@@ -188,14 +208,15 @@ bool buildDashedWideLine(KyGePoint2d start, KyGePoint2d end, double startWidth, 
                                patternScale(matrix));
   }
 
-  const Band band{start, end, startWidth, endWidth};
+  const KyGeVector2d left = (end - start).normal().perpVector() / 2;
   const double length = start.distanceTo(end);
-  const auto rungAt = [&](const KyGePoint2d& point) {
-    return band.rungAt(point, std::lerp(startWidth, endWidth, start.distanceTo(point) / length));
+  const auto leftAt = [&](const KyGePoint2d& point) {
+    return left * std::lerp(startWidth, endWidth, start.distanceTo(point) / length);
   };
   for (const LinetypeSegment& piece : pieces) {
-    const Rung first = rungAt(piece.start), last = rungAt(piece.end);
-    addQuad({last.left, last.right, first.right, first.left}, piece, matrix, dashes);
+    const KyGeVector2d first = leftAt(piece.start), last = leftAt(piece.end);
+    addQuad({piece.end + last, piece.end - last, piece.start - first, piece.start + first}, piece, matrix,
+            dashes);
   }
   dashes.box.add(QvRect::between(placed(matrix, start), placed(matrix, end)));
   return !dashes.quads.empty() || !dashes.strokes.empty();

@@ -6,6 +6,8 @@
 #include "entities/polylines/polyline_vertices.h"
 #include "geometry/curves/arc2d.h"
 
+class KyDbPolylineImp;
+
 // The areas that segments of a polyline cover when they have widths. They are made in the polyline's plane,
 // and then go through the matrix, which may be null. All answer false when there is nothing to draw.
 
@@ -14,12 +16,13 @@ struct QvWideOutline {
   QvRect box;
 };
 
-// The outline of a wide straight segment. Its ends are mitred to a wide straight neighbour, lie on the radius
-// of a wide arc, and are square otherwise. `previous` is the vertex before `from`, and `next` the one after
-// `to`, or null.
-bool buildWideLineOutline(const QvPolylineVertex& from, const QvPolylineVertex& to,
-                          const QvPolylineVertex* previous, const QvPolylineVertex* next,
-                          const KyGeMatrix2d* matrix, QvWideOutline& outline);
+// The outline of a wide straight segment. It ends on the mitre that it shares with the next one, or else is
+// square and has a corner, as below.
+bool buildWideLineOutline(const KyDbPolylineImp& polyline, const QvPolylineSegment& segment,
+                          const KyGeMatrix2d* matrix, QvWideOutline& outline, QvWideOutline& corner);
+// What a wide segment with a square end leaves open where it turns into the next.
+bool buildWideCorner(const KyDbPolylineImp& polyline, const QvPolylineSegment& segment,
+                     const KyGeMatrix2d* matrix, QvWideOutline& corner);
 // The outline of a wide arc up to its center, or of what a width above its diameter covers beyond. No chord
 // lies further from the arc than `tolerance`.
 bool buildWideArcOutline(const KyGeCircArc2d& arc, double startWidth, double endWidth, double tolerance,
