@@ -121,6 +121,9 @@ struct Description {
       return {};
     }
     const int32_t mark = MixedDrawing::markOf(*target);
+    // A style with a generated name serves for all that have the same letters.
+    const auto* letters = KyDbTextStyleTableRecord::cast(target);
+    if (letters && letters->isAnonymity()) return letters->getTextStyleTableRecordImp()->fileName.bytes();
     if (const auto* record = KyDbSymbolTableRecord::cast(target)) {
       return record->isAnonymity() || record->name() == "part" ? std::to_string(mark)
                                                                : record->name().bytes();

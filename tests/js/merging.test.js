@@ -134,3 +134,17 @@ function liveHistory(seed) {
 test('whatever was merged, erased or renamed before, all that is asked for comes', () => {
   for (let seed = 0; seed < (process.env.HISTORIES ?? 60); ++seed) liveHistory(seed);
 });
+
+const everything = new Resbuf();
+
+test('a layer is the same in both drawings, whatever its name begins with', () => {
+  const part = new Database(), sheet = new Database();
+  part.getLayerTable().add('*walls');
+  const line = objectOf(part.modelSpace().addLine([0, 0], [1, 1]));
+  line.layer = '*walls';
+  for (let i = 0; i < 3; ++i) {
+    sheet.marge(part, everything);
+    sheet.modelSpace().addEntity(line);
+  }
+  assert.deepStrictEqual(sheet.getLayerTable().getAll().map((id) => objectOf(id).name), ['*walls', '0']);
+});

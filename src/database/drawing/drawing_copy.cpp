@@ -10,6 +10,7 @@
 #include "database/drawing/guards.h"
 #include "database/layouts/layout.h"
 #include "database/objects/dictionary_entry.h"
+#include "database/objects/generated_name.h"
 #include "database/objects/image_definition.h"
 #include "database/objects/multiline_style.h"
 #include "database/objects/owned_entities.h"
@@ -58,7 +59,15 @@ KyDbObjectId tableFor(const KyDbObject& record, const KyDbDatabase& drawing) {
   return {};
 }
 
+// Whether a block is anonymous.
 bool isMadeUp(const QvStringA& name) { return name.bytes().starts_with('*'); }
+
+// A text style without a name of its own, such as one that only tells where a linetype has its shapes from.
+// Null for any other record.
+const KyDbTextStyleTableRecord* asNameless(const KyDbObject& record) {
+  const auto* style = KyDbTextStyleTableRecord::cast(&record);
+  return style && style->name().bytes().starts_with(kGeneratedPrefix) ? style : nullptr;
+}
 
 bool isReference(const KyDbEntity& entity) {
   static QvLaterClass blockReference("KyDbBlockReference");
@@ -409,13 +418,20 @@ class DrawingCopy {
     return table.createAnonymityName(kAnonymous, &*nextAnonymous_);
   }
 
-  // The live record of the destination that has the same name. Null when there is none, so that the record
-  // must be copied.
+  // The live record of the destination that has the same name or, where that is generated, the same letters.
+  // Null when there is none, so that the record must be copied.
   KyDbObjectId useNamesake(const KyDbObject& object) const {
     const KyDbObjectId table = tableFor(object, destination_);
     if (table.isNull()) return {};
-    const QvStringA& name = static_cast<const KyDbSymbolTableRecord&>(object).name();
-    const KyDbObjectId namesake = isMadeUp(name) ? KyDbObjectId() : findRecord(table, name);
+    if (const auto* nameless = asNameless(object)) {
+      for (const auto& each : QvLiveRecords<KyDbTextStyleTableRecord>(table)) {
+        const bool isAlike =
+            each.getTextStyleTableRecordImp()->givesSameLettersAs(*nameless->getTextStyleTableRecordImp());
+        if (isAlike && asNameless(each)) return each.objectId();
+      }
+      return {};
+    }
+    const KyDbObjectId namesake = findRecord(table, static_cast<const KyDbSymbolTableRecord&>(object).name());
     return namesake.isObjectEraseSataus() ? KyDbObjectId() : namesake;
   }
 
@@ -431,7 +447,7 @@ class DrawingCopy {
     if (const KyDbObjectId live = useNamesake(*entry.object); !live.isNull()) return entry.replaceBy(live);
     auto& record = static_cast<KyDbSymbolTableRecord&>(*entry.object);
     KyDbObjectId namesake = findRecord(table, record.name());
-    if (!namesake.isNull() && isMadeUp(record.name())) {
+    if (!namesake.isNull() && asNameless(record)) {
       record.setName(peekAs<KyDbSymbolTable>(table)->createAnonymityName());
       namesake.setNull();
     }
