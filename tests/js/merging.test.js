@@ -1,7 +1,9 @@
 'use strict';
 const assert = require('node:assert');
 const test = require('node:test');
-const { Database, Draw, Resbuf } = require('Qv2DNode');
+const { mkdtempSync, rmSync } = require('node:fs');
+const { tmpdir } = require('node:os');
+const { BackstageConvert, Database, Draw, Resbuf } = require('Qv2DNode');
 
 // Drawings take blocks over from each other, whole and layer by layer, while blocks and layers are erased,
 // emptied and renamed. A block of one name has the same parts everywhere, so whatever a drawing has been through,
@@ -147,4 +149,34 @@ test('a layer is the same in both drawings, whatever its name begins with', () =
     sheet.modelSpace().addEntity(line);
   }
   assert.deepStrictEqual(sheet.getLayerTable().getAll().map((id) => objectOf(id).name), ['*walls', '0']);
+});
+
+test('a file has no anonymous blocks that only renewed or erased ones have shown', () => {
+  const folder = mkdtempSync(`${tmpdir()}/`), file = `${folder}/renewed.qvweb`, files = new BackstageConvert();
+  const drawing = () => new Draw().currentDatabase();
+  const wrap = (name, content) => { // shows the content through a block of its own
+    const drawing = new Database();
+    drawing.insert(name, content);
+    drawing.modelSpace().insertBlock([0, 0], name, 1, 0);
+    return drawing;
+  };
+  const point = new Database();
+  point.modelSpace().addPoint(7, 0);
+  files.openFile('');
+  drawing().insert('*lent', point); // somebody's own name, though nothing shows it yet
+  const part = wrap('*U1', wrap('*U2', point));
+  for (let i = 0; i < 3; ++i) {
+    const known = drawing().getBlockTable().getAll().map(objectOf).find((block) => block.name === 'part');
+    known?.erase();
+    drawing().insert('part', part);
+    if (i === 0) drawing().modelSpace().insertBlock([0, 0], 'part', 1, 0);
+    objectOf(drawing().modelSpace().addEntity(entitiesOf(part.modelSpace())[0])).erase();
+  }
+  assert.ok(files.writeFile(file) && files.openFile(file));
+  const names = drawing().getBlockTable().getAll().map((id) => objectOf(id).name);
+  assert.deepStrictEqual(names.filter((name) => !name.startsWith('*U')), ['*Model_Space', '*lent', 'part']);
+  assert.strictEqual(names.length, 5);
+  assert.deepStrictEqual(shownBy(entitiesOf(drawing().modelSpace())[0]), [7]);
+  files.openFile('');
+  rmSync(folder, { recursive: true });
 });

@@ -141,9 +141,9 @@ class DrawingCopy {
   // is null.
   void lead(KyDbObjectId source, KyDbObjectId target) { mapping_.add({source, target, {}}); }
 
-  // Copies all blocks of the source, whether or not something refers to them; of chosen layers only those
-  // that a copy shows. Paper spaces stay behind, and references to the source's model space will lead to
-  // `target`.
+  // Copies all blocks of the source, whether or not something refers to them. Anonymous ones come only with
+  // what shows them, and so do all if layers were chosen. Paper spaces stay behind, and references to the
+  // source's model space will lead to `target`.
   void reachAllBlocks(KyDbObjectId target) {
     const KyDbDatabase& source = *mapping_.context.source;
     lead(source.modelSpace(), target);
@@ -151,11 +151,16 @@ class DrawingCopy {
     collectLayoutBlockRecords(&source, layouts);
     for (const KyDbObjectId block : layouts) lead(block, {});
     if (!options_.layers.empty()) return;
-    prepareDimensions(source);
-    for (const Block& block : QvLiveRecords<Block>(source.blockTableId())) {
+    const auto& blocks = peekAs<KyDbSymbolTable>(source.blockTableId())->getbSymbolTableImp()->entries();
+    const auto reach = [this](auto entry, auto end) {
       KyDbObject* copy = nullptr;
-      block.deepClone(copy, mapping_);
-    }
+      for (; entry != end; ++entry) {
+        if (const auto* block = peekLive<Block>(entry->second)) block->deepClone(copy, mapping_);
+      }
+    };
+    // Between these stand the names that begin with "*", which may be very many.
+    reach(blocks.begin(), blocks.lower_bound("*"));
+    reach(blocks.lower_bound("+"), blocks.end());
   }
 
   // Makes a block with the fields of `source`, but without its entities; see `settle`. References to `source`
@@ -288,17 +293,6 @@ class DrawingCopy {
     return drawing && drawing != &destination_;
   }
 
-  // A block that a dimension refills must not be copied before that.
-  void prepareDimensions(const KyDbDatabase& source) const {
-    std::vector<const Block*> holders;
-    for (const Block& block : QvLiveRecords<Block>(source.blockTableId())) {
-      if (block.blockImp()->dimensionUse.holdsDimensions) holders.push_back(&block);
-    }
-    for (const Block* block : holders) {
-      for (const KyDbEntity& entity : QvLiveEntities(block)) entity.prepareCopyTo(&destination_);
-    }
-  }
-
   // Whatever a dimension's picture shows comes with it, on any layer.
   void keepPictureWhole(const KyDbEntity& dimension) {
     std::vector<KyDbObjectId> shown = dimension.GetInnerFileListId();
@@ -411,11 +405,10 @@ class DrawingCopy {
   }
 
   QvStringA freshBlockName(const QvStringA& taken) {
-    constexpr const char* kAnonymous = "*U";
     auto& table = *peekAs<KyDbSymbolTable>(destination_.blockTableId());
     if (!isMadeUp(taken)) return table.createAnonymityName();
-    if (!nextAnonymous_) nextAnonymous_ = table.getbSymbolTableImp()->nextAnonymityNumber(kAnonymous);
-    return table.createAnonymityName(kAnonymous, &*nextAnonymous_);
+    if (!nextAnonymous_) nextAnonymous_ = table.getbSymbolTableImp()->nextAnonymityNumber(kAnonymousPrefix);
+    return table.createAnonymityName(kAnonymousPrefix, &*nextAnonymous_);
   }
 
   // The live record of the destination that has the same name or, where that is generated, the same letters.

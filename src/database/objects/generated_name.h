@@ -8,10 +8,17 @@
 inline constexpr const char* kGeneratedPrefix = "*UQV";
 inline constexpr uint32_t kEndOfGeneratedNumbers = 0x7FFFFFFE;
 
+// Anonymous blocks have this prefix, or the one above, which begins alike.
+inline constexpr const char* kAnonymousPrefix = "*U";
+
 QvStringA numberedName(const QvStringA& prefix, uint32_t number);
 
 // The number at the start of a text. 0 when there is none; one that doesn't fit counts as the largest.
 int32_t leadingNumber(const char* text);
+
+// Whether a program has named the block: "*U7", "*UQV7", and "*D7" or the like in drawings from elsewhere.
+// Nobody looks for a block by such a name.
+bool isGeneratedBlockName(const QvStringA& name);
 
 // The lowest number above `largest` that makes a free name. When there is no room above, the search begins at
 // 1.

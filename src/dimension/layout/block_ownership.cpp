@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "database/drawing/drawing_copy.h"
+#include "database/objects/generated_name.h"
 #include "database/objects/writable.h"
+#include "database/tables/dimension_style.h"
 #include "database/tables/live_entities.h"
 #include "database/tables/live_records.h"
 #include "dimension/kinds/dimension.h"
@@ -136,35 +138,43 @@ bool isSeenUnfinished(KyDbObjectId block) {
 }
 
 ReadyForSaving::ReadyForSaving(KyDbDatabase& database) {
-  const std::vector<Block*> blocks = liveBlocks(database);
-  const std::set<KyDbObjectId> spaces = qvSpacesOf(database);
-  std::vector<KyDbObjectId> shown;
   const auto finish = [&](KyDbDimension& dimension) {
-    KyDbDimensionImp& imp = *dimension.getKyDbDimensionImp();
-    if (imp.hasLayout()) imp.updateDimBlock(&database, &dimension, false);
-    shown.push_back(dimension.dimBlockId());
+    if (dimension.getKyDbDimensionImp()->hasLayout())
+      dimension.getKyDbDimensionImp()->updateDimBlock(&database, &dimension, false);
   };
-  for (const Block* block : blocks) {
+  for (const Block* block : liveBlocks(database)) {
     if (block->blockImp()->dimensionUse.holdsDimensions) eachLive<KyDbDimension>(*block, finish);
   }
   eachOwned<KyDbDimension>(database, finish);
 
-  // `blocks` was listed before, so it lacks the blocks that were made just now. Those are in use.
-  for (const Block* block : blocks) {
+  const std::set<KyDbObjectId> spaces = qvSpacesOf(database);
+  std::vector<const Block*> used;
+  for (Block* block : liveBlocks(database)) {
     QvDimensionUse& use = block->blockImp()->dimensionUse;
-    use.isUnused = use.wasNamed && mayBeDimensionBlock(*block, spaces);
+    const bool wasShown = use.wasNamed || (use.wasReferenced && isGeneratedBlockName(block->name()));
+    use.isUnused = wasShown && mayBeDimensionBlock(*block, spaces);
+    if (use.isUnused) {
+      marked_.push_back(block->objectId());
+    } else {
+      used.push_back(block);
+    }
   }
-  std::ranges::for_each(shown, markAsUsed);
-  bool asksReferences = false;
-  for (const Block* block : blocks) {
-    const QvDimensionUse& use = block->blockImp()->dimensionUse;
-    if (use.isUnused) marked_.push_back(block->objectId());
-    asksReferences |= use.isUnused && use.wasReferenced;
+  if (marked_.empty()) return;
+  const auto keep = [&used](KyDbObjectId id) {
+    const auto* block = peekLive<Block>(id);
+    if (block && std::exchange(block->blockImp()->dimensionUse.isUnused, false)) used.push_back(block);
+  };
+  const auto keepShown = [&keep](const KyDbEntity& entity) {
+    keep(entity.GetInnerId());
+    std::ranges::for_each(entity.GetInnerFileListId(), keep);
+    std::ranges::for_each(entity.furtherReferences(), keep);
+  };
+  for (const auto& style : QvLiveRecords<KyDbDimStyleTableRecord>(database.dimStyleTableId())) {
+    for (const KyDbObjectId id : {style.dimblk(), style.dimblk1(), style.dimblk2(), style.dimldrblk()})
+      keep(id);
   }
-  if (!asksReferences) return;
-  const auto keep = [](const KyDbBlockReference& reference) { markAsUsed(reference.blockTableRecord()); };
-  for (const Block* block : blocks) eachLive<KyDbBlockReference>(*block, keep);
-  eachOwned<KyDbBlockReference>(database, keep);
+  eachOwned<KyDbEntity>(database, keepShown);
+  for (size_t i = 0; i < used.size(); ++i) eachLive<KyDbEntity>(*used[i], keepShown);
 }
 
 ReadyForSaving::~ReadyForSaving() { std::ranges::for_each(marked_, markAsUsed); }

@@ -44,8 +44,8 @@ bool isBeingFilled(KyDbObjectId block);
 // Answers what `isBeingFilled` does, and notes that someone has looked at the unfinished block.
 bool isSeenUnfinished(KyDbObjectId block);
 
-// Lives as long as a save takes. Meanwhile all dimensions of the drawing have their pictures, and blocks of
-// dimensions that nothing shows any more are marked as unused, so that they aren't saved.
+// Lives as long as a save takes. Meanwhile all dimensions of the drawing have their pictures, and anonymous
+// blocks that nothing shows any more are marked as unused, so that they aren't saved.
 class ReadyForSaving {
  public:
   explicit ReadyForSaving(KyDbDatabase& database);
