@@ -28,9 +28,6 @@ inline KyDbObjectPointerBase<KyDbEntity> put(const Qv2dDraw& draw, std::unique_p
   return draw.finish(std::move(entity), !isCopy);
 }
 
-inline KyDbDatabase* drawingOf(const KyDbBlockTableRecord& block) { return block.database(); }
-inline KyDbDatabase* drawingOf(const Qv2dDraw&) { return Qv::kydbCurDwg(); }
-
 template <class Place>
 KyDbObjectId addTo(Place& place, std::unique_ptr<KyDbEntity> entity) {
   const auto added = put(place, std::move(entity), false);
@@ -54,7 +51,6 @@ template <class Place>
 KyDbObjectId addCopy(Place& place, QvJSObject* source) {
   const QvJSOpenObject<KyDbEntity> entity(source, Open::read);
   if (!entity) return {};
-  entity->prepareCopyTo(drawingOf(place));
   const Scoped takesSettings(getArxData().defaultsOnAdd, entity->isNewObject());
   return addWithAll(place, std::unique_ptr<KyDbEntity>(KyDbEntity::cast(entity->clone())), &*entity);
 }

@@ -138,6 +138,67 @@ test('whatever was merged, erased or renamed before, all that is asked for comes
 });
 
 const everything = new Resbuf();
+const [DIMSCALE, DIMTXT] = [40, 140];
+const blocksOf = (drawing) => drawing.getBlockTable().getAll().length;
+const clear = (drawing) => entitiesOf(drawing.modelSpace()).forEach((each) => each.erase());
+// A drawing with dimensions of some size; 1 is that of a new style.
+function withDimensions(count, size) {
+  const drawing = new Database();
+  for (let i = 0; i < count; ++i) drawing.modelSpace().addDimAligned([i, 0], [i + 9, 0], [i, 3]);
+  if (size !== 1) objectOf(entitiesOf(drawing.modelSpace())[0].getDimensionStyle()).setDimVarDouble(DIMSCALE, size);
+  return drawing;
+}
+
+test('however often dimensions are copied, each drawing has the pictures that it shows, and no others', () => {
+  const turns = 5, looks = [() => {}, (each) => each.getGeomExtents(), (each) => each.recomputeDimBlock(true)];
+  for (const size of [1, 30]) {
+    for (const [kind, look] of looks.entries()) {
+      const what = `size ${size}, look ${kind}`;
+      const seen = (drawing) => entitiesOf(drawing.modelSpace()).forEach(look);
+      const drawing = withDimensions(3, size), dimensions = entitiesOf(drawing.modelSpace());
+      const isSeen = kind > 0, isLasting = kind === 2 || size !== 1;
+      for (let i = 0; i < turns; ++i) {
+        dimensions.forEach((each) => { each.xLine2Point = [i, 1]; });
+        seen(drawing);
+        const target = new Database();
+        target.marge(drawing, everything);
+        for (const each of dimensions) target.modelSpace().addEntity(each);
+        assert.strictEqual(blocksOf(target), isLasting ? 7 : 1, what);
+        assert.strictEqual(blocksOf(drawing), isSeen ? 4 : 1, what);
+      }
+      const other = new Database();
+      for (let i = 0; i < turns; ++i) {
+        for (const [from, to] of [[drawing, other], [other, drawing]]) {
+          seen(from);
+          to.marge(from, everything);
+          clear(from);
+          assert.strictEqual(to.modelSpace().getAllEntity().length, 3);
+          assert.strictEqual(blocksOf(from), 1, what);
+        }
+      }
+    }
+  }
+});
+
+test('copied dimensions follow the style of their new drawing, unless somebody has set up their own', () => {
+  const heightOf = (dimension) => {
+    dimension.getGeomExtents(); // whoever looks gets a picture
+    return entitiesOf(objectOf(dimension.getDimBlockId())).find((each) => each.objtype === 'MText').textHeight;
+  };
+  for (const [size, height] of [[1, 4], [30, 3]]) {
+    const part = withDimensions(1, size), [dimension] = entitiesOf(part.modelSpace());
+    const sheet = withDimensions(1, 1), [own] = entitiesOf(sheet.modelSpace()), style = objectOf(own.getDimensionStyle());
+    style.setDimVarDouble(DIMTXT, 4);
+    sheet.marge(part, everything);
+    sheet.insert('part', part);
+    const copies = [
+      ...entitiesOf(sheet.modelSpace()).filter((each) => each.objectID !== own.objectID),
+      ...entitiesOf(objectOf(sheet.getBlockTable().getAll().find((id) => objectOf(id).name === 'part'))),
+      objectOf(sheet.modelSpace().addEntity(dimension)), objectOf(sheet.modelSpace().addEntity(dimension.clone())),
+    ];
+    assert.deepStrictEqual(copies.map((each) => heightOf(each).toFixed(6)), copies.map(() => height.toFixed(6)));
+  }
+});
 
 test('a layer is the same in both drawings, whatever its name begins with', () => {
   const part = new Database(), sheet = new Database();

@@ -296,6 +296,7 @@ class DrawingCopy {
   // Whatever a dimension's picture shows comes with it, on any layer.
   void keepPictureWhole(const KyDbEntity& dimension) {
     std::vector<KyDbObjectId> shown = dimension.GetInnerFileListId();
+    for (const KyDbObjectId id : dimension.furtherReferences()) shown.push_back(id);
     while (!shown.empty()) {
       const auto* block = peekLive<Block>(shown.back());
       shown.pop_back();
@@ -324,7 +325,6 @@ class DrawingCopy {
 
   void copyEntity(const KyDbEntity& entity) {
     const QvBlockWalk stays(entity);
-    entity.prepareCopyTo(&destination_);
     if (!options_.layers.empty() && isDimension(entity)) keepPictureWhole(entity);
     // While a whole block is copied: an entity that was copied before, by itself, is copied again as a part
     // of the block.
@@ -470,7 +470,8 @@ class DrawingCopy {
 
   void translate(const KyDbCloneIdEntry& entry) {
     auto* entity = peekAs<KyDbEntity>(entry.clone);
-    if (const auto* source = entity ? peekAs<KyDbEntity>(entry.source) : nullptr) {
+    const auto* source = entity ? peekAs<KyDbEntity>(entry.source) : nullptr;
+    if (source) {
       const QvIdListDirectWriteObject writable(entry.clone);
       if (options_.copiesDictionaries) entity->imp()->copyDictionary(*source->imp());
       entity->finishCopy(*source, &mapping_);
@@ -478,6 +479,7 @@ class DrawingCopy {
     ChangeShare& share = destination_.GetInteriorData()->share();
     if (mapping_.translate(entry.clone) && share.enabled()) share.edited(entry.clone);
     if (entity && entity->layerId().isNull()) entity->entityImp()->setLayer(destination_.clayer());
+    if (source) entity->keepLooks(*source);
   }
 
   const CDisableSetDefValForAddObject asTheyAre_;
@@ -640,6 +642,8 @@ void qvBringAlong(KyDbEntity& entity, const KyDbEntity* original) {
   DrawingCopy copy({entity.database(), nullptr, KyDb::kWblockClone}, {});
   copy.adopt(entity, original);
   copy.finish();
+  // An original that stands in no drawing has no id by which `finish` could find it.
+  if (original && original->isNewObject()) entity.keepLooks(*original);
 }
 
 KyDbObjectId KrxDbgUtils::cloneBlockRecord(KyDbObjectId record, const char* name) {

@@ -2,10 +2,9 @@
 
 // Copying between drawings: `insert`, `Marge` and `wblock` of `KyDbDatabase`, and the functions below.
 //
-// What always holds: the source is never changed, and no copy keeps an id of the source. Only dimensions get
-// their pictures before they are copied, as a save would give them, so that the copies look alike. What an
-// entity refers to comes along. But where the destination has a layer, style, linetype or block of the same
-// name, the copies use that one. Only anonymous blocks (their names begin with "*") are copied each time.
+// What always holds: the source is never changed, and no copy keeps an id of the source. What an entity
+// refers to comes along. But where the destination has a layer, style, linetype or block of the same name,
+// the copies use that one. Only anonymous blocks (their names begin with "*") are copied each time.
 //
 // The name of an erased record is free, and so is that of a block without entities. The copy takes the place
 // of what is there, so whoever still refers to it shows what was copied. A block that came with only some

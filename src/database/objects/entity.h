@@ -134,9 +134,9 @@ class KyDbEntity : public KyDbObject {
   using CopyAll = std::function<std::vector<KyDbObjectId>(const std::vector<KyDbObjectId>&)>;
   virtual void copyOwnedFrom(const KyDbEntity& source, const CopyAll& copyAll);
   virtual void finishCopy(const KyDbEntity& /*source*/, const KyDbCloneIdMapping*) {}
-  // Called before the entity is copied. If the copy goes to another drawing, what the entity makes by the
-  // styles of its own has to be ready.
-  virtual void prepareCopyTo(const KyDbDatabase* /*destination*/) const {}
+  // The last step, when all that the copy refers to is in its drawing. In another drawing styles of the same
+  // names may differ, and what `source` makes by its own has to look the same here.
+  virtual void keepLooks(const KyDbEntity& /*source*/) {}
   // What the entity refers to elsewhere than in its fields and its extended data. Copies bring it along.
   virtual std::vector<KyDbObjectId> furtherReferences() const { return {}; }
   // Called when the entity has been added to a drawing and has got its id.

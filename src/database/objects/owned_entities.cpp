@@ -18,7 +18,6 @@ namespace {
 KyDbObjectId copyOwned(KyDbObjectId id, KyDbDatabase& drawing, KyDbCloneIdMapping* mapping) {
   const auto* source = peekLive<KyDbEntity>(id);
   if (!source) return {};
-  source->prepareCopyTo(&drawing);
   KyDbCloneIdEntry* entry = mapping ? mapping->cloneAnew(*source) : nullptr;
   const KyDbObjectPointerBase<KyDbObject> copy(entry ? entry->object.release() : source->clone());
   if (!copy || drawing.addKyDbObject(copy.object()) != Kyad::eOk) return {};

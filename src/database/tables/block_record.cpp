@@ -42,9 +42,11 @@ Kyad::ErrorStatus KyDbBlockTableRecord::setOrigin(const KyGePoint3d& origin) {
   return Kyad::eOk;
 }
 
-// Erasing a block changes the boxes of its references, and dimensions that have it for an arrowhead.
+// Erasing a block changes the boxes of its references, and dimensions that have it for an arrowhead. What
+// only a dimension shows is none.
 void KyDbBlockTableRecord::erased(const KyDbObject*, bool) {
-  noteStyleEdit();
+  const QvDimensionUse& use = blockImp()->dimensionUse;
+  if (!use.wasNamed || use.wasReferenced) noteStyleEdit();
   if (database()) database()->GetInteriorData()->noteEdit(objectId());
 }
 
@@ -56,13 +58,7 @@ Kyad::ErrorStatus KyDbBlockTableRecord::setPathName(const char* path) {
 Kyad::ErrorStatus KyDbBlockTableRecord::deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const {
   if (mapping.contains(objectId())) return Kyad::eOk;
   mapping.reachedBlocks.insert(objectId());
-  KyDbObject* copy = nullptr;
-  const Kyad::ErrorStatus status = KyDbSymbolTableRecord::deepClone(copy, mapping);
-  if (!copy) return status;
-  // So that the other drawing doesn't save the picture of a dimension that is gone.
-  cast(copy)->blockImp()->dimensionUse.wasNamed = blockImp()->dimensionUse.wasNamed;
-  clone = copy;
-  return status;
+  return KyDbSymbolTableRecord::deepClone(clone, mapping);
 }
 
 Kyad::ErrorStatus KyDbBlockTableRecordImp::appendAcDbEntity(KyDbEntity* entity) {

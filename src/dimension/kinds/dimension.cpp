@@ -9,6 +9,7 @@
 #include "database/tables/box_sources.h"
 #include "database/tables/dimension_style.h"
 #include "database/tables/object_names.h"
+#include "dimension/kinds/effective_variables.h"
 #include "dimension/kinds/overrides.h"
 #include "dimension/layout/block_ownership.h"
 #include "dimension/layout/placement.h"
@@ -256,11 +257,14 @@ bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
   return QvPlacedBlock(*this).worldDrawImp(draw, &transform);
 }
 
+KyDbObjectId KyDbDimension::styleInUse() const {
+  return dimensionStyle().isNull() && database() ? database()->dimstyle() : dimensionStyle();
+}
+
 void KyDbDimension::noteStyles(KyGiSubEntityTraitsImp& traits) const {
   if (!data().stylesSeen || !database()) return;
-  const KyDbObjectId own = dimensionStyle();
-  traits.noteRead(own.isNull() ? database()->dimstyle() : own);
-  if (own.isNull()) traits.noteRead(database()->GetInteriorData()->sysVarUndoObjectId());
+  traits.noteRead(styleInUse());
+  if (dimensionStyle().isNull()) traits.noteRead(database()->GetInteriorData()->sysVarUndoObjectId());
 }
 
 ErrorStatus KyDbDimension::explode(QvNewEntities& entities) const {
@@ -288,7 +292,9 @@ KyDbObject* KyDbDimension::clone() const {
     copy->data().overridingRecords.emplace_back(overridingRecord(handle.value.string));
   });
   if (data().privateDatabase || dimBlockId().isNull()) return copy;
-  copy->setDimBlockId(dimBlockId());
+  if (!data().isRefilled) data().isRefilled = std::make_shared<bool>(false);
+  copy->data().isRefilled = data().isRefilled;
+  copy->data().dimBlockId = data().dimBlockId;
   copy->data().isPending = data().isPending;
   copy->data().stylesSeen = data().stylesSeen;
   copy->data().hasNewChordPoint = data().hasNewChordPoint;
@@ -308,20 +314,35 @@ void KyDbDimension::finishCopy(const KyDbEntity& source, const KyDbCloneIdMappin
   SetUpDimBlock(static_cast<const KyDbDimension&>(source).data().needsBlock(source.database()));
 }
 
-void KyDbDimension::prepareCopyTo(const KyDbDatabase* destination) const {
-  // A clone stands in no drawing, but still has the style of one.
-  KyDbDatabase* drawing = database() ? database() : KrxDbgUtils::getObjectDatabase(dimensionStyle());
-  if (!drawing || drawing == destination || !data().hasLayout()) return;
+void KyDbDimension::keepLooks(const KyDbEntity& source) {
+  const KyDbObjectId style = static_cast<const KyDbDimension&>(source).styleInUse();
+  if (!data().hasLayout() || !data().needsBlock(database())) return;
+  if (!QvDim::isSetUpOtherwise(style, styleInUse())) return;
   // Whoever copies may have switched these off for the copies.
   const SwitchGuard<&ArxData::defaultsOnAdd, true> withSettings;
   const SwitchGuard<&ArxData::alignTexts, true> aligned;
-  data().updateDimBlock(drawing, const_cast<KyDbDimension*>(this), false);
+  data().fillBlock(database(), *this, false, style);
+}
+
+std::vector<KyDbObjectId> KyDbDimension::furtherReferences() const {
+  const auto* style = peekLive<KyDbDimStyleTableRecord>(styleInUse());
+  if (!style || !data().hasLayout() || !data().needsBlock(database())) return {};
+  return {style->dimtxsty(), style->dimblk(), style->dimblk1(), style->dimblk2()};
 }
 
 void KyDbDimension::joinedDrawing() {
   const bool takesSettings = getArxData().defaultsOnAdd;
   if (takesSettings && dimensionStyle().isNull()) data().dimensionStyle = QvKeptId(database()->dimstyle());
+  const auto isRefilled = std::exchange(data().isRefilled, nullptr);
+  if (!isRefilled || KrxDbgUtils::getObjectDatabase(dimBlockId()) != database()) return;
+  if (*isRefilled) {
+    data().dimBlockId = {};
+  } else {
+    QvDim::shareBlock(dimBlockId());
+  }
 }
+
+void KyDbDimension::erased(const KyDbObject*, bool erasing) { QvDim::eraseOwnedBlock(data(), erasing); }
 
 void KyDbDimension::objectClose(const KyDbObject* object) {
   KyDbEntity::objectClose(object);
@@ -349,7 +370,10 @@ void KyDbDimension::blockField(QvFields& f) {
   if (data().privateDatabase) block.setNull();
   data().dimBlockId = QvKeptId(block);
   const bool isOfItsDrawing = database() && KrxDbgUtils::getObjectDatabase(block) == database();
-  if (isOfItsDrawing && data().dimBlockId != data().ownBlock) QvDim::shareBlock(block);
+  if (!isOfItsDrawing || data().dimBlockId == data().ownBlock) return;
+  // The block that comes with a copy shows nothing else.
+  if (type == KyDb::kReferencesFiler) return QvDim::claimBlock(data());
+  QvDim::shareBlock(block);
 }
 
 KyDbObjectId KyDbDimension::overridingRecord(const QvStringA& handle) const {

@@ -36,6 +36,8 @@ class KyDbDimensionImp : public KyDbEntityImp {
   QvKeptId dimensionStyle, dimBlockId;
   // The block that was made for this dimension, or that it was the first to name in a file.
   QvKeptId ownBlock;
+  // Clones in no drawing show the same block, and share this with the original: whether that has refilled it.
+  std::shared_ptr<bool> isRefilled;
   // The objects whose handles stand in its overrides. A handle alone leads to nothing while the dimension is
   // in no drawing.
   std::vector<QvKeptId> overridingRecords;
@@ -94,7 +96,9 @@ class KyDbDimensionImp : public KyDbEntityImp {
 
  private:
   bool isOutdated(const KyDbDatabase* database) const;
-  Kyad::ErrorStatus fillBlock(KyDbDatabase* database, KyDbDimension& dimension, bool isForLook);
+  // By the dimension's own style, or by the given one.
+  Kyad::ErrorStatus fillBlock(KyDbDatabase* database, KyDbDimension& dimension, bool isForLook,
+                              KyDbObjectId style = {});
 };
 
 // A measurement with its lines, arrowheads and text. These stand in an anonymous block, through which the
@@ -214,12 +218,17 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KyDbObject* clone() const override;
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
-  // Makes the picture as a save does, so that the copy keeps it until its next change.
-  void prepareCopyTo(const KyDbDatabase* destination) const override;
+  // Where somebody has set up the original's style, the copy gets a picture by that, and keeps it until its
+  // next change. Any other follows the style of its drawing.
+  void keepLooks(const KyDbEntity& source) override;
+  // The text style and the arrowheads that `keepLooks` may need.
+  std::vector<KyDbObjectId> furtherReferences() const override;
   // The ids of the block and of the style.
   std::vector<KyDbObjectId> GetInnerFileListId() const override { return {dimBlockId(), dimensionStyle()}; }
   void SetInnerFileListId(std::vector<KyDbObjectId> ids) override;
   void joinedDrawing() override;
+  // The dimension's own block goes and comes back with it.
+  void erased(const KyDbObject* object, bool erasing) override;
   void objectClose(const KyDbObject* object) override;
   void modified(const KyDbObject*) override;
 
@@ -269,6 +278,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KyDbObjectId findArrowBlock(QvStringA name, QvStringA QvDimensionVariables::*pending);
   void resolvePendingNames();
 
+  // Its own style or, without one, the current one of its drawing.
+  KyDbObjectId styleInUse() const;
   void noteStyles(KyGiSubEntityTraitsImp& traits) const;
   void blockField(QvFields& f);
   void overridingRecordFields(QvFields& f);

@@ -24,10 +24,15 @@ bool hasLiveBlockIn(const KyDbDimensionImp& dimension, const KyDbDatabase* datab
 // for a new one, is open for write.
 KyDbBlockTableRecord* takeBlock(KyDbDimensionImp& dimension, KyDbDatabase& database) {
   KyDbBlockTableRecord* block = QvDim::ownedBlock(dimension);
-  if (block && block->database() == &database) return block->isWriteEnabled() ? nullptr : block;
+  if (block && block->database() == &database) {
+    if (block->isWriteEnabled()) return nullptr;
+    if (const auto isRefilled = std::exchange(dimension.isRefilled, nullptr)) *isRefilled = true;
+    return block;
+  }
   const CDisableAssertWrite unchecked;
   block = QvDim::addBlock(database);
   if (!block) return nullptr;
+  dimension.isRefilled.reset();
   dimension.dimBlockId = QvKeptId(block->objectId());
   QvDim::claimBlock(dimension);
   return block;
@@ -45,7 +50,7 @@ void logUnusable(const KyDbDimensionImp& dimension) {
 bool KyDbDimensionImp::isOutdated(const KyDbDatabase* database) const {
   const bool hasSeenStyles =
       !stylesSeen || (database && *stylesSeen == database->GetInteriorData()->styleEdits());
-  return isPending || !hasSeenStyles || (database && privateDatabase) ||
+  return isPending || !hasSeenStyles || (isRefilled && *isRefilled) || (database && privateDatabase) ||
          (hasLayout() && !hasLiveBlockIn(*this, database));
 }
 
@@ -72,7 +77,7 @@ Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbD
 }
 
 Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimension& dimension,
-                                              bool isForLook) {
+                                              bool isForLook, KyDbObjectId style) {
   if (QvDim::isBeingFilled(dimBlockId.id())) return Kyad::eUnsupported;
   if (!database && !privateDatabase) privateDatabase = std::make_unique<KyDbDatabase>();
   KyDbDatabase& drawing = database ? *database : *privateDatabase;
@@ -98,7 +103,7 @@ Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimens
   if (!hasLayout()) return Kyad::eOk;
 
   const CDisableAssertWrite unchecked;
-  const KyDbObjectId style = dimensionStyle.id().isNull() ? drawing.dimstyle() : dimensionStyle.id();
+  if (style.isNull()) style = dimensionStyle.id().isNull() ? drawing.dimstyle() : dimensionStyle.id();
   QvDim::MakeDimensions maker(dimension, style, *block);
   const Kyad::ErrorStatus status = maker.makeDimensionBlock(!isForLook);
   const auto* radial = KyDbRadialDimension::cast(&dimension);

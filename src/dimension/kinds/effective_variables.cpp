@@ -1,17 +1,21 @@
 #include "dimension/kinds/effective_variables.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <type_traits>
 
+#include "database/drawing/system_variables.h"
 #include "database/objects/writable.h"
 #include "database/tables/block_record.h"
 #include "database/tables/dimension_style.h"
+#include "database/tables/object_names.h"
 #include "database/tables/text_style_record.h"
 #include "dimension/kinds/dimension.h"
 #include "dimension/kinds/overrides.h"
 #include "dimension/layout/plane_geometry.h"
 #include "dimension/text/length_text.h"
+#include "dimension/text/number_text.h"
 #include "foundation/numbers.h"
 
 namespace QvDim {
@@ -137,6 +141,49 @@ bool isUsableValue(const T& value) {
   return true;
 }
 
+template <class T>
+bool isAlike(const T& a, const T& b) {
+  return a == b;
+}
+// Records of two drawings are alike when they have the same name.
+bool isAlike(KyDbObjectId a, KyDbObjectId b) {
+  return equalDrawingNames(liveName<KyDbSymbolTableRecord>(a), liveName<KyDbSymbolTableRecord>(b));
+}
+
+bool areAlike(const Variables& a, const Variables& b) {
+#define KY_VARIABLE(name, code, Type, initial, fromDrawing) &&isAlike(a.dim##name, b.dim##name)
+#define KY_BLOCK_NAME(name) &&isAlike(a.dim##name##Name, b.dim##name##Name)
+  return true KY_DIMENSION_VARIABLES(KY_VARIABLE, KY_BLOCK_NAME);
+#undef KY_VARIABLE
+#undef KY_BLOCK_NAME
+}
+
+// Whether the drawings have the same values of the variables by which the text of a measurement is written.
+bool writeNumbersAlike(const KyDbDatabase& drawing, const KyDbDatabase& other) {
+  const auto angleBase = [](const KyDbDatabase& of) {
+    double base = 0;
+    of.GetInteriorData()->SysVar()->GetSysVar("ANGBASE", base);
+    return base;
+  };
+  constexpr std::array kNames{"ANGDIR", "AUNITS", "AUPREC", "DIMSS",   "DIMSSPOS",
+                              "DIMZIN", "LUNITS", "LUPREC", "UNITMODE"};
+  return angleBase(drawing) == angleBase(other) && std::ranges::all_of(kNames, [&](const char* name) {
+           return drawingSetting(&drawing, name) == drawingSetting(&other, name);
+         });
+}
+
+// The variables of the style that a new drawing has.
+Variables variablesAsNew(KyDbDatabase& drawing) {
+  static const auto& asNew = *new Variables([&drawing] {
+    Variables variables;
+    variables.ReadSysVar(QvDabebaseSystemVariable(drawing));
+    return variables;
+  }());
+  Variables variables = asNew;
+  variables.dimtxsty = KrxDbgUtils::getSymbolTableRecordId(drawing.textStyleTableId(), "Standard");
+  return variables;
+}
+
 }  // namespace
 
 bool EffectiveVariables::isUsable() const {
@@ -159,6 +206,17 @@ EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObj
   }
   derive(variables);
   return variables;
+}
+
+bool isSetUpOtherwise(KyDbObjectId style, KyDbObjectId other) {
+  const auto* record = peekLive<KyDbDimStyleTableRecord>(style);
+  const auto* otherRecord = peekLive<KyDbDimStyleTableRecord>(other);
+  if (!record || !otherRecord || record == otherRecord) return false;
+  const Variables& variables = record->getDimStyleTableRecordImp()->variables;
+  if (areAlike(variables, otherRecord->getDimStyleTableRecordImp()->variables) &&
+      writeNumbersAlike(*record->database(), *otherRecord->database()))
+    return false;
+  return !areAlike(variables, variablesAsNew(*record->database()));
 }
 
 QvStringA blockNameFromId(KyDbObjectId id) { return liveName<KyDbBlockTableRecord>(id); }

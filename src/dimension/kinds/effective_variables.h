@@ -46,6 +46,10 @@ struct EffectiveVariables : QvDimensionVariables {
 EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObjectId style,
                                          const KyDbDatabase* database);
 
+// Whether somebody has set up the style, and dimensions look otherwise by it than by the other one, each in
+// its own drawing.
+bool isSetUpOtherwise(KyDbObjectId style, KyDbObjectId other);
+
 // The names of live blocks and text styles. Empty for any other id or handle.
 QvStringA blockNameFromId(KyDbObjectId id);
 QvStringA blockNameFromHandle(const QvStringA& handle, const KyDbDatabase* database);

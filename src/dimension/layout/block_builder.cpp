@@ -100,6 +100,7 @@ MakeDimensions::MakeDimensions(KyDbDimension& dimension, KyDbObjectId style, KyD
     : variables(readDimStyleOverrides(dimension, style, dimension.database())),
       dimension_(dimension),
       database_(*block.database()),
+      settings_(peekLive<KyDbObject>(style) ? style.peek()->database() : &database_),
       block_(block, layerIn(database_, dimension)),
       dimensionLook_{variables.dimclrd.colorIndex(), variables.dimlwd},
       extensionLook_{variables.dimclre.colorIndex(), variables.dimlwe},
@@ -155,7 +156,7 @@ void MakeDimensions::writeBack() const {
 
 TextSize MakeDimensions::makeText(double measurement, Measured what) {
   text_ = formatDimensionText(measurement, what, dimension_.getKyDbDimensionImp()->dimensionText, variables,
-                              &database_);
+                              settings_);
   textSize_ =
       measureText(text_, variables.scaled(variables.dimtxt), textStyle_, variables.scaled(variables.dimgap));
   return textSize_;

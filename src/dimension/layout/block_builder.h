@@ -15,7 +15,8 @@ namespace QvDim {
 // it, which gives each the look that the variables ask for.
 class MakeDimensions {
  public:
-  // The variables come from `style`, and from what the dimension overrides.
+  // The variables come from `style`, and from what the dimension overrides. The style may be one of another
+  // drawing, whose settings the text then goes by.
   MakeDimensions(KyDbDimension& dimension, KyDbObjectId style, KyDbBlockTableRecord& block);
 
   // Lays the dimension out and fills the block. eInvalidInput, and nothing added, when a point, an angle or a
@@ -48,6 +49,7 @@ class MakeDimensions {
 
   KyDbDimension& dimension_;
   KyDbDatabase& database_;
+  const KyDbDatabase* const settings_;
   BlockWriter block_;
   const Look dimensionLook_, extensionLook_;
   const KyDbObjectId textStyle_;

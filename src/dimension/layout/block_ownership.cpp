@@ -94,14 +94,21 @@ void shareBlock(KyDbObjectId block) {
   if (QvDimensionUse* use = useOf(block)) use->wasNamed = use->isShared = true;
 }
 
-KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension) {
+KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension, bool orErased) {
   Block* block =
-      dimension.ownBlock == dimension.dimBlockId ? peekLive<Block>(dimension.ownBlock.id()) : nullptr;
-  if (!block) return nullptr;
+      dimension.ownBlock == dimension.dimBlockId ? peekAs<Block>(dimension.ownBlock.id()) : nullptr;
+  if (!block || (block->isErased() && !orErased)) return nullptr;
   const QvDimensionUse& use = block->blockImp()->dimensionUse;
   // A block that holds dimensions isn't emptied: it may hold this one, or one that is being drawn.
   const bool isFree = !use.isShared && !use.wasReferenced && !use.holdsDimensions;
-  return isFree && mayBeDimensionBlock(*block, qvSpacesOf(*block->database())) ? block : nullptr;
+  // What was made for a look can be made again for a clone, but not a picture that was to stay.
+  const bool isClonesToo = !dimension.stylesSeen && dimension.isRefilled.use_count() > 1;
+  return isFree && !isClonesToo && mayBeDimensionBlock(*block, qvSpacesOf(*block->database())) ? block
+                                                                                               : nullptr;
+}
+
+void eraseOwnedBlock(const KyDbDimensionImp& dimension, bool erasing) {
+  if (Block* block = ownedBlock(dimension, true)) block->imp()->erase(erasing);
 }
 
 KyDbBlockTableRecord* addBlock(KyDbDatabase& database, const QvStringA& name) {

@@ -16,7 +16,9 @@ void claimBlock(KyDbDimensionImp& dimension);
 // From now on the block is nobody's own. An id that is no block's does nothing.
 void shareBlock(KyDbObjectId block);
 // Null when the dimension has no block that it may refill.
-KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension);
+KyDbBlockTableRecord* ownedBlock(const KyDbDimensionImp& dimension, bool orErased = false);
+// Erases that block, or brings it back.
+void eraseOwnedBlock(const KyDbDimensionImp& dimension, bool erasing);
 
 // A new block, anonymous without a name. Null while someone holds the block table for write. No open of
 // anybody ends, so write checks have to be off.
