@@ -160,7 +160,7 @@ TEST(Pattern, ExplodeCrossesAndPlacesItsLines) {
   const KyGeMatrix3d slanted({1, 0, 0}, {0, 1, 0}, {1, 0, 0}, {});
   Segments segments;
   ASSERT_TRUE(generateHatchPatternLines({{}}, {{{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}}}, {}, 0, 0, 1, 1,
-                                        {{0, 0.25, 0.5, 0, 1, {}}}, segments, &slanted, true, 7));
+                                        {{{0, {0.25, 0.5}, {0, 1}, {}}}}, segments, &slanted, true, 7));
   ASSERT_EQ(segments.size(), 2u);
   EXPECT_TRUE(segments[0].end.isWithin(1e-12, {8, 0.5}));
   EXPECT_TRUE(segments[1].end.isWithin(1e-12, {7.25, 1}));
