@@ -232,6 +232,14 @@ TEST_F(BlockLife, UndoBringsThePictureBack) {
   reopen();
   EXPECT_EQ(amounts().first, 4u);
   EXPECT_EQ(Picture(dimension(first(1))).contents(), "\\A1;10,00");
+
+  // The block that came with a file is the dimension's own, and goes with it.
+  const KyDbObjectId read = first(), block = dimension(read).dimBlockId();
+  drawing->undoController()->InCmdFlag("erase", 0);
+  edit(read, [](KyDbDimension& erased) { erased.erase(); });
+  EXPECT_TRUE(block.isObjectEraseSataus());
+  drawing->undoController()->UndoCmd();
+  EXPECT_TRUE(block.isValid() && dimension(read).dimBlockId() == block);
 }
 
 TEST_F(BlockLife, NothingPilesUp) {
