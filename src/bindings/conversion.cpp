@@ -170,8 +170,8 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, KeptBits& kept) {
 }
 
 bool fromJs(Script& script, v8::Local<v8::Value> value, SizeOrNone& kept) {
-  double given;
-  if (!jsToDouble(script, value, given)) return false;
+  double given = 0;
+  if (!value->IsNullOrUndefined() && !jsToDouble(script, value, given)) return false;
   kept = given;
   return true;
 }

@@ -132,7 +132,7 @@ bool fromJs(Script& script, v8::Local<v8::Value> value, KeptInt& kept);
 // The same for 32 bits that may stand for anything: colours and checksums come without a sign.
 struct KeptBits : KeptInt {};
 bool fromJs(Script& script, v8::Local<v8::Value> value, KeptBits& kept);
-// A size or angle without which a thing is still seen: 0 for one that is no number, or infinite.
+// A size or angle without which a thing is still seen: 0 for one that is missing, no number, or infinite.
 struct SizeOrNone {
   SizeOrNone(double given = 0) : size(std::isfinite(given) ? given : 0) {}
   operator double() const { return size; }

@@ -31,6 +31,8 @@ test('a polyline is filled vertex by vertex', () => {
     ['pointInPolygon', [[12, 0]], false],
     ['pointInPolygon', [[0, 2]], true],
     ['pointInPolygon', [], false],
+    ['pointInPolygon', [[NaN, 2]], false],
+    ['pointInPolygon', [[Infinity, 2]], false],
     ['getEndParam', [], 5.141592654],
     ['getPointAtDist', [4], [4, 0, 0]],
     ['splitCurvesByParams', [[0.5]], ['Polyline', 'Polyline']],

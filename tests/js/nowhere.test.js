@@ -98,9 +98,9 @@ test('sizes and angles that are no number are refused too', () => {
   assert.strictEqual(entities(), before);
 });
 
-test('what a thing may lack counts as 0 when it is no number', () => {
+test('what a thing may lack counts as 0 when it is missing or no number', () => {
   draw.currentDatabase().insert('symbol', new engine.Database());
-  for (const none of [NaN, Infinity]) {
+  for (const none of [NaN, Infinity, undefined, null]) {
     for (const [id, property] of [
       [draw.drawBlockReference([0, 0], 'symbol', 1, none), 'rotation'], [scene.space.insertBlock([0, 0], 'symbol', 1, none), 'rotation'],
       [draw.drawText([0, 0], 'a', 1, none, 0, 0, 1), 'rotation'], [scene.space.addText([0, 0], 'a', 1, none, 0, 0), 'rotation'],

@@ -210,7 +210,7 @@ constexpr MethodRow drawMethods[] = {
        return true;
      }>},
     {"setLinetype", method<setProperty<&Properties::linetype>>},
-    {"setLineWeight", method<[](Qv2dDraw& self, SizeOrNone weight) {
+    {"setLineWeight", method<[](Qv2dDraw& self, AnyNumber weight) {
        return setProperty<&Properties::lineWeight>(self, lineWeightOr(weight, {}));
      }>},
     {"addDimStyle", always<0>},

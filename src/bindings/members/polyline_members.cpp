@@ -8,7 +8,8 @@ namespace {
 
 // Bulge and widths of a new vertex: all three, or else none of them.
 struct NewSegment {
-  std::tuple<double, SizeOrNone, SizeOrNone> values{0, KyDbPolyline::kNoOwnWidth, KyDbPolyline::kNoOwnWidth};
+  std::tuple<double, AnyNumber, AnyNumber> values{
+      0, {KyDbPolyline::kNoOwnWidth}, {KyDbPolyline::kNoOwnWidth}};
 };
 bool take(Args& args, NewSegment& segment) {
   if (!parseArgs(args, segment.values)) segment = {};
@@ -18,7 +19,7 @@ bool isSomewhere(const NewSegment& segment) { return js::isSomewhere(segment.val
 
 Kyad::ErrorStatus addVertex(KyDbPolyline& self, KyGePoint3d point, NewSegment segment) {
   const auto [bulge, startWidth, endWidth] = segment.values;
-  return self.addVertexAt(point, bulge, startWidth, endWidth);
+  return self.addVertexAt(point, bulge, SizeOrNone(startWidth), SizeOrNone(endWidth));
 }
 
 bool pointInPolygon(const KyDbPolyline& self, KyGePoint3d point) {

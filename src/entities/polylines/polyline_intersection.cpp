@@ -284,7 +284,7 @@ bool onSegmentWithExtend(bool startMayExtend, bool endMayExtend, const KyGePoint
 }
 
 bool surrounds(const KyDbPolylineImp& polyline, const KyGePoint2d& point) {
-  if (!canMeet(polyline)) return false;
+  if (!canMeet(polyline) || !std::isfinite(point.x + point.y)) return false;
   const double near = std::max(KyGeContext::gTol.equalPoint(), roundingAt({point}));
   // The ray to the right.
   const auto isOnRay = [&](const KgeBox2d& box) {
