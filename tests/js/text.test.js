@@ -72,6 +72,16 @@ test('a text keeps its place when its alignment changes, whatever is told first'
   }
 });
 
+test('a text that was moved by both points stays where it stands', () => {
+  for (const modes of [[0, 0], [1, 0]]) {
+    const text = draw.objectIdToObject(space().addText([500, 300], 'Room 12', 5, 0, ...modes));
+    text.alignmentPoint = text.position = [700, 100];
+    text[modes[0] ? 'alignmentPoint' : 'position'] = [800, 200];
+    text.horizontalMode = 1 - modes[0];
+    checkState(text, { [modes[0] ? 'position' : 'alignmentPoint']: [800, 200, 0] });
+  }
+});
+
 test('a multiline text that is as wide as it measures keeps its lines', () => {
   for (const contents of ['a few words', 'one line\\Pand a longer one', 'room of m\\S2^;']) {
     const text = draw.objectIdToObject(draw.drawMText([300, 200], contents, 2.5, 0, 0, 2));

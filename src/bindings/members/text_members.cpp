@@ -28,15 +28,20 @@ constexpr Form textForms[] = {
 
 bool positionCounts(const KyDbTextImp& text) { return text.standsAtPosition() || text.isFitted(); }
 bool alignmentPointCounts(const KyDbTextImp& text) { return !text.standsAtPosition(); }
+KyGePoint3d anchorOf(const KyDbText& text) {
+  return alignmentPointCounts(*text.getKyDbTextImp()) ? text.alignmentPoint() : text.position();
+}
 
 // Scripts set points and modes one after the other, in any order, and a text in a drawing is realigned after
-// each. A point that doesn't count yet is kept for the modes to come, unless it is only what was read.
+// each. A point that doesn't count yet is kept for the modes to come, unless it is only what was read, or the
+// text stands there anyway.
 template <auto Get, auto Set, auto Counts>
 void setPoint(KyDbText& self, KyGePoint3d point) {
   const bool isNew = point != (self.*Get)();
   (self.*Set)(point);
   KyDbTextImp& text = *self.getKyDbTextImp();
   if (!Counts(text)) text.nextPlace = isNew ? std::make_unique<KyGePoint3d>(point) : nullptr;
+  if (text.nextPlace && *text.nextPlace == anchorOf(self)) text.nextPlace.reset();
 }
 
 // The text stays where it stands, although another point may tell that from now on.
@@ -44,7 +49,7 @@ template <auto Set, class Mode>
 void setMode(KyDbText& self, Mode mode) {
   KyDbTextImp& text = *self.getKyDbTextImp();
   const bool hadPosition = positionCounts(text), hadAlignmentPoint = alignmentPointCounts(text);
-  const KyGePoint3d anchor = hadAlignmentPoint ? self.alignmentPoint() : self.position();
+  const KyGePoint3d anchor = anchorOf(self);
   (self.*Set)(mode);
   const bool takesPosition = !hadPosition && positionCounts(text);
   if (!takesPosition && (hadAlignmentPoint || !alignmentPointCounts(text))) return;
