@@ -214,6 +214,15 @@ TEST_F(HatchFromPoint, LeavesOutAllThingsInARoomThatHideItsWalls) {
   EXPECT_NEAR(faceArea(pick(0, 2)), area, 1e-6);
 }
 
+TEST_F(HatchFromPoint, FollowsWallsAroundManyThingsToAnOpenDoor) {
+  for (int i = 0; i < 32 * 32; ++i) addCircle(i % 32 * 2 - 31, i / 32 * 2 - 31, 0.5);
+  const KyGePoint2d corners[] = {{-40, 0}, {-40, 40}, {40, 40}, {40, -40}, {-40, -40}, {-40, -1}};
+  for (int i = 0; i < 5; ++i) addLine(corners[i], corners[i + 1]);
+  EXPECT_FALSE(pick(0, 0));
+  addLine(corners[5], corners[0]);
+  EXPECT_NEAR(faceArea(pick(0, 0)), 80 * 80 - 32 * 32 * kPi / 4, 1e-6);
+}
+
 TEST_F(HatchFromPoint, FindsARoomWhoseColumnsTouchItsWalls) {
   for (const double beyond : {0.0, 1e-7, -1e-7, 1e-5, -1e-5}) {
     for (const double radius : {0.1, 0.5, 3.0}) {

@@ -17,8 +17,8 @@ namespace {
 
 using Ids = KyArray<KyDbObjectId>;
 
-// Among so few, all are tried where no curves around the point are found.
-constexpr int32_t kFewCandidates = 1000;
+// So few are tried all together.
+constexpr int32_t kFewCurves = 1000;
 
 QvResbufChain boundaryFilter(const char* layer) {
   constexpr const char* kKinds = "LINE,LWPOLYLINE,CIRCLE,ARC,ELLIPSE,SPLINE";
@@ -34,9 +34,9 @@ Ids selectCrossing(const KyGePoint3d& corner, const KyGePoint3d& opposite, const
   return ids;
 }
 
-QvRect boxOf(const KyDbEntity& entity) {
+QvRect boxOf(const KyDbEntity* entity) {
   KyDbExtents box;
-  if (entity.getGeomExtents(box) != Kyad::eOk) return QvRect::nothing();
+  if (!entity || entity->getGeomExtents(box) != Kyad::eOk) return QvRect::nothing();
   return QvRect::between(box.minPoint().convertXYPlanar2d(), box.maxPoint().convertXYPlanar2d());
 }
 
@@ -46,22 +46,21 @@ class AreaSearch {
   AreaSearch(const KyGePoint3d& point, Qv::IslandOption option, double tolerance, const resbuf* filter,
              const Ids& candidates)
       : point_(point), option_(option), tolerance_(tolerance), filter_(filter), candidates_(candidates) {
-    for (const KyDbObjectId id : candidates) {
-      if (const auto* curve = peekLive<KyDbEntity>(id)) reach_.add(boxOf(*curve));
-    }
+    for (const KyDbObjectId id : candidates) reach_.add(boxOf(peekLive<KyDbEntity>(id)));
   }
 
   // Looks farther and farther from the point until curves enclose it. Then only what else lies in the box of
   // their area can divide that.
   KyDbHatch* find(double distance) {
-    const bool areFew = candidates_.length() <= kFewCandidates;
-    if (!areFew && hasWayOut()) return nullptr;
     QvRect near = QvRect::between(point_.convertXYPlanar2d(), point_.convertXYPlanar2d());
-    for (; !isEnclosedBy(curvesIn(near)); distance *= 2) {
-      if (near.holds(reach_)) return areFew && isEnclosedBy(candidates_) ? hatch_.release() : nullptr;
+    for (; !isEnclosedBy(connectedAround(curvesIn(near))); distance *= 2) {
+      if (near.holds(reach_)) {
+        const bool areFew = candidates_.length() <= kFewCurves;
+        return areFew && isEnclosedBy(candidates_) ? hatch_.release() : nullptr;
+      }
       near = near.widened(distance);
     }
-    isEnclosedBy(curvesIn(boxOf(*hatch_)));
+    isEnclosedBy(curvesIn(boxOf(hatch_.get())));
     return hatch_.release();
   }
 
@@ -72,12 +71,28 @@ class AreaSearch {
     return part.isEmpty() ? Ids() : selectCrossing(box.min(), box.max(), filter_);
   }
 
-  // Whether a straight way leads out to one of the four sides without crossing a curve.
-  bool hasWayOut() const {
+  // What encloses the point crosses each straight way out. So of many curves only those count that cross the
+  // way with the fewest, and what is connected with these, directly or by others. Where that would take long
+  // to find out, all count.
+  Ids connectedAround(const Ids& curves) const {
+    if (curves.length() <= kFewCurves) return curves;
     const auto [x, y, z] = point_;
     const auto [left, bottom, right, top] = reach_;
-    const QvRect ways[] = {{left, y, x, y}, {x, y, right, y}, {x, bottom, x, y}, {x, y, x, top}};
-    return std::ranges::any_of(ways, [this](const QvRect& way) { return curvesIn(way).isEmpty(); });
+    Ids touching = std::min({curvesIn({left, y, x, y}), curvesIn({x, y, right, y}),
+                             curvesIn({x, bottom, x, y}), curvesIn({x, y, x, top})},
+                            [](const Ids& a, const Ids& b) { return a.length() < b.length(); });
+    std::set<KyDbObjectId> others(curves.begin(), curves.end());
+    Ids found;
+    int64_t looks = 0;
+    for (int32_t next = 0;; ++next) {
+      for (const KyDbObjectId id : touching) {
+        if (others.erase(id)) found.append(id);
+      }
+      looks += touching.length();
+      if (others.empty() || looks > 10 * int64_t{curves.length()}) return curves;
+      if (next == found.length()) return found;
+      touching = curvesIn(boxOf(peekLive<KyDbEntity>(found[next])));
+    }
   }
 
   bool isEnclosedBy(const Ids& curves) {
