@@ -229,6 +229,44 @@ TEST(PolylineOffset, StepsAtCornersMoveItByTheirSizeAtMost) {
   }
 }
 
+// Half a disc whose arc comes in two pieces. Their circles also cross on the far side.
+TEST(PolylineOffset, ArcsRunOnThoughTheirPiecesDontQuiteMeet) {
+  const double radius = 10;
+  for (const Setting& setting : kSettings) {
+    for (const double step : {1e-3, 0.01, 0.04}) {  // in distances
+      for (int direction = 0; direction < 24; ++direction) {
+        SCOPED_TRACE(testing::Message() << setting << ", step " << step << ", direction " << direction);
+        const double angle = pi * (direction % 5 + 1) / 6;
+        const KyGePoint2d cut(radius * std::cos(angle), radius * std::sin(angle));
+        const KyGePoint2d beside = cut + KyGeVector2d(step, 0).rotateBy(kgeTurn * direction / 24);
+        const auto half = polylineOf({{-radius, 0},
+                                      {radius, 0, std::tan(angle / 4)},
+                                      {cut.x, cut.y},
+                                      {beside.x, beside.y, std::tan((pi - angle) / 4)}},
+                                     true, setting);
+        for (const int aside : {-1, 1}) {
+          const KyGePoint2d side = setting.at(0, aside > 0 ? 4 : -40);
+          MadeCurves once, twice;
+          half->getOffsetCurvesEx(setting.size, once.curves, side);
+          ASSERT_EQ(once.curves.length(), 1);
+          expectKeepsDistance(*half, once, setting.size * (1 - step));
+          once.at<KyDbPolyline>(0).getOffsetCurvesEx(setting.size, twice.curves, side);
+          ASSERT_EQ(twice.curves.length(), 1);
+          for (const MadeCurves* made : {&once, &twice}) {
+            const double height = aside * (made == &once ? 1 : 2), reach = radius - height;
+            double area = 0;
+            made->at(0).getArea(area);
+            EXPECT_NEAR(area / setting.size / setting.size,
+                        reach * reach * std::acos(height / reach) -
+                            height * std::sqrt(reach * reach - height * height),
+                        50 * step + 0.01);
+          }
+        }
+      }
+    }
+  }
+}
+
 TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
   Dice dice(3);
   for (int round = 0; round < 240; ++round) {

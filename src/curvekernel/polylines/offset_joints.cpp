@@ -89,12 +89,9 @@ bool trimOffsetPair(OffsetCurve& a, OffsetCurve& b, const KyGePoint2d& crossing,
   if (lengthens) {
     if (aSweep > 0 && to < 1 - aTol) to += kgeTurn / aSweep;
     if (bSweep > 0 && from > bTol) from -= kgeTurn / bSweep;
-    // An arc may reach all around to where it began, but not by most of a turn.
-    const auto isTooLong = [](double added, double whole, double sweep) {
-      return whole * sweep >= kgeTurn && added * sweep >= kgeTurn / 2;
-    };
-    if (!(to >= 1 - aTol && from <= bTol) || isTooLong(to - 1, to - a.from, aSweep) ||
-        isTooLong(-from, b.to - from, bSweep))
+    // By half a turn or more, an arc would only meet the other segment on the far side of its circle.
+    if (!(to >= 1 - aTol && from <= bTol) || (to - 1) * aSweep >= kgeTurn / 2 ||
+        -from * bSweep >= kgeTurn / 2)
       return false;
   } else {
     // The part by which a segment was lengthened closes the corner at its other end, and must stay.
