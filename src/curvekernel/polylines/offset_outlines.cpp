@@ -126,7 +126,9 @@ class Offset {
         areStray_(strayEdgesOf(source, measures.distance)),
         isClosed_(isClosedPath(source)),
         isInwards_(isInwards) {
-    if (!isClosed_) areStray_.insert(areStray_.end(), areStray_.rbegin(), areStray_.rend());
+    if (isClosed_) return;
+    const std::vector<bool> back(areStray_.rbegin(), areStray_.rend());
+    areStray_.insert(areStray_.end(), back.begin(), back.end());
   }
 
   std::vector<QvBulgePath> outlines(const std::vector<QvBulgePath>& loops) {
