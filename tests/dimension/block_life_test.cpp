@@ -1,4 +1,8 @@
 #include "database/drawing/drawing_copy.h"
+#include "database/objects/dictionary_entry.h"
+#include "database/objects/xrecord.h"
+#include "database/runtime/class_list.h"
+#include "database/tables/object_names.h"
 #include "dimension/kinds/effective_variables.h"
 #include "dimension/pictures.h"
 #include "entities/extensions/custom_entity.h"
@@ -211,6 +215,55 @@ TEST_F(BlockLife, ThePictureOfAnErasedDimensionIsNotSavedAfterAMerge) {
   drawing->Marge(&part, nullptr, nullptr);
   reopen();
   EXPECT_EQ(amounts().first, 1u);
+}
+
+// What another module's class shows, only that class knows.
+class Marker : public QvWithFields<KyDbEntity> {
+ public:
+  KY_RUNTIME_CLASS(Marker)
+  KyDbObjectId block;
+
+ protected:
+  void fields(QvFields& f) override { f.HardPointerId(block); }
+};
+
+TEST_F(BlockLife, ASaveLeavesOutOnlyBlocksThatNothingNames) {
+  Qv::newKyRxClass("Marker", "KyDbEntity", &createRxObject<Marker>, "", "", false, 1);
+  const std::function<void(KyDbObjectId)> namings[] = {
+      [](KyDbObjectId) {},
+      [&](KyDbObjectId block) {
+        edit(addAligned(), [=](KyDbDimension& each) { each.setDimblk1(block); });  // shown only with DIMSAH
+      },
+      [&](KyDbObjectId block) { style().dimldrblk = block; },
+      [&](KyDbObjectId block) {
+        edit<KyDbEntity>(add(new KyDbLine({}, {1, 1, 0})), [=](KyDbEntity& each) {
+          const QvStringA handle = KrxDbgUtils::objIdToHandle(block).getString();
+          each.setXData(
+              QvResbufChain(Qv::kyutBuildList(1001, "MODULE", kHandleInDataCode, handle.c_str(), 0)).get());
+        });
+      },
+      [&](KyDbObjectId block) {
+        int32_t name[2];
+        Qv::kydbGetAdsName(name, block);
+        auto record = std::make_unique<KyDbXrecord>();
+        record->SetInnerData(Qv::kyutBuildList(340, name, 0));
+        qvAddEntry(drawing->namedObjectsDictionaryId(), "module", std::move(record));
+      },
+      [&](KyDbObjectId block) {
+        auto* marker = new Marker;
+        marker->block = block;
+        add(marker);
+      },
+  };
+  for (const auto& name : namings) {
+    const KyDbObjectId block = addRecord(*drawing, "*U", new KyDbBlockTableRecord);
+    add(new KyDbLine({}, {7, 7, 0}), block);
+    edit<KyDbEntity>(add(new KyDbBlockReference({}, block)), [](KyDbEntity& each) { each.erase(); });
+    name(block);
+  }
+  reopen();
+  // Model space, the picture of the dimension, and all but the first.
+  EXPECT_EQ(amounts().first, 2 + std::size(namings) - 1);
 }
 
 TEST_F(BlockLife, UndoBringsThePictureBack) {

@@ -5,9 +5,11 @@
 #include "database/drawing/drawing_copy.h"
 #include "database/objects/generated_name.h"
 #include "database/objects/writable.h"
-#include "database/tables/dimension_style.h"
+#include "database/objects/xrecord.h"
 #include "database/tables/live_entities.h"
 #include "database/tables/live_records.h"
+#include "database/tables/object_names.h"
+#include "database/values/memory_filer.h"
 #include "dimension/kinds/dimension.h"
 #include "entities/blocks/block_reference.h"
 
@@ -42,13 +44,40 @@ std::vector<Block*> liveBlocks(const KyDbDatabase& database) {
   return blocks;
 }
 
-// Visits the entities that other entities own. They stand in no block, only in the drawing's own list.
-template <class Entity, class Use>
+// Visits what stands in no block, only in the drawing's own list. Entities there are those that others own.
+template <class Object, class Use>
 void eachOwned(const KyDbDatabase& database, Use use) {
   for (const QvIdRecord* each = database.GetInteriorData()->GetIdList()->first(); each; each = each->next) {
-    Entity* entity = each->has(QvIdRecord::kErased) ? nullptr : Entity::cast(each->object);
-    if (entity && !entity->ownerId().isObjectEraseSataus()) use(*entity);
+    Object* object = each->has(QvIdRecord::kErased) ? nullptr : Object::cast(each->object);
+    if (object && !object->ownerId().isObjectEraseSataus()) use(*object);
   }
+}
+
+// Calls `use` with each id in the object's fields, in its extended data and, if it is an xrecord, in that.
+// Any text may be a handle: scripts can't store one in another way.
+template <class Use>
+void eachReference(const KyDbObject& object, Use use) {
+  KyDbDeepCloneFiler filer;
+  object.dwgOut(&filer);
+  for (KyDbObjectId id; filer.getNextDeepCloneObject(id);) use(id);
+  const auto eachIn = [&](const resbuf* node) {
+    for (; node; node = node->next) {
+      KyDbObjectId id;
+      const QvNodeValue kind = qvNodeValue(node->type);
+      if (kind == QvNodeValue::kName) Qv::kydbGetObjectId(id, node->value.name);
+      if (kind == QvNodeValue::kId) id.setFromOldId(node->value.id.word);
+      if (kind == QvNodeValue::kString) {
+        const KyDbHandle handle(node->value.string);
+        const bool isHandle = equalDrawingNames(handle.getString(), node->value.string);
+        if (isHandle) KrxDbgUtils::handleToObjId(object.database(), handle, id);
+      }
+      use(id);
+    }
+  };
+  if (const QvExtendedData* data = object.GetInnerExData()) {
+    for (const auto& [application, chain] : *data) eachIn(chain.get());
+  }
+  if (const auto* xrecord = KyDbXrecord::cast(&object)) eachIn(xrecord->GetInnerData());
 }
 
 // Deletes the block's entities for good. They are only erased while someone iterates over the block, and
@@ -168,6 +197,7 @@ ReadyForSaving::ReadyForSaving(KyDbDatabase& database) {
   }
   if (marked_.empty()) return;
   const auto keep = [&used](KyDbObjectId id) {
+    if (const auto* entity = peekAs<KyDbEntity>(id)) id = entity->ownerId();
     const auto* block = peekLive<Block>(id);
     if (block && std::exchange(block->blockImp()->dimensionUse.isUnused, false)) used.push_back(block);
   };
@@ -176,12 +206,17 @@ ReadyForSaving::ReadyForSaving(KyDbDatabase& database) {
     std::ranges::for_each(entity.GetInnerFileListId(), keep);
     std::ranges::for_each(entity.furtherReferences(), keep);
   };
-  for (const auto& style : QvLiveRecords<KyDbDimStyleTableRecord>(database.dimStyleTableId())) {
-    for (const KyDbObjectId id : {style.dimblk(), style.dimblk1(), style.dimblk2(), style.dimldrblk()})
-      keep(id);
-  }
   eachOwned<KyDbEntity>(database, keepShown);
   for (size_t i = 0; i < used.size(); ++i) eachLive<KyDbEntity>(*used[i], keepShown);
+  if (std::ranges::none_of(marked_, [](KyDbObjectId id) { return useOf(id)->isUnused; })) return;
+
+  // What is left may still be named by a style, by data or by a class of another module. That takes longer to
+  // find out.
+  const auto keepNamed = [&keep](const KyDbObject& object) {
+    if (!KyDbSymbolTable::cast(&object)) eachReference(object, keep);
+  };
+  eachOwned<KyDbObject>(database, keepNamed);
+  for (size_t i = 0; i < used.size(); ++i) eachLive<KyDbEntity>(*used[i], keepNamed);
 }
 
 ReadyForSaving::~ReadyForSaving() { std::ranges::for_each(marked_, markAsUsed); }
