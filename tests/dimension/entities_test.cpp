@@ -141,6 +141,16 @@ TEST_F(Dimensions, APickOnACurveMakesARadiusOrADiameter) {
   EXPECT_EQ(gripsOf(diametric), (Points{{1, 3, 0}, {1, -1, 0}, {1, 3.2, 0}}));
 }
 
+TEST_F(Dimensions, AnOriginThatWasOnlyCopiedIsNoPlaceForAText) {
+  KyDbRadialDimension copy({5, 5, 0}, {9, 5, 0}, 1);
+  copy.putTextAt(KyDbRadialDimension().textPosition());
+  copy.transformBy(KyGeMatrix3d::translation({10, 0, 0}));
+  copy.moveGripPointsAt({1, 0}, {0, 1, 0});
+  EXPECT_FALSE(copy.getKyDbDimensionImp()->isTextPlaced());
+  copy.useSetTextPosition();
+  EXPECT_TRUE(copy.getKyDbDimensionImp()->isTextPlaced());
+}
+
 TEST_F(Dimensions, AreComparedByPointsAndText) {
   const KyDbObjectId id = addAligned(), other = addAligned();
   EXPECT_EQ(compareEntitiesById(id, other), kNoDifference);

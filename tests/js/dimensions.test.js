@@ -206,6 +206,9 @@ test('a text can be put anywhere, at the origin too, and be given up again', (co
     assert.deepStrictEqual(textAt(origin, putAndSave(origin)), wanted, name);
     assert.deepStrictEqual(textAt(aside, (dimension) => { dimension.useSetTextPosition(); }), usual, name);
     assert.deepStrictEqual(textAt(aside, (dimension) => {
+      dimension.setTextPosition(objectOf(make([700, 700])).getTextPosition()); // which nobody has put anywhere
+    }), usual, name);
+    assert.deepStrictEqual(textAt(aside, (dimension) => {
       put([530, 320])(dimension);
       dimension.useDefaultTextPosition();
     }), usual, name);

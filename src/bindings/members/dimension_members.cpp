@@ -33,7 +33,7 @@ void setBlockScale(KyDbDimension& self, Point factors) {
 Kyad::ErrorStatus useDefaultTextPosition(KyDbDimension& self) {
   const Kyad::ErrorStatus status = self.useDefaultTextPosition();
   // Radii and diameters go by any position, so theirs has to be given up.
-  if (self.getKyDbDimensionImp()->isTextPlaced()) self.setTextPosition({});
+  if (dynamic_cast<QvLeaderDimensionImp*>(self.getKyDbDimensionImp())) self.setTextPosition({});
   return status;
 }
 

@@ -55,6 +55,10 @@ void KyDbDimensionImp::setPoints(std::initializer_list<KyGePoint3d> values) {
   for (size_t i = 0; i < values.size(); ++i) *places[i] = values.begin()[i];
 }
 
+bool KyDbDimensionImp::hasTextPlace() const {
+  return textPlace && (!usesDefaultTextPosition || !isOrigin(*textPlace));
+}
+
 void KyDbDimensionImp::kindFields(QvFields& f) {
   for (KyGePoint3d* point : points()) f.Point3d(*point);
 }

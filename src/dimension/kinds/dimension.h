@@ -23,7 +23,8 @@ class KyDbDimensionImp : public KyDbEntityImp {
 
   // Holds the block while the dimension is in no drawing.
   std::unique_ptr<KyDbDatabase> privateDatabase;
-  // Where the text was put. Most dimensions leave that to their layout.
+  // Where the text was put. Most dimensions leave that to their layout. The origin counts only with
+  // `useSetTextPosition`, since it is also what `textPosition` answers for none.
   std::optional<KyGePoint3d> textPlace;
   KyGePoint3d dimBlockPosition;
   KyGeVector3dFloat dimBlockScale{1};
@@ -61,6 +62,7 @@ class KyDbDimensionImp : public KyDbEntityImp {
   // What else of the kind follows a transform, before its points do.
   virtual void turnWith(const KyGeMatrix3d&) {}
   KyGePoint3d textPosition() const { return textPlace.value_or(KyGePoint3d()); }
+  bool hasTextPlace() const;
   // Whether the layout goes by the text position.
   virtual bool isTextPlaced() const { return textPlace && !usesDefaultTextPosition; }
 

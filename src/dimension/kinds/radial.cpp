@@ -64,7 +64,7 @@ void QvLeaderDimensionImp::moveInLine(int32_t grip, const KyGeVector3d& offset, 
   if (grip != 0 && grip != 1) return;
   const double distance = textPosition().distanceTo(chordPoint);
   *points()[grip] += offset;
-  if (textPlace) textPlace = chordPoint + (chordPoint - other).normal() * distance;
+  if (hasTextPlace()) textPlace = chordPoint + (chordPoint - other).normal() * distance;
 }
 
 void KyDbDiametricDimensionImp::moveGrip(int32_t grip, const KyGeVector3d& offset) {

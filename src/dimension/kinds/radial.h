@@ -19,7 +19,7 @@ struct QvLeaderDimensionImp : QvCircleDimensionImp {
   float leaderLength = 1;  // only kept
 
   bool hasLayout() const override { return true; }
-  bool isTextPlaced() const override { return textPlace.has_value(); }
+  bool isTextPlaced() const override { return hasTextPlace(); }
   void kindFields(QvFields& f) override { circleFields(f, leaderLength); }
 
  protected:

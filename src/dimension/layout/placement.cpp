@@ -29,7 +29,7 @@ KyGeMatrix3d KyDbDimension::blockTransform(bool) const {
 
 void KyDbDimension::movePlacement(const KyGeMatrix3d& transform) {
   const KyGeMatrix3d before = blockTransform(), wanted = kgeMatrixProduct3d(transform, before);
-  if (data().textPlace) data().textPlace->transformBy(transform);
+  if (data().hasTextPlace()) data().textPlace->transformBy(transform);
   data().dimBlockPosition.transformBy(transform);
   const auto stays = [&](const KyGeVector3d& axis) { return transform * axis == axis; };
   if (stays(KyGeVector3d::kXAxis) && stays(KyGeVector3d::kYAxis)) return;
