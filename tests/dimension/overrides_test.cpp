@@ -45,8 +45,8 @@ TEST_F(Overrides, StandInTheExtendedDataAndGoBeforeTheStyle) {
   EXPECT_EQ(own.dimclrt(), KyCmColor(255, 0, 0));
   EXPECT_EQ(own.dimdsep(), '.');
   EXPECT_FALSE(own.dimtol());
-  EXPECT_TRUE(QvDim::readDimStyleOverrides(own, drawing->dimstyle(), nullptr).dimtol);
-  EXPECT_EQ(QvDim::readDimStyleOverrides(own, drawing->clayer(), nullptr).dimasz, 0);
+  EXPECT_TRUE(QvDim::readDimStyleOverrides(own, {drawing->dimstyle()}, nullptr).dimtol);
+  EXPECT_EQ(QvDim::readDimStyleOverrides(own, {drawing->clayer()}, nullptr).dimasz, 0);
 }
 
 TEST_F(Overrides, StrangeListsAreReadWithCare) {
@@ -54,7 +54,8 @@ TEST_F(Overrides, StrangeListsAreReadWithCare) {
   give(own, 1000, "dstyle", 1002, "{", 1070, 41, 1070, 5, 1000, "x", 1040, 7.0, 1070, 140, 1040, 0.2, 1070,
        140, 1040, 0.3, 1070, 77, 1071, 65535, 1070, 40, 1040, 1e-12, 1070, 3, 1000, "mm", 1070, 279, 1070, 1,
        1070, 277, 1070, 6, 1002, "}", 1002, "{", 1070, 44, 1040, 9.0, 1002, "}");
-  const QvDim::EffectiveVariables effective = QvDim::readDimStyleOverrides(own, drawing->dimstyle(), nullptr);
+  const QvDim::EffectiveVariables effective =
+      QvDim::readDimStyleOverrides(own, {drawing->dimstyle()}, nullptr);
   own.setDimasz(0.3);
   EXPECT_EQ(std::tuple(own.dimasz(), own.dimtxt(), own.dimtad(), own.dimexe()),
             std::tuple(0.3, 0.2, -1, 0.18));

@@ -137,6 +137,8 @@ class DrawingCopy {
     mapping_.namesakeOf = [this](const KyDbObject& record) { return useNamesake(record); };
   }
 
+  const KyDbCloneIdMapping& mapping() const { return mapping_; }
+
   // In copies, references to `source` will lead to `target`, which is in the destination, or to nothing if it
   // is null.
   void lead(KyDbObjectId source, KyDbObjectId target) { mapping_.add({source, target, {}}); }
@@ -479,7 +481,7 @@ class DrawingCopy {
     ChangeShare& share = destination_.GetInteriorData()->share();
     if (mapping_.translate(entry.clone) && share.enabled()) share.edited(entry.clone);
     if (entity && entity->layerId().isNull()) entity->entityImp()->setLayer(destination_.clayer());
-    if (source) entity->keepLooks(*source);
+    if (source) entity->keepLooks(*source, mapping_);
   }
 
   const CDisableSetDefValForAddObject asTheyAre_;
@@ -643,7 +645,7 @@ void qvBringAlong(KyDbEntity& entity, const KyDbEntity* original) {
   copy.adopt(entity, original);
   copy.finish();
   // An original that stands in no drawing has no id by which `finish` could find it.
-  if (original && original->isNewObject()) entity.keepLooks(*original);
+  if (original && original->isNewObject()) entity.keepLooks(*original, copy.mapping());
 }
 
 KyDbObjectId KrxDbgUtils::cloneBlockRecord(KyDbObjectId record, const char* name) {

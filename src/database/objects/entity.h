@@ -136,7 +136,7 @@ class KyDbEntity : public KyDbObject {
   virtual void finishCopy(const KyDbEntity& /*source*/, const KyDbCloneIdMapping*) {}
   // The last step, when all that the copy refers to is in its drawing. In another drawing styles of the same
   // names may differ, and what `source` makes by its own has to look the same here.
-  virtual void keepLooks(const KyDbEntity& /*source*/) {}
+  virtual void keepLooks(const KyDbEntity& /*source*/, const KyDbCloneIdMapping&) {}
   // What the entity refers to elsewhere than in its fields and its extended data. Copies bring it along.
   virtual std::vector<KyDbObjectId> furtherReferences() const { return {}; }
   // Called when the entity has been added to a drawing and has got its id.

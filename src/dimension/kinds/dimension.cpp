@@ -318,8 +318,8 @@ void KyDbDimension::finishCopy(const KyDbEntity& source, const KyDbCloneIdMappin
   SetUpDimBlock(static_cast<const KyDbDimension&>(source).data().needsBlock(source.database()));
 }
 
-void KyDbDimension::keepLooks(const KyDbEntity& source) {
-  const KyDbObjectId style = static_cast<const KyDbDimension&>(source).styleInUse();
+void KyDbDimension::keepLooks(const KyDbEntity& source, const KyDbCloneIdMapping& mapping) {
+  const QvDim::StyleInUse style{static_cast<const KyDbDimension&>(source).styleInUse(), &mapping};
   if (!data().hasLayout() || !data().needsBlock(database())) return;
   if (!QvDim::isSetUpOtherwise(style, styleInUse())) return;
   // Whoever copies may have switched these off for the copies.

@@ -13,6 +13,17 @@
 class KyDbDimension;
 class KyGiSubEntityTraitsImp;
 
+namespace QvDim {
+
+// The style that a dimension is laid out by. For the style of another drawing, `mapping` tells which blocks
+// stand for its arrowheads here.
+struct StyleInUse {
+  KyDbObjectId id;
+  const KyDbCloneIdMapping* mapping = nullptr;
+};
+
+}  // namespace QvDim
+
 // What all kinds of dimension keep. Most numbers have single precision.
 class KyDbDimensionImp : public KyDbEntityImp {
  public:
@@ -100,7 +111,7 @@ class KyDbDimensionImp : public KyDbEntityImp {
   bool isOutdated(const KyDbDatabase* database) const;
   // By the dimension's own style, or by the given one.
   Kyad::ErrorStatus fillBlock(KyDbDatabase* database, KyDbDimension& dimension, bool isForLook,
-                              KyDbObjectId style = {});
+                              QvDim::StyleInUse style = {});
 };
 
 // A measurement with its lines, arrowheads and text. These stand in an anonymous block, through which the
@@ -222,7 +233,7 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
   // Where somebody has set up the original's style, the copy gets a picture by that, and keeps it until its
   // next change. Any other follows the style of its drawing.
-  void keepLooks(const KyDbEntity& source) override;
+  void keepLooks(const KyDbEntity& source, const KyDbCloneIdMapping& mapping) override;
   // The text style and the arrowheads that `keepLooks` may need.
   std::vector<KyDbObjectId> furtherReferences() const override;
   // The ids of the block and of the style.

@@ -77,7 +77,7 @@ Kyad::ErrorStatus KyDbDimensionImp::updateDimBlock(KyDbDatabase* database, KyDbD
 }
 
 Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimension& dimension,
-                                              bool isForLook, KyDbObjectId style) {
+                                              bool isForLook, QvDim::StyleInUse style) {
   if (QvDim::isBeingFilled(dimBlockId.id())) return Kyad::eUnsupported;
   if (!database && !privateDatabase) privateDatabase = std::make_unique<KyDbDatabase>();
   KyDbDatabase& drawing = database ? *database : *privateDatabase;
@@ -103,7 +103,7 @@ Kyad::ErrorStatus KyDbDimensionImp::fillBlock(KyDbDatabase* database, KyDbDimens
   if (!hasLayout()) return Kyad::eOk;
 
   const CDisableAssertWrite unchecked;
-  if (style.isNull()) style = dimensionStyle.id().isNull() ? drawing.dimstyle() : dimensionStyle.id();
+  if (style.id.isNull()) style.id = dimensionStyle.id().isNull() ? drawing.dimstyle() : dimensionStyle.id();
   QvDim::MakeDimensions maker(dimension, style, *block);
   const Kyad::ErrorStatus status = maker.makeDimensionBlock(!isForLook);
   const auto* radial = KyDbRadialDimension::cast(&dimension);

@@ -6,6 +6,7 @@
 #include <type_traits>
 
 #include "database/drawing/system_variables.h"
+#include "database/objects/id_mapping.h"
 #include "database/objects/writable.h"
 #include "database/tables/block_record.h"
 #include "database/tables/dimension_style.h"
@@ -101,9 +102,17 @@ EffectiveVariables zeroVariables() {
   return variables;
 }
 
-EffectiveVariables readDimVars(const KyDbDimStyleTableRecord& style) {
-  EffectiveVariables variables{style.getDimStyleTableRecordImp()->variables,
-                               textStyleNameFromId(style.dimtxsty())};
+// The variables of a style. Its arrowheads are those that stand for them in the dimension's drawing.
+Variables variablesOf(const KyDbDimStyleTableRecord& style, const KyDbCloneIdMapping* mapping) {
+  Variables variables = style.getDimStyleTableRecordImp()->variables;
+  for (const Arrowhead& arrowhead : kArrowheads) {
+    if (mapping) variables.*arrowhead.id = mapping->translated(variables.*arrowhead.id);
+  }
+  return variables;
+}
+
+EffectiveVariables readDimVars(const KyDbDimStyleTableRecord& style, const KyDbCloneIdMapping* mapping) {
+  EffectiveVariables variables{variablesOf(style, mapping), textStyleNameFromId(style.dimtxsty())};
   for (const auto& [id, name] : kArrowheads) {
     if (!(variables.*id).isNull()) variables.*name = blockNameFromId(variables.*id);
   }
@@ -192,11 +201,11 @@ bool EffectiveVariables::isUsable() const {
 #undef KY_VARIABLE
 }
 
-EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObjectId style,
+EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, StyleInUse style,
                                          const KyDbDatabase* database) {
-  const auto* record = peekLive<KyDbDimStyleTableRecord>(style);
+  const auto* record = peekLive<KyDbDimStyleTableRecord>(style.id);
   if (!record) return zeroVariables();
-  EffectiveVariables variables = readDimVars(*record);
+  EffectiveVariables variables = readDimVars(*record, style.mapping);
   if (const resbuf* list = overrideList(dimension)) {
     eachOverride(list, [&](int code, const resbuf& value) {
       const auto* entry = std::ranges::find(kEntries, code, &DimVarEntry::groupCode);
@@ -208,15 +217,14 @@ EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObj
   return variables;
 }
 
-bool isSetUpOtherwise(KyDbObjectId style, KyDbObjectId other) {
-  const auto* record = peekLive<KyDbDimStyleTableRecord>(style);
+bool isSetUpOtherwise(StyleInUse style, KyDbObjectId other) {
+  const auto* record = peekLive<KyDbDimStyleTableRecord>(style.id);
   const auto* otherRecord = peekLive<KyDbDimStyleTableRecord>(other);
   if (!record || !otherRecord || record == otherRecord) return false;
-  const Variables& variables = record->getDimStyleTableRecordImp()->variables;
-  if (areAlike(variables, otherRecord->getDimStyleTableRecordImp()->variables) &&
+  if (areAlike(variablesOf(*record, style.mapping), variablesOf(*otherRecord, nullptr)) &&
       writeNumbersAlike(*record->database(), *otherRecord->database()))
     return false;
-  return !areAlike(variables, variablesAsNew(*record->database()));
+  return !areAlike(variablesOf(*record, nullptr), variablesAsNew(*record->database()));
 }
 
 QvStringA blockNameFromId(KyDbObjectId id) { return liveName<KyDbBlockTableRecord>(id); }

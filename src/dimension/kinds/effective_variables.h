@@ -9,6 +9,8 @@ class KyDbDimension;
 
 namespace QvDim {
 
+struct StyleInUse;
+
 // DIMFIT: what leaves the room between the extension lines when that is too small for text and arrowheads.
 enum Fit : int32_t {
   kBothLeave = 0,
@@ -43,12 +45,12 @@ struct EffectiveVariables : QvDimensionVariables {
 
 // The variables of the style with the dimension's overrides. All are zero, and no override counts, when
 // `style` is no live style. Handles in the overrides are those of `database`, which may be null.
-EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, KyDbObjectId style,
+EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, StyleInUse style,
                                          const KyDbDatabase* database);
 
 // Whether somebody has set up the style, and dimensions look otherwise by it than by the other one, each in
 // its own drawing.
-bool isSetUpOtherwise(KyDbObjectId style, KyDbObjectId other);
+bool isSetUpOtherwise(StyleInUse style, KyDbObjectId other);
 
 // The names of live blocks and text styles. Empty for any other id or handle.
 QvStringA blockNameFromId(KyDbObjectId id);

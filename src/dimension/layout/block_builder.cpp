@@ -96,11 +96,11 @@ bool isUsablePoint(const KyGePoint3d& point) {
 
 }  // namespace
 
-MakeDimensions::MakeDimensions(KyDbDimension& dimension, KyDbObjectId style, KyDbBlockTableRecord& block)
+MakeDimensions::MakeDimensions(KyDbDimension& dimension, StyleInUse style, KyDbBlockTableRecord& block)
     : variables(readDimStyleOverrides(dimension, style, dimension.database())),
       dimension_(dimension),
       database_(*block.database()),
-      settings_(peekLive<KyDbObject>(style) ? style.peek()->database() : &database_),
+      settings_(peekLive<KyDbObject>(style.id) ? style.id.peek()->database() : &database_),
       block_(block, layerIn(database_, dimension)),
       dimensionLook_{variables.dimclrd.colorIndex(), variables.dimlwd},
       extensionLook_{variables.dimclre.colorIndex(), variables.dimlwe},

@@ -17,7 +17,7 @@ class MakeDimensions {
  public:
   // The variables come from `style`, and from what the dimension overrides. The style may be one of another
   // drawing, whose settings the text then goes by.
-  MakeDimensions(KyDbDimension& dimension, KyDbObjectId style, KyDbBlockTableRecord& block);
+  MakeDimensions(KyDbDimension& dimension, StyleInUse style, KyDbBlockTableRecord& block);
 
   // Lays the dimension out and fills the block. eInvalidInput, and nothing added, when a point, an angle or a
   // variable is no usable number. With `teaches` the dimension takes over what the layout has settled: a
