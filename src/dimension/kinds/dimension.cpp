@@ -321,7 +321,7 @@ void KyDbDimension::finishCopy(const KyDbEntity& source, const KyDbCloneIdMappin
 void KyDbDimension::keepLooks(const KyDbEntity& source, const KyDbCloneIdMapping& mapping) {
   const QvDim::StyleInUse style{static_cast<const KyDbDimension&>(source).styleInUse(), &mapping};
   if (!data().hasLayout() || !data().needsBlock(database())) return;
-  if (!QvDim::isSetUpOtherwise(style, styleInUse())) return;
+  if (!QvDim::isSetUpOtherwise(*this, style, styleInUse())) return;
   // Whoever copies may have switched these off for the copies.
   const SwitchGuard<&ArxData::defaultsOnAdd, true> withSettings;
   const SwitchGuard<&ArxData::alignTexts, true> aligned;

@@ -217,14 +217,16 @@ EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, StyleIn
   return variables;
 }
 
-bool isSetUpOtherwise(StyleInUse style, KyDbObjectId other) {
+bool isSetUpOtherwise(const KyDbDimension& dimension, StyleInUse style, KyDbObjectId other) {
   const auto* record = peekLive<KyDbDimStyleTableRecord>(style.id);
   const auto* otherRecord = peekLive<KyDbDimStyleTableRecord>(other);
   if (!record || !otherRecord || record == otherRecord) return false;
   if (areAlike(variablesOf(*record, style.mapping), variablesOf(*otherRecord, nullptr)) &&
       writeNumbersAlike(*record->database(), *otherRecord->database()))
     return false;
-  return !areAlike(variablesOf(*record, nullptr), variablesAsNew(*record->database()));
+  bool hasOwnVariables = false;
+  eachOverride(overrideList(dimension), [&](int, const resbuf&) { hasOwnVariables = true; });
+  return hasOwnVariables || !areAlike(variablesOf(*record, nullptr), variablesAsNew(*record->database()));
 }
 
 QvStringA blockNameFromId(KyDbObjectId id) { return liveName<KyDbBlockTableRecord>(id); }

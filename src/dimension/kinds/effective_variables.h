@@ -48,9 +48,9 @@ struct EffectiveVariables : QvDimensionVariables {
 EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, StyleInUse style,
                                          const KyDbDatabase* database);
 
-// Whether somebody has set up the style, and dimensions look otherwise by it than by the other one, each in
-// its own drawing.
-bool isSetUpOtherwise(StyleInUse style, KyDbObjectId other);
+// Whether somebody has set up the style or the dimension, and dimensions look otherwise by that style than by
+// the other one, each in its own drawing.
+bool isSetUpOtherwise(const KyDbDimension& dimension, StyleInUse style, KyDbObjectId other);
 
 // The names of live blocks and text styles. Empty for any other id or handle.
 QvStringA blockNameFromId(KyDbObjectId id);
