@@ -53,16 +53,7 @@ void measure(OwnDrawing& drawing) {
   drawing.held.set(kEmptyDrawing + size.bytes);
 }
 
-size_t madeSince(uint64_t number) {
-  size_t bytes = 0;
-  for (const auto& [database, drawing] : drawings) {
-    if (drawing->number > number) bytes += drawing->held.bytes();
-  }
-  return bytes;
-}
-
 // Those that were used last stay: all that were while the last few were made, and more where they are small.
-// A large one goes as soon as another like it has been made since.
 void endAbandonedDrawings() {
   constexpr uint64_t kFew = 4;
   constexpr size_t kRoom = 64 << 20;
@@ -73,12 +64,8 @@ void endAbandonedDrawings() {
   std::ranges::sort(abandoned, std::greater(), &OwnDrawing::lastUse);
   size_t taken = 0;
   for (const OwnDrawing* drawing : abandoned) {
-    const size_t own = drawing->held.bytes();
-    taken += own;
-    const bool isReplaced = own > kRoom / kFew && madeSince(drawing->lastUse) >= own;
-    if (taken > kRoom && (isReplaced || OwnDrawing::made - drawing->lastUse >= kFew)) {
-      endDrawing(drawing->database.get());
-    }
+    taken += drawing->held.bytes();
+    if (taken > kRoom && OwnDrawing::made - drawing->lastUse >= kFew) endDrawing(drawing->database.get());
   }
 }
 
@@ -93,6 +80,7 @@ DrawingLease makeDrawing() {
   if (std::exchange(QvJSObjectBase::hasCollected, false)) endAbandonedDrawings();
   auto drawing = std::make_shared<OwnDrawing>(std::make_unique<KyDbDatabase>());
   drawings.emplace(drawing->database.get(), drawing);
+  ++OwnDrawing::made;
   drawing->noteUse(true);
   return drawing;
 }

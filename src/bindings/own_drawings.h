@@ -30,8 +30,7 @@ struct OwnDrawing {
   int64_t changesUntilMeasured = 0;
 
   static inline uint64_t made = 0;  // how many there have been
-  const uint64_t number = ++made;
-  uint64_t lastUse = 0;  // the value of `made` then
+  uint64_t lastUse = 0;             // the value of `made` then
 };
 using DrawingLease = std::shared_ptr<OwnDrawing>;
 

@@ -219,8 +219,9 @@ test('drawings with much in them end before they pile up, also when they are fil
     collectGarbage();
     return new Database().modelSpace().addMText([0, 0], megabyte.repeat(40), 0);
   });
-  const living = large.filter((id) => draw.objectIdToHandle(id) !== '').length;
-  assert.ok(living < 4, `${living} large ones are still there`);
+  const isThere = large.map((id) => draw.objectIdToHandle(id) !== '');
+  assert.deepStrictEqual(isThere.slice(-5), Array(5).fill(true), 'a script may compare the last few');
+  assert.ok(isThere.includes(false), 'all are still there');
 });
 
 test('Resbuf', () => {
