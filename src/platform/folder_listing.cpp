@@ -1,11 +1,11 @@
 #include "platform/folder_listing.h"
 
-#include <chrono>
 #include <filesystem>
 #include <map>
 #include <set>
 
 #include "platform/files.h"
+#include "platform/folder_watch.h"
 
 namespace platform {
 
@@ -14,8 +14,7 @@ namespace {
 namespace fs = std::filesystem;
 
 struct Listing {
-  fs::file_time_type changed;
-  bool isSettled = false;
+  FolderWatch watch;
   std::map<std::string, std::set<std::string>> names;  // by their lower case
 };
 
@@ -29,20 +28,15 @@ std::string lowerCase(std::string name) {
 const Listing& listingOf(const std::string& folder) {
   static auto& listings = *new std::map<std::string, Listing>;
   Listing& listing = listings[folder];
+  if (!listing.watch.hasChanged(folder)) return listing;
+  listing.names.clear();
   std::error_code failure;
-  const fs::file_time_type changed = fs::last_write_time(folder, failure);
-  if (listing.isSettled && listing.changed == changed) return listing;
-
-  // The clock of a folder ticks slowly: right after one change it would not show the next.
-  constexpr auto kTick = std::chrono::milliseconds(50);
-  const auto now = fs::file_time_type::clock::now();
-  listing = {changed, changed < now - kTick || changed > now + kTick, {}};
   for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end;
        entry.increment(failure)) {
     const std::string name = entry->path().filename();
     listing.names[lowerCase(name)].insert(name);
   }
-  if (failure) listing.isSettled = false;
+  if (failure) listing.watch = {};
   return listing;
 }
 
