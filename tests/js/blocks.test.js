@@ -107,15 +107,32 @@ test('boxes follow all that is shown, also what comes back or comes late', () =>
     assert.strictEqual(right(), 100 + width);
   }
 
-  const [file, draw] = [path.join(os.tmpdir(), `late ${process.pid}.png`), new qv.Draw()];
+});
+
+test('a picture counts from when its file comes, and slows nothing down until then', () => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'late-'));
+  fs.utimesSync(folder, 1, 1);  // nothing has come there for long
+  const draw = new qv.Draw();
   new qv.BackstageConvert().openFile('');
-  draw.drawLine([0, 0], [5, 0]);
-  draw.drawImage([0, 0], 20, 10, 0, file);
-  const width = () => draw.currentDatabase().modelSpace().getBoundingBox()[1].x;
-  assert.strictEqual(width(), 5);
-  fs.writeFileSync(file, '');
+  const drawing = draw.currentDatabase(), space = drawing.modelSpace();
+  const content = new Database();
+  content.modelSpace().addLine([0, 0], [1, 1]);
+  drawing.insert('symbol', content);
+  const logo = objectOf(draw.drawImage([0, 0], 20, 10, 0, path.join(folder, 'logo.png')));
+  drawing.getBlockTable().getAll().map(objectOf).find(({ name }) => name === 'symbol').addEntity(logo);
+  logo.erase();
+  for (let i = 0; i < 5000; ++i) space.insertBlock([0, i], 'symbol', 1, 0);
+  const width = () => space.getBoundingBox()[1].x;
+  const timeOf = (questions) => {
+    const start = performance.now();
+    for (let i = 0; i < questions; ++i) assert.strictEqual(width(), 1);
+    return performance.now() - start;
+  };
+  const first = timeOf(1);
+  assert.ok(timeOf(500) < 50 * first);
+  fs.writeFileSync(path.join(folder, 'logo.png'), '');
   assert.strictEqual(width(), 20);
-  fs.rmSync(file);
+  fs.rmSync(folder, { recursive: true });
 });
 
 test('a block adds points, solids, images and references', () => {

@@ -4,6 +4,7 @@
 
 #include "database/drawing/database.h"
 #include "database/objects/dictionary_entry.h"
+#include "foundation/file.h"
 
 namespace {
 
@@ -45,6 +46,14 @@ bool KyDbRasterImageDef::carriesPicture() const {
     if (node->type == kTextCode && node->value.string && *node->value.string) return true;
   }
   return false;
+}
+
+bool KyDbRasterImageDef::hasFile() const {
+  const std::string path = ansiToUtf8(sourceFileName());
+  if (path.starts_with("\\\\")) return false;
+  const bool isThere = QvT::isFileExist(path);
+  if (!isThere && database()) database()->GetInteriorData()->boxSources().noteMissing(objectId(), path);
+  return isThere;
 }
 
 // Another file may change the boxes of the images that show this picture.

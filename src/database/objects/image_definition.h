@@ -25,6 +25,8 @@ class KyDbRasterImageDef : public QvWithFields<KyDbObject> {
   bool getBase64String(QvStringA& text) const;
   bool setBase64String(const QvStringA& text);
   bool carriesPicture() const;
+  // Whether the named file is there. One on the network isn't looked for, and counts as missing.
+  bool hasFile() const;
 
   void OnObjectCloseEvent() override;
 

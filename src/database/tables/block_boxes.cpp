@@ -59,6 +59,7 @@ const Box* QvBlockBoxes::bringUpToDate(Kept<Box>& kept, const Measure& measure) 
 }
 
 Kyad::ErrorStatus QvBlockBoxes::getGeomExtents(KyDbExtents& extents, bool useCache) {
+  if (!QvBoxMeasurement::isUnderWay()) noteArrivedPictures();
   std::optional<KyDbExtents> withHeights;
   const auto* box = bringUpToDate(useCache ? box_ : exactBox_, [&] {
     withHeights = measureAll(useCache);
@@ -77,6 +78,12 @@ Kyad::ErrorStatus QvBlockBoxes::getGeomExtents(KyDbExtents& extents, bool useCac
 KgeBox2d QvBlockBoxes::wholeBox() {
   const KgeBox2d* box = bringUpToDate(wholeBox_, [this] { return measureWhole(); });
   return box ? *box : KgeBox2d();
+}
+
+void QvBlockBoxes::noteArrivedPictures() const {
+  if (!block_.database()) return;
+  KyDbDatabaseImp& drawing = *block_.database()->GetInteriorData();
+  for (const KyDbObjectId picture : drawing.boxSources().takeArrived()) drawing.noteEdit(picture);
 }
 
 uint32_t QvBlockBoxes::edits() const {

@@ -58,6 +58,7 @@ class QvBlockBoxes {
   // too many others are.
   template <class Box, class Measure>
   const Box* bringUpToDate(Kept<Box>& kept, const Measure& measure);
+  void noteArrivedPictures() const;
   uint32_t edits() const;
   uint32_t changesOfAll() const;
   std::optional<KyDbExtents> measure(const KyDbEntity& entity, bool useCache);

@@ -25,5 +25,6 @@ QvBoxMeasurement::~QvBoxMeasurement() {
 
 uint64_t QvBoxMeasurement::number() const { return measurements; }
 bool QvBoxMeasurement::isTooDeep() const { return depth > kDeepest; }
+bool QvBoxMeasurement::isUnderWay() { return depth > 0; }
 void QvBoxMeasurement::cutShort() { wasCutShort = true; }
 bool QvBoxMeasurement::isCutShort() const { return wasCutShort; }

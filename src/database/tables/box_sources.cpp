@@ -2,10 +2,12 @@
 
 #include "database/drawing/database.h"
 #include "database/objects/entity.h"
+#include "database/objects/image_definition.h"
 #include "database/objects/object_pointer.h"
 #include "database/objects/owned_entities.h"
 #include "database/tables/block_record.h"
 #include "database/tables/layer_record.h"
+#include "platform/files.h"
 
 namespace {
 
@@ -23,6 +25,25 @@ void QvBoxSources::noteRead(KyDbObjectId source) {
   const auto [entry, isNew] = sources.try_emplace(source);
   if (isNew) entry->second.isHidingLayer = isHidingLayer(source);
   entry->second.readers.add(measured_);
+}
+
+void QvBoxSources::noteMissing(KyDbObjectId picture, const std::string& path) {
+  const std::string place = platform::systemPath(path);
+  folders_[place.substr(0, place.rfind('/') + 1) + "."].missing.insert(picture);
+}
+
+std::vector<KyDbObjectId> QvBoxSources::takeArrived() {
+  std::vector<KyDbObjectId> arrived;
+  for (auto& [path, folder] : folders_) {
+    if (folder.missing.empty() || !folder.watch.hasChanged(path)) continue;
+    std::erase_if(folder.missing, [&arrived](KyDbObjectId id) {
+      const auto* picture = peekLive<KyDbRasterImageDef>(id);
+      if (picture && !picture->hasFile()) return false;
+      arrived.push_back(id);
+      return true;
+    });
+  }
+  return arrived;
 }
 
 void QvBoxSources::changed(KyDbObjectId id) {

@@ -1,10 +1,15 @@
 #pragma once
 
+#include <map>
 #include <optional>
+#include <set>
+#include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "database/ids/readers.h"
 #include "foundation/scoped.h"
+#include "platform/folder_watch.h"
 
 // By what the entities of a drawing were measured for the boxes of their blocks: layers that may hide them,
 // blocks that they show, definitions of pictures. When one of these changes, or an entity itself, each block
@@ -17,6 +22,11 @@ class QvBoxSources {
   // table of blocks stands for all that is in blocks, and that of dimension styles for text styles too.
   static void noteRead(KyDbObjectId source);
 
+  // For the definition of a picture that counts for nothing, since its file isn't there.
+  void noteMissing(KyDbObjectId picture, const std::string& path);
+  // Such definitions whose files have come since. Looks only into folders that have changed.
+  std::vector<KyDbObjectId> takeArrived();
+
   void changed(KyDbObjectId id);
   void allChanged();
   // Rises with each call of `allChanged`.
@@ -28,7 +38,13 @@ class QvBoxSources {
     std::optional<bool> isHidingLayer;  // as it was read; empty for what is no layer
   };
 
+  struct Folder {
+    platform::FolderWatch watch;
+    std::set<KyDbObjectId> missing;
+  };
+
   static inline KyDbObjectId measured_;
   std::unordered_map<KyDbObjectId, Source> sources_;
+  std::map<std::string, Folder> folders_;
   uint32_t changesOfAll_ = 0;
 };

@@ -5,13 +5,11 @@
 
 #include "database/objects/image_definition.h"
 #include "database/objects/writable.h"
-#include "database/tables/box_measurement.h"
 #include "database/tables/box_sources.h"
 #include "database/values/filed_list.h"
 #include "display/builders/unit_options.h"
 #include "display/world/traits.h"
 #include "display/world/world_geometry.h"
-#include "foundation/file.h"
 #include "foundation/file_type.h"
 
 using Kyad::ErrorStatus;
@@ -88,10 +86,7 @@ bool KyDbRasterImage::worldDraw(KyGiWorldDraw* draw) { return data().worldDraw(d
 
 ErrorStatus KyDbRasterImage::getGeomExtents(KyDbExtents& extents, bool) const {
   QvBoxSources::noteRead(data().definition_);
-  if (!data().isHaveImage()) {
-    QvBoxMeasurement::cutShort();  // the file may still come
-    return Kyad::eInvalidInput;
-  }
+  if (!data().isHaveImage()) return Kyad::eInvalidInput;
   extents.set(data().origin_, data().origin_);
   for (const KyGePoint3d& corner : data().corners()) extents.addPoint(corner);
   return Kyad::eOk;
@@ -149,9 +144,7 @@ KyGeMatrix3d KyDbRasterImageImp::getPixelToModelTransform() const {
 
 bool KyDbRasterImageImp::isHaveImage() const {
   const auto* definition = peekLive<KyDbRasterImageDef>(definition_);
-  if (!definition) return false;
-  const std::string path = ansiToUtf8(definition->sourceFileName());
-  return !path.starts_with("\\\\") && QvT::isFileExist(path);
+  return definition && definition->hasFile();
 }
 
 bool KyDbRasterImageImp::worldDraw(KyGiWorldDraw* draw, KyDbRasterImage*) const {
