@@ -9,7 +9,7 @@ using namespace QvCodeHatch;
 
 namespace {
 
-constexpr size_t kMostDashes = 100, kMostSegments = 80001, kTextBoxPoints = 5;
+constexpr size_t kMostDashes = 100, kMostSegments = 80001;
 // A family that is wider than the second number of spacings is thinned out to the first number of lines.
 constexpr double kMostLines = 50000, kMostSpacings = 60000;
 constexpr double kShortestPeriod = 1e-9;
@@ -37,6 +37,7 @@ struct CHpFillLineVector {
 struct CHpInstance {
   double x = 0;
   std::vector<double> crossings;  // once they are paired, inside from each even one to the next
+  std::vector<double> holes;      // the same of the text box that is being left out
 
   // Where the line is crossed between two points of a boundary. A point on the line counts as lying before
   // it, so a boundary that passes through is met once.
@@ -51,6 +52,15 @@ struct CHpInstance {
     if (crossings.size() % 2 == 1) crossings.erase(crossings.begin() + crossings.size() / 2);
   }
 
+  void leaveOutHoles() {
+    std::sort(holes.begin(), holes.end());
+    for (size_t i = 0; i + 1 < holes.size(); i += 2) {
+      if (holes[i] < holes[i + 1]) leaveOut(holes[i], holes[i + 1]);
+    }
+    holes.clear();
+  }
+
+ private:
   void leaveOut(double from, double to) {
     const auto first = std::upper_bound(crossings.begin(), crossings.end(), from);
     const auto last = std::upper_bound(first, crossings.end(), to);
@@ -75,7 +85,10 @@ class CHpCreate {
     const bool isDashed = line.dashes.size() > 1;
     if (!family.hasLines() || isOver()) return false;
     if (isDashed && (family.period() < kShortestPeriod || family.marksPerPeriod() == 0)) return false;
-    if (!layLines(family) || !crossBoundary(family)) return false;
+    if (!layLines(family)) return false;
+    for (const HatchPolyline* piece : pieces_) {
+      if (!cross(*piece, family, &CHpInstance::crossings)) return false;
+    }
     for (CHpInstance& instance : lines_) instance.pairCrossings();
     if (!leaveOutTextBoxes(family)) return false;
     return std::all_of(lines_.begin(), lines_.end(),
@@ -129,15 +142,15 @@ class CHpCreate {
     return std::span(lines_).subspan(first, indexOf(std::max(from, to), 2) - first);
   }
 
-  bool crossBoundary(const LineFamily& family) {
-    for (const HatchPolyline* piece : pieces_) {
-      turn(*piece, family);
-      for (size_t i = 1; i < turned_.size(); ++i) {
-        const std::span<CHpInstance> lines = linesBetween(turned_[i - 1].x, turned_[i].x);
-        if (!spendSteps(std::max<size_t>(lines.size(), 2) - 1)) return false;
-        for (CHpInstance& line : lines) {
-          if (double y; line.findCrossing(turned_[i - 1], turned_[i], y)) line.crossings.push_back(y);
-        }
+  // Adds where the lines meet a polyline.
+  bool cross(const HatchPolyline& points, const LineFamily& family,
+             std::vector<double> CHpInstance::*crossings) {
+    turn(points, family);
+    for (size_t i = 1; i < turned_.size(); ++i) {
+      const std::span<CHpInstance> lines = linesBetween(turned_[i - 1].x, turned_[i].x);
+      if (!spendSteps(std::max<size_t>(lines.size(), 2) - 1)) return false;
+      for (CHpInstance& line : lines) {
+        if (double y; line.findCrossing(turned_[i - 1], turned_[i], y)) (line.*crossings).push_back(y);
       }
     }
     return true;
@@ -145,19 +158,12 @@ class CHpCreate {
 
   bool leaveOutTextBoxes(const LineFamily& family) {
     for (const HatchPolyline* textBox : textBoxes_) {
-      if (!spendSteps(1)) return false;
-      if (textBox->size() != kTextBoxPoints) continue;
-      turn(*textBox, family);
-      HatchExtents2d around;
-      for (const HatchPoint2d& corner : turned_) around.add(corner);
-      for (CHpInstance& line : linesBetween(around.minX, around.maxX)) {
-        HatchExtents2d covered;
-        for (size_t i = 1; i < turned_.size(); ++i) {
-          if (double y; line.findCrossing(turned_[i - 1], turned_[i], y)) covered.add({line.x, y});
-        }
-        if (covered.height() > 0) line.leaveOut(covered.minY, covered.maxY);
-        if (!spendSteps(1) || !limits_.budget.visits.spend(static_cast<double>(line.crossings.size())))
-          return false;
+      if (!cross(*textBox, family, &CHpInstance::holes)) return false;
+      const auto [first, last] = std::ranges::minmax(turned_, {}, &HatchPoint2d::x);
+      for (CHpInstance& line : linesBetween(first.x, last.x)) {
+        const size_t holes = line.holes.size() / 2;
+        if (!limits_.budget.visits.spend(static_cast<double>(holes * line.crossings.size()))) return false;
+        line.leaveOutHoles();
       }
     }
     return true;

@@ -22,7 +22,7 @@ struct HatchExplodeLimits {
 };
 
 // Makes the segments of all families in `definitions`. The lines are cut by the even-odd rule against
-// `pieces`, open polylines that together close the loops. Text boxes, rings of five points, are taken out.
+// `pieces`, open polylines that together close the loops. Text boxes, closed rings, are taken out.
 // (x1, y1) and (x2, y2) are the corners of a box around it all. A dot is a segment without length. With
 // `transform`, points are taken at `elevation` and transformed; with `cross`, each family comes a second
 // time, turned by a quarter.

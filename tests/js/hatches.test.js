@@ -129,12 +129,18 @@ test('the styles of islands work for loops that no script could mark', () => {
     }
   }
 
+  // Two islands that overlap, of which one is an L.
   new BackstageConvert().openFile('');
-  for (const x of [-2, 2]) {
-    square(3, x);
-    draw.pathMakeExclude(true);
-  }
+  square(3, -2);
+  draw.pathMakeExclude(true);
+  for (const corner of [[-1, -3], [5, -3], [5, 3], [4, 3], [4, -2], [-1, -2]]) draw.pathLineTo(corner);
+  draw.pathMakeExclude(true);
   square(10);
-  draw.objectIdToObject(draw.drawPathToHatch()).hatchStyle = 1;
-  assert.deepStrictEqual([-7, -4, 0, 4, 7].map(isFilledAt), [true, false, false, false, true], 'islands that overlap');
+  draw.addPatternDefinition('FINE', '((0 0.01 0.01 0 0.05))');
+  const hatch = draw.objectIdToObject(draw.drawPathToHatch('FINE', 1));
+  hatch.hatchStyle = 1;
+  const length = hatch.explode().map(objectOf).reduce((sum, line) => sum + line.getDistAtParam(1), 0);
+  assert.ok(Math.abs(length * 0.05 - (400 - 36 - 9)) < 0.5, `${length * 0.05} is exploded`);
+  hatch.patternName = 'SOLID';
+  assert.deepStrictEqual([-7, -4, 0, 3, 4.5, 7].map(isFilledAt), [true, false, false, true, false, true]);
 });

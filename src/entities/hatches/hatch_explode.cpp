@@ -43,8 +43,10 @@ class Tessellation {
     if (ring.back().distanceTo(ring.front()) > kNoGap) ring.emplace_back();
     ring.back() = ring.front();
 
-    if (loop.has(kLoopTextBox) || isPolyline) {
-      (loop.has(kLoopTextBox) ? textBoxes : pieces).push_back(ring);
+    if (type & kLoopTextBox) {
+      textBoxes.push_back(ring);
+    } else if (isPolyline) {
+      pieces.push_back(ring);
     } else {
       addJoined(edges);
     }
