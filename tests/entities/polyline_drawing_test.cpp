@@ -125,6 +125,38 @@ TEST_F(PolylineDrawing, WidthsCoverTheirAreas) {
   }
 }
 
+TEST_F(PolylineDrawing, ShortStepsMakeNoDifferenceToWideCorners) {
+  const Points steps{{1e-4, 0}, {0.1, 0}, {0, -0.1}, {1e-4, 3e-5}, {7e-5, 7e-5}, {3e-5, -1e-4}};
+  for (const double unit : {0.1, 1000.0}) {
+    for (const KyGePoint2d& step : steps) {
+      for (const bool isClosed : {true, false}) {
+        auto* polyline = new KyDbPolyline;
+        // Open, it has the step within.
+        const Points corners{{0, 0}, {30, 0}, {30, 20}, {0, 20}, step};
+        for (const KyGePoint2d& corner : corners) polyline->addVertexAt(corner * unit, 0, 2 * unit, 2 * unit);
+        if (!isClosed) {
+          polyline->addVertexAt({}, 0, 2 * unit, 2 * unit);
+          polyline->addVertexAt(KyGePoint2d(30, 0) * unit, 0, 2 * unit, 2 * unit);
+        }
+        polyline->setClosed(isClosed);
+        const KyDbObjectId id = add(polyline);
+        const double tolerance = 0.01 * unit;
+        EXPECT_EQ(at(KyGePoint2d(-0.85, -0.85) * unit, tolerance), Ids{id}) << step.x << ", " << step.y;
+        EXPECT_EQ(at(KyGePoint2d(-3, -0.3) * unit, tolerance), Ids{}) << step.x << ", " << step.y;
+        edit(id)->erase();
+      }
+    }
+  }
+  // But they count where the way turns back with them, and where there is nothing else.
+  const KyDbObjectId slit = add(newPolyline({{0, 0}, {30, 0}, {30, 0.01}, {0, 0.01}}, 2));
+  edit<KyDbPolyline>(slit)->setClosed(true);
+  EXPECT_EQ(at({-0.5, 0.5}), Ids{slit});
+  const KyDbObjectId dot = add(newPolyline({{100, 0}, {100.1, 0}, {100, 0.1}}, 10));
+  edit<KyDbPolyline>(dot)->setClosed(true);
+  for (const KyGePoint2d& point : Points{{96, 0}, {104, 0}, {100, 4}, {100, -4}})
+    EXPECT_EQ(at(point), Ids{dot});
+}
+
 TEST_F(PolylineDrawing, WidthsAreFoundWhereverAPenGoes) {
   Dice dice(1);
   for (int round = 0; round < 200; ++round) {

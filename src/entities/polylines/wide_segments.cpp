@@ -81,18 +81,47 @@ struct Corner {
 
 bool isDot(const QvPolylineSegment& segment) { return !segment.isArc() && segment.start == segment.end; }
 
-// The corner at the start or the end of a segment. Repeated points make no difference to it.
-std::optional<Corner> cornerAt(bool isStart, const QvPolylineSegment& segment,
-                               const KyDbPolylineImp& polyline) {
+// The next segment beyond the start or the end of one. Repeated points make no difference.
+std::optional<QvPolylineSegment> neighbourOf(const QvPolylineSegment& segment, bool isAtStart,
+                                             const KyDbPolylineImp& polyline) {
   const uint32_t count = polyline.numSegments();
   for (uint32_t index = segment.index;;) {
-    if (!polyline.isClosed() && index == (isStart ? 0 : count - 1)) return std::nullopt;
-    index = (index + (isStart ? count - 1 : 1)) % count;
+    if (!polyline.isClosed() && index == (isAtStart ? 0 : count - 1)) return std::nullopt;
+    index = (index + (isAtStart ? count - 1 : 1)) % count;
     const QvPolylineSegment other = polyline.segmentAt(index);
-    if (isDot(other) && index != segment.index) continue;
-    const WideEnd here(segment, isStart), there(other, !isStart);
-    return isStart ? Corner{there, here} : Corner{here, there};
+    if (!isDot(other) || index == segment.index) return other;
   }
+}
+
+// The end of the first segment, from this one on, that leads farther than `reach` away from a vertex. Beyond
+// an open end there is one without width or direction. None after too many steps.
+std::optional<WideEnd> endLeadingAway(const KyGePoint2d& vertex, double reach, bool isStart,
+                                      const QvPolylineSegment& segment, const KyDbPolylineImp& polyline,
+                                      int mostSteps = 8) {
+  WideEnd end(segment, isStart);
+  if (end.isArc || vertex.distanceTo(isStart ? segment.end : segment.start) >= reach) return end;
+  if (mostSteps == 0) return std::nullopt;
+  if (const std::optional<QvPolylineSegment> further = neighbourOf(segment, !isStart, polyline))
+    return endLeadingAway(vertex, reach, isStart, *further, polyline, mostSteps - 1);
+  end.half = 0;
+  end.inwards = {};
+  return end;
+}
+
+// The corner at the end of a segment. Steps that are short against the width don't count, as where the last
+// point of an outline nearly repeats the first: they would leave the corner open or give it a long spike.
+std::optional<Corner> cornerAfter(const QvPolylineSegment& segment, const KyDbPolylineImp& polyline) {
+  const std::optional<QvPolylineSegment> next = neighbourOf(segment, false, polyline);
+  if (!next) return std::nullopt;
+  const Corner corner{{segment, false}, {*next, true}};
+  const double fold = corner.first.inwards.dotProduct(corner.second.inwards);
+  if (fold < -0.8) return corner;  // the gentle bend of a curve in short pieces
+  const double reach = 2 * std::min(corner.first.half, corner.second.half) * (fold > 0.8 ? 0.2 : 0.03);
+  const std::optional<WideEnd> first = endLeadingAway(segment.end, reach, false, segment, polyline);
+  const std::optional<WideEnd> second = endLeadingAway(segment.end, reach, true, *next, polyline);
+  // The steps do count where there is nothing else, or where the way turns back with them.
+  if (!first || !second || first->half + second->half == 0) return corner;
+  return Corner::isSharp(first->inwards, second->inwards) ? corner : Corner{*first, *second};
 }
 
 bool finish(QvWideOutline& outline, const KyGeMatrix2d* matrix) {
@@ -158,8 +187,10 @@ bool buildWideLineOutline(const KyDbPolylineImp& polyline, const QvPolylineSegme
   corner.points.clear();
   if (isDot(segment)) return false;
   const auto mitreAt = [&](bool isStart) {
-    const std::optional<Corner> turn = cornerAt(isStart, segment, polyline);
-    return turn ? turn->sharedMitre() : std::nullopt;
+    const std::optional<QvPolylineSegment> other = neighbourOf(segment, isStart, polyline);
+    if (!other) return std::optional<KyGeVector2d>();
+    const WideEnd here(segment, isStart), there(*other, !isStart);
+    return (isStart ? Corner{there, here} : Corner{here, there}).sharedMitre();
   };
   const std::optional<KyGeVector2d> startMitre = mitreAt(true), endMitre = mitreAt(false);
   const KyGeVector2d left = segment.tangentAt(0).perpVector() / 2;
@@ -174,7 +205,7 @@ bool buildWideCorner(const KyDbPolylineImp& polyline, const QvPolylineSegment& s
                      const KyGeMatrix2d* matrix, QvWideOutline& corner) {
   corner.points.clear();
   if (isDot(segment)) return false;
-  if (const std::optional<Corner> turn = cornerAt(false, segment, polyline)) {
+  if (const std::optional<Corner> turn = cornerAfter(segment, polyline)) {
     for (const KyGeVector2d& point : turn->gap()) corner.points.push_back(segment.end + point);
   }
   return finish(corner, matrix);
