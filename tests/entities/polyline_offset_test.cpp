@@ -267,6 +267,17 @@ TEST(PolylineOffset, ArcsRunOnThoughTheirPiecesDontQuiteMeet) {
   }
 }
 
+// They turn the other way than the corner, which was cut off.
+TEST(PolylineOffset, TinyArcsAtCornersLeaveThemWhole) {
+  const auto source = polylineOf(
+      {{23.551, 0, 0.218}, {7.648, 23.539}, {-8.598, 26.463, -0.187}, {-8.596, 26.462}, {-6.925, -21.314}},
+      true);
+  MadeCurves made;
+  source->getOffsetCurvesEx(0.94, made.curves, Setting().at(100, 1));
+  ASSERT_EQ(made.curves.length(), 1);
+  expectKeepsDistance(*source, made, 0.94 - 0.002);
+}
+
 TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
   Dice dice(3);
   for (int round = 0; round < 240; ++round) {

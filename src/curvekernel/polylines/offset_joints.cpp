@@ -154,6 +154,7 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, cons
   std::vector<QvOffsetStep> steps;
   steps.reserve(path.size() * 5 / 4);
   // Adds the sharp corner that two edges have across stray ones: there, and back through what is too near.
+  // Returns whether they have one.
   const auto appendCornerAcross = [&](size_t i) {
     size_t next = (i + 1) % path.size();
     double between = 0;
@@ -166,13 +167,15 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, cons
     // One that hardly sticks out would be lost in the step.
     if (a.endTangent.crossProduct(b.startTangent) > 0 || far <= measures.distance + between ||
         far > kLongestCorner * measures.distance || !trimOffsetPair(in, out, *corner, true, measures.gap))
-      return;
+      return false;
     steps.push_back({{a.end, *corner, a.moved.bulgeOfPart(in.to - a.to)}, static_cast<uint32_t>(2 * i)});
     steps.push_back(
         {{*corner, b.start, b.moved.bulgeOfPart(b.from - out.from)}, static_cast<uint32_t>(2 * next)});
     steps.push_back({{b.start, vertex}, QvRingCorner::kNoCurve});
     steps.push_back({{vertex, a.end}, QvRingCorner::kNoCurve});
+    return true;
   };
+  bool isCornered = false;
   for (size_t i = 0; i < path.size(); ++i) {
     const OffsetCurve& curve = curves[i];
     const uint32_t number = static_cast<uint32_t>(2 * i);
@@ -189,8 +192,14 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, cons
       }
       steps.push_back({{at, curve.end, curve.moved.bulgeOfPart(part)}, number});
     }
-    if (!isStray(i) && isStray((i + 1) % path.size())) appendCornerAcross(i);
-    if (hasArcBehind[i]) steps.push_back({joinArc(curve, curves[(i + 1) % path.size()]), number + 1});
+    const size_t next = (i + 1) % path.size();
+    if (!isStray(i)) isCornered = isStray(next) && appendCornerAcross(i);
+    if (hasArcBehind[i]) {
+      steps.push_back({joinArc(curve, curves[next]), number + 1});
+    } else if (isCornered && curve.end.distanceTo(curves[next].start) > measures.gap) {
+      // A straight way could lead around the vertex, and cut off the corner.
+      steps.push_back({{path[i].end, path[i].end}, QvRingCorner::kNoCurve});
+    }
   }
   return steps;
 }
