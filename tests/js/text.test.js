@@ -83,11 +83,13 @@ test('a text that was moved by both points stays where it stands', () => {
 });
 
 test('a multiline text that is as wide as it measures keeps its lines', () => {
-  for (const contents of ['a few words', 'one line\\Pand a longer one', 'room of m\\S2^;']) {
+  for (const contents of ['a few words', 'one line\\Pand a longer one', 'room of m\\S2^;', 'a {\\H0.7x;word}']) {
     const text = draw.objectIdToObject(draw.drawMText([300, 200], contents, 2.5, 0, 0, 2));
     const lines = text.getAllText(), [low, high] = text.getGeomExtents();
-    text.width = high.x - low.x;
-    assert.deepStrictEqual(text.getAllText(), lines);
+    for (const more of [0.5, 0.1, 0.001, 0]) {
+      text.width = high.x - low.x + more;
+      assert.deepStrictEqual(text.getAllText(), lines);
+    }
     text.width *= 0.99;
     assert.notDeepStrictEqual(text.getAllText(), lines);
   }

@@ -80,8 +80,9 @@ class LineBreaker {
     takeOverflow(word);
   }
 
-  // Whoever measures a line doesn't count the gap after its last letter. Made as wide, it must not break.
-  bool endsWhereMeasured(const MTextWord& word, double end) const {
+  // Whoever measures a line doesn't count the gap after its last letter. Made as wide, it must not break, nor
+  // must a whole paragraph in a wider column. Elsewhere the gap counts, or many a text would break otherwise.
+  bool endsWhereMeasured(const MTextWord& word, double end) {
     const double beyond = end - data_.width;
     if (isVertical_ || beyond > data_.textHeight) return false;
     const TextProps& last = *word.fragments.back();
@@ -89,7 +90,15 @@ class LineBreaker {
                                         : last.topAdvance > last.bottomAdvance ? last.topSlice()
                                                                                : last.bottomSlice();
     const double gap = IQvTextCall::getCall()->gapAfter(last, withoutTrailing(letters, u" "));
-    return std::abs(beyond - gap) <= (kJustFits - 1) * data_.width;
+    const double missing = beyond - gap, slack = (kJustFits - 1) * data_.width;
+    return missing <= slack && (missing >= -slack || (paragraph_.lines.empty() && isRestBlank()));
+  }
+
+  bool isRestBlank() {
+    return std::all_of(words_.begin() + next_, words_.end(), [](MTextWord& word) {
+      word.measure(true);
+      return isTiny(word.visibleWidth);
+    });
   }
 
   void add(const MTextWord& word) {
