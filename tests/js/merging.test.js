@@ -241,3 +241,10 @@ test('a file has no anonymous blocks that only renewed or erased ones have shown
   files.openFile('');
   rmSync(folder, { recursive: true });
 });
+
+test('a block comes along whose own name begins with a star', () => {
+  const [part, sheet, next] = [new Database(), new Database(), new Database()];
+  part.modelSpace().addLine([0, 0], [1, 1]);
+  assert.ok(sheet.insert('*bolt', part) && next.marge(sheet, new Resbuf()));
+  assert.deepStrictEqual(next.getBlockTable().getAll().map((id) => objectOf(id).name), ['*Model_Space', '*bolt']);
+});

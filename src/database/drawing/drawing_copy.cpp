@@ -153,16 +153,10 @@ class DrawingCopy {
     collectLayoutBlockRecords(&source, layouts);
     for (const KyDbObjectId block : layouts) lead(block, {});
     if (!options_.layers.empty()) return;
-    const auto& blocks = peekAs<KyDbSymbolTable>(source.blockTableId())->getbSymbolTableImp()->entries();
-    const auto reach = [this](auto entry, auto end) {
+    for (const Block& block : QvLiveRecords<Block>(source.blockTableId())) {
       KyDbObject* copy = nullptr;
-      for (; entry != end; ++entry) {
-        if (const auto* block = peekLive<Block>(entry->second)) block->deepClone(copy, mapping_);
-      }
-    };
-    // Between these stand the names that begin with "*", which may be very many.
-    reach(blocks.begin(), blocks.lower_bound("*"));
-    reach(blocks.lower_bound("+"), blocks.end());
+      if (!isGeneratedBlockName(block.name())) block.deepClone(copy, mapping_);
+    }
   }
 
   // Makes a block with the fields of `source`, but without its entities; see `settle`. References to `source`
