@@ -53,7 +53,7 @@ KyDbDimension* addAligned(KyDbDatabase& drawing, int number) {
 
 void text(benchmark::State& state) {
   const KyDbDatabase drawing;
-  const auto variables = QvDim::readDimStyleOverrides(KyDbDimension(), drawing.dimstyle(), &drawing);
+  const auto variables = QvDim::readDimStyleOverrides(KyDbDimension(), {drawing.dimstyle()}, &drawing);
   againstPrinting(state, 200000, [&](int number) {
     benchmark::DoNotOptimize(
         QvDim::formatDimensionText(lengthOf(number), QvDim::Measured::kLength, {}, variables, &drawing));
