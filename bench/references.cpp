@@ -51,8 +51,10 @@ static void measureSpace(benchmark::State& state) {
     reference->setRotation(i * 0.001);
     space->appendAcDbEntity(reference.object());
   }
+  double moved = 0;
   for (auto _ : state) {
     KyDbExtents box;
+    block->setOrigin({moved += 1, 0, 0});  // a box that was measured is kept until something changes
     benchmark::DoNotOptimize(space->getGeomExtents(box, false));
   }
 }
