@@ -28,9 +28,9 @@ struct OwnDrawing {
   std::unique_ptr<KyDbDatabase> database;  // null once it has ended
   HeldMemory held;                         // what it took when it was last measured
   int64_t changesUntilMeasured = 0;
+  uint64_t lastUse = 0;  // the value of `made` then
 
   static inline uint64_t made = 0;  // how many there have been
-  uint64_t lastUse = 0;             // the value of `made` then
 };
 using DrawingLease = std::shared_ptr<OwnDrawing>;
 

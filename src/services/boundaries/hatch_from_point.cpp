@@ -54,7 +54,7 @@ class AreaSearch {
   KyDbHatch* find(double distance) {
     QvRect near = QvRect::between(point_.convertXYPlanar2d(), point_.convertXYPlanar2d());
     for (; !isEnclosedBy(connectedAround(curvesIn(near))); distance *= 2) {
-      if (near.holds(reach_)) {
+      if (near.holds(reach_) || !std::isfinite(distance)) {
         const bool areFew = candidates_.length() <= kFewCurves;
         return areFew && isEnclosedBy(candidates_) ? hatch_.release() : nullptr;
       }
