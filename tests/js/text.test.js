@@ -51,7 +51,7 @@ test('a text keeps its place when its alignment changes, whatever is told first'
       draw.objectIdToObject(space().addAttributeDef(5, '', 'NO', '12', [500, 300])), { horizontalMode, verticalMode }),
   };
   for (const [kind, make] of Object.entries(texts)) {
-    for (const before of [[0, 0], [1, 2]]) {
+    for (const before of [[0, 0], [0, 1], [1, 2]]) {
       for (const [horizontalMode, verticalMode] of [[0, 0], [0, 1], [1, 0], [2, 3], [3, 0], [5, 0]]) {
         const isLeft = horizontalMode + verticalMode === 0, isFitted = horizontalMode > 2;
         const change = { horizontalMode, verticalMode };
@@ -64,9 +64,11 @@ test('a text keeps its place when its alignment changes, whatever is told first'
         };
         const anchor = isLeft ? 'position' : 'alignmentPoint';
         for (const order of ordersOf(Object.keys(change))) check(order, change, { [anchor]: [500, 300] });
-        const moved = { ...change, position: [700, 100], alignmentPoint: [750, 120] };
-        const expected = isFitted ? { position: [700, 100], alignmentPoint: [750, 120] } : { [anchor]: moved[anchor] };
-        for (const order of ordersOf(Object.keys(moved))) check(order, moved, expected);
+        for (const alignmentPoint of [[750, 120], [0, 0]]) {
+          const moved = { ...change, position: [700, 100], alignmentPoint };
+          const expected = isFitted ? { position: [700, 100], alignmentPoint } : { [anchor]: moved[anchor] };
+          for (const order of ordersOf(Object.keys(moved))) check(order, moved, expected);
+        }
       }
     }
   }

@@ -28,43 +28,48 @@ constexpr Form textForms[] = {
 
 bool positionCounts(const KyDbTextImp& text) { return text.standsAtPosition() || text.isFitted(); }
 bool alignmentPointCounts(const KyDbTextImp& text) { return !text.standsAtPosition(); }
-KyGePoint3d anchorOf(const KyDbText& text) {
-  return alignmentPointCounts(*text.getKyDbTextImp()) ? text.alignmentPoint() : text.position();
+
+// Scripts set the points and modes of a text one after the other, in any order, and a text in a drawing is
+// realigned after each. So a point that they tell holds for the modes to come, until something is set again.
+using Step = KyDbTextImp::Step;
+
+void add(std::vector<Step>& steps, Step step) {
+  const auto before = std::ranges::find(steps, step.what, &Step::what);
+  if (before != steps.end()) steps.erase(steps.begin(), before + 1);
+  steps.push_back(step);
 }
 
-// Scripts set points and modes one after the other, in any order, and a text in a drawing is realigned after
-// each. A point that doesn't count yet is kept for the modes to come, unless it is only what was read, or the
-// text stands there anyway.
-template <auto Get, auto Set, auto Counts>
+template <Step::What what, auto Set>
 void setPoint(KyDbText& self, KyGePoint3d point) {
-  const bool isNew = point != (self.*Get)();
+  std::vector<Step>& steps = self.getKyDbTextImp()->steps;
+  add(steps, {what, point});
+  // One place for both: from now on either of them may move the text.
+  if (std::ranges::count(steps, std::optional(point), &Step::point) == 2) steps.clear();
   (self.*Set)(point);
-  KyDbTextImp& text = *self.getKyDbTextImp();
-  if (!Counts(text)) text.nextPlace = isNew ? std::make_unique<KyGePoint3d>(point) : nullptr;
-  if (text.nextPlace && *text.nextPlace == anchorOf(self)) text.nextPlace.reset();
 }
 
-// The text stays where it stands, although another point may tell that from now on.
-template <auto Set, class Mode>
+// The text stays where it stands, unless another point counts from now on that was told.
+template <Step::What what, auto Set, class Mode>
 void setMode(KyDbText& self, Mode mode) {
   KyDbTextImp& text = *self.getKyDbTextImp();
   const bool hadPosition = positionCounts(text), hadAlignmentPoint = alignmentPointCounts(text);
-  const KyGePoint3d anchor = anchorOf(self);
+  const KyGePoint3d anchor = hadAlignmentPoint ? self.alignmentPoint() : self.position();
+  const auto toldPoint = [&](Step::What name) {
+    const auto told = std::ranges::find(text.steps, name, &Step::what);
+    return told == text.steps.end() ? anchor : *told->point;
+  };
+  add(text.steps, {what, {}});
   (self.*Set)(mode);
-  const bool takesPosition = !hadPosition && positionCounts(text);
-  if (!takesPosition && (hadAlignmentPoint || !alignmentPointCounts(text))) return;
-  const auto next = std::move(text.nextPlace);
-  const KyGePoint3d place = next ? *next : anchor;
-  takesPosition ? self.setPosition(place) : self.setAlignmentPoint(place);
+  if (!hadPosition && positionCounts(text)) self.setPosition(toldPoint(Step::kPosition));
+  if (!hadAlignmentPoint && alignmentPointCounts(text))
+    self.setAlignmentPoint(toldPoint(Step::kAlignmentPoint));
 }
 
 constexpr MethodRow textMethods[] = {{"toCurves", nothing}};
 constexpr AccessorRow textAccessors[] = {
-    property<&KyDbText::alignmentPoint,
-             setPoint<&KyDbText::alignmentPoint, &KyDbText::setAlignmentPoint, alignmentPointCounts>>(
+    property<&KyDbText::alignmentPoint, setPoint<Step::kAlignmentPoint, &KyDbText::setAlignmentPoint>>(
         "alignmentPoint"),
-    property<&KyDbText::position, setPoint<&KyDbText::position, &KyDbText::setPosition, positionCounts>>(
-        "position"),
+    property<&KyDbText::position, setPoint<Step::kPosition, &KyDbText::setPosition>>("position"),
     property<&KyDbText::oblique, setOrNone<&KyDbText::setOblique>>("oblique"),
     property<&KyDbText::rotation, setOrNone<&KyDbText::setRotation>>("rotation"),
     property<&KyDbText::height, &KyDbText::setHeight>("height"),
@@ -72,9 +77,11 @@ constexpr AccessorRow textAccessors[] = {
     property<[](const KyDbText& self) -> QvStringA { return self.textStringConst(); },
              &KyDbText::setTextString>("textString"),
     property<[](const KyDbText& self) -> int32_t { return self.horizontalMode(); },
-             setMode<&KyDbText::setHorizontalMode, TextHorizontalMode>, 1>("horizontalMode"),
+             setMode<Step::kHorizontalMode, &KyDbText::setHorizontalMode, TextHorizontalMode>, 1>(
+        "horizontalMode"),
     property<[](const KyDbText& self) -> int32_t { return self.verticalMode(); },
-             setMode<&KyDbText::setVerticalMode, TextVerticalMode>, Undefined{}>("verticalMode"),
+             setMode<Step::kVerticalMode, &KyDbText::setVerticalMode, TextVerticalMode>, Undefined{}>(
+        "verticalMode"),
 };
 const Definition text{
     "Text",

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <vector>
 
 #include "database/objects/tessellated_data.h"
 
@@ -103,8 +105,12 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   KyDbObjectId style;
   uint8_t horizontalMode = KyDb::kTextLeft, verticalMode = KyDb::kTextBottom;
   uint8_t textFlags = 0;
-  // A point that a script set while it didn't count, for the modes to come. Not filed.
-  std::unique_ptr<const KyGePoint3d> nextPlace;
+  // What a script has set last, each thing once; modes have no point. Not filed.
+  struct Step {
+    enum What : uint8_t { kPosition, kAlignmentPoint, kHorizontalMode, kVerticalMode } what;
+    std::optional<KyGePoint3d> point;
+  };
+  std::vector<Step> steps;
 
   bool is(TextFlag flag) const { return (textFlags & flag) != 0; }
   void mark(TextFlag flag, bool on) {
