@@ -95,6 +95,8 @@ test('a multiline text that is as wide as it measures keeps its lines', () => {
     text.width *= 0.99;
     assert.notDeepStrictEqual(text.getAllText(), lines);
   }
+  const indented = draw.objectIdToObject(draw.drawMText([300, 200], '\\pi0,r20;seven words stand in here', 2.5, 60, 0, 2));
+  assert.deepStrictEqual(indented.getAllText(), ['seven words stand in', 'here']);
 });
 
 test('a multiline text is as high as its pieces, which are white by layer', () => {

@@ -83,14 +83,14 @@ class LineBreaker {
   // Whoever measures a line doesn't count the gap after its last letter. Made as wide, it must not break, nor
   // must a whole paragraph in a wider column. Elsewhere the gap counts, or many a text would break otherwise.
   bool endsWhereMeasured(const MTextWord& word, double end) {
-    const double beyond = end - data_.width;
+    const double slack = (kJustFits - 1) * data_.width, beyond = end - (available_ - slack);
     if (isVertical_ || beyond > data_.textHeight) return false;
     const TextProps& last = *word.fragments.back();
     const std::u16string_view letters = !last.isStacked                        ? last.slice()
                                         : last.topAdvance > last.bottomAdvance ? last.topSlice()
                                                                                : last.bottomSlice();
     const double gap = IQvTextCall::getCall()->gapAfter(last, withoutTrailing(letters, u" "));
-    const double missing = beyond - gap, slack = (kJustFits - 1) * data_.width;
+    const double missing = beyond - gap;
     return missing <= slack && (missing >= -slack || (paragraph_.lines.empty() && isRestBlank()));
   }
 
