@@ -108,6 +108,8 @@ test('a multiline text is as high as its pieces, which are white by layer', () =
     assert.deepStrictEqual(text.getGeomExtents().map(({ y }) => y), [Math.min(...heights), Math.max(...heights)]);
     for (const piece of pieces) checkState(piece, { colorIndex: 256, color: text.color });
   }
+  const lowestOf = (contents) => draw.objectIdToObject(draw.drawMText([0, 0], contents, 10, 0, 0, 1)).getGeomExtents()[0].y;
+  assert.ok(lowestOf('1\\S1/2;\\P ') < lowestOf('1\\S1/2;'));
 });
 
 test('attributes and their definitions are texts with tags and flags', () => {

@@ -142,11 +142,13 @@ ErrorStatus KyDbMTextImp::getGeomExtentsImp(KyDbExtents& extents, KyDbObjectId s
 
 QvExtents KyDbMTextImp::boxOfFragments(const KyDbTextStyleTableRecordImp& style, const KyGeMatrix2d& matrix,
                                        bool trims, bool drawingCodePage) const {
-  const bool hasStacks = contents.bytes().find("\\S") != std::string::npos;
+  // Such a half is written as a blank.
+  const std::string& codes = contents.bytes();
+  const bool mayMissHalves = codes.find("\\S ") != std::string::npos || codes.find(" ;") != std::string::npos;
   QvExtents whole;
   for (size_t i = 0; i < fragments.size(); ++i) {
     const KyDbMTextFragment& fragment = fragments[i];
-    if (hasStacks && isMissingHalf(fragments, i, rotationOf(fragment, *this))) continue;
+    if (mayMissHalves && isMissingHalf(fragments, i, rotationOf(fragment, *this))) continue;
     const Lettering letters(fragment, style);
     TextDrawParams params{.height = letters.height,
                           .rotation = rotationOf(fragment, *this),
