@@ -180,7 +180,8 @@ test('hatches get the loops and the patterns that were recorded', () => {
   const unscaled = [1.570796327, 1, 0, -1, 0, [0.5, -0.25]];
   for (const [args, patternName, line] of [
     [['P', 2], 'P', [1.570796327, 2, 0, -2, 0, [1, -0.5]]], [['P', 0], 'P', unscaled], [['P', NaN], 'P', unscaled],
-    [['P', 2, 3], 'P', unscaled], [['P', 'x'], 'SOLID'], [['p'], 'SOLID'], [['Q'], 'SOLID'], [['solid'], 'solid'],
+    [['P', undefined], 'P', unscaled], [['P', 2, 3], 'P', unscaled],
+    [['P', 'x'], 'SOLID'], [['p'], 'SOLID'], [['Q'], 'SOLID'], [['solid'], 'solid'],
   ]) {
     trace(draw, triangle);
     const patterned = objectOf(draw.drawPathToHatch(...args));

@@ -3,6 +3,7 @@ const assert = require('node:assert');
 const test = require('node:test');
 const engine = require('Qv2DNode');
 const { Scene, draw } = require('./scene.js');
+const { checkState } = require('./cases.js');
 const { classes } = require('./surface.js');
 
 // Points with a coordinate that is no number: nobody would see an entity that has one.
@@ -116,7 +117,10 @@ test('what a thing may lack counts as 0 when it is missing or no number', () => 
     draw.pathMoveToEx([0, 0], none, none, 0);
     draw.pathLineTo([1, 0]);
     assert.notStrictEqual(draw.drawPathToPolyline(), 0);
-    assert.strictEqual(new engine.Polyline().addVertexAt([0, 0], 0, none, none), 'eOk');
+    const polyline = new engine.Polyline();
+    assert.strictEqual(polyline.addVertexAt([0, 0], 1, none, none), 'eOk');
+    assert.strictEqual(polyline.getBulgeAt(0), 1);
+    checkState(draw.objectIdToObject(draw.drawText([0, 0], 'a', 1, 90, 1, 0, none)), { horizontalMode: 1, widthFactor: 1 });
   }
 });
 

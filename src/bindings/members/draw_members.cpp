@@ -105,7 +105,7 @@ KyDbObjectId drawPath(Qv2dDraw& self, Convert convert) {
 // counts, if it is a text.
 struct PatternChoice {
   QvStringA name;
-  double scale = 1;
+  SizeOrNone scale = 1;
 };
 bool isSomewhere(const PatternChoice&) { return true; }
 bool take(Args& args, PatternChoice& choice) {

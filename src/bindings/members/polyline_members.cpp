@@ -8,18 +8,17 @@ namespace {
 
 // Bulge and widths of a new vertex: all three, or else none of them.
 struct NewSegment {
-  std::tuple<double, AnyNumber, AnyNumber> values{
-      0, {KyDbPolyline::kNoOwnWidth}, {KyDbPolyline::kNoOwnWidth}};
+  std::tuple<double, SizeOrNone, SizeOrNone> values{0, KyDbPolyline::kNoOwnWidth, KyDbPolyline::kNoOwnWidth};
 };
 bool take(Args& args, NewSegment& segment) {
-  if (!parseArgs(args, segment.values)) segment = {};
+  if (args.left() >= 3 && !parseArgs(args, segment.values)) segment = {};
   return !args.threw;
 }
 bool isSomewhere(const NewSegment& segment) { return js::isSomewhere(segment.values); }
 
 Kyad::ErrorStatus addVertex(KyDbPolyline& self, KyGePoint3d point, NewSegment segment) {
   const auto [bulge, startWidth, endWidth] = segment.values;
-  return self.addVertexAt(point, bulge, SizeOrNone(startWidth), SizeOrNone(endWidth));
+  return self.addVertexAt(point, bulge, startWidth, endWidth);
 }
 
 bool pointInPolygon(const KyDbPolyline& self, KyGePoint3d point) {
