@@ -138,7 +138,7 @@ test('whatever was merged, erased or renamed before, all that is asked for comes
 });
 
 const everything = new Resbuf();
-const [DIMSCALE, DIMTXT] = [40, 140];
+const [DIMSCALE, DIMTXT, DIMDEC] = [40, 140, 271];
 const blocksOf = (drawing) => drawing.getBlockTable().getAll().length;
 const clear = (drawing) => entitiesOf(drawing.modelSpace()).forEach((each) => each.erase());
 // A drawing with dimensions of some size; 1 is that of a new style.
@@ -185,8 +185,11 @@ test('copied dimensions follow the style of their new drawing, unless somebody h
     dimension.getGeomExtents(); // whoever looks gets a picture
     return entitiesOf(objectOf(dimension.getDimBlockId())).find((each) => each.objtype === 'MText').textHeight;
   };
-  for (const [size, height] of [[1, 4], [30, 3]]) {
+  for (const [size, height, setUp = () => {}] of [
+    [1, 4], [30, 3], [1, 4, (each) => each.setDimVarInt(DIMDEC, 0)], [1, 3, (each) => each.setDimVarDouble(DIMSCALE, 30)],
+  ]) {
     const part = withDimensions(1, size), [dimension] = entitiesOf(part.modelSpace());
+    setUp(dimension);
     const sheet = withDimensions(1, 1), [own] = entitiesOf(sheet.modelSpace()), style = objectOf(own.getDimensionStyle());
     style.setDimVarDouble(DIMTXT, 4);
     sheet.marge(part, everything);

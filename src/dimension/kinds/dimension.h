@@ -231,8 +231,8 @@ class KyDbDimension : public QvWithFields<KyDbEntity> {
   KyDbObject* clone() const override;
   Kyad::ErrorStatus deepClone(KyDbObject*& clone, KyDbCloneIdMapping& mapping) const override;
   void finishCopy(const KyDbEntity& source, const KyDbCloneIdMapping* mapping) override;
-  // Where somebody has set up the original or its style, the copy gets a picture by that style, and keeps it
-  // until its next change. Any other follows the style of its drawing.
+  // Where somebody has set up the original's size or its style, the copy gets a picture by that style, and
+  // keeps it until its next change. Any other follows the style of its drawing.
   void keepLooks(const KyDbEntity& source, const KyDbCloneIdMapping& mapping) override;
   // The text style and the arrowheads that `keepLooks` may need.
   std::vector<KyDbObjectId> furtherReferences() const override;

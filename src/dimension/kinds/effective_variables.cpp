@@ -224,9 +224,9 @@ bool isSetUpOtherwise(const KyDbDimension& dimension, StyleInUse style, KyDbObje
   if (areAlike(variablesOf(*record, style.mapping), variablesOf(*otherRecord, nullptr)) &&
       writeNumbersAlike(*record->database(), *otherRecord->database()))
     return false;
-  bool hasOwnVariables = false;
-  eachOverride(overrideList(dimension), [&](int, const resbuf&) { hasOwnVariables = true; });
-  return hasOwnVariables || !areAlike(variablesOf(*record, nullptr), variablesAsNew(*record->database()));
+  constexpr int kScale = 40, kTextHeight = 140;
+  return findOverride(dimension, kScale, kRealValue) || findOverride(dimension, kTextHeight, kRealValue) ||
+         !areAlike(variablesOf(*record, nullptr), variablesAsNew(*record->database()));
 }
 
 QvStringA blockNameFromId(KyDbObjectId id) { return liveName<KyDbBlockTableRecord>(id); }

@@ -48,8 +48,8 @@ struct EffectiveVariables : QvDimensionVariables {
 EffectiveVariables readDimStyleOverrides(const KyDbDimension& dimension, StyleInUse style,
                                          const KyDbDatabase* database);
 
-// Whether somebody has set up the style or the dimension, and dimensions look otherwise by that style than by
-// the other one, each in its own drawing.
+// Whether somebody has set up the style or the dimension's size, and dimensions look otherwise by that style
+// than by the other one, each in its own drawing.
 bool isSetUpOtherwise(const KyDbDimension& dimension, StyleInUse style, KyDbObjectId other);
 
 // The names of live blocks and text styles. Empty for any other id or handle.
