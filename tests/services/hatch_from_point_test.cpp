@@ -223,6 +223,19 @@ TEST_F(HatchFromPoint, FollowsWallsAroundManyThingsToAnOpenDoor) {
   EXPECT_NEAR(faceArea(pick(0, 0)), 80 * 80 - 32 * 32 * kPi / 4, 1e-6);
 }
 
+TEST_F(HatchFromPoint, FindsWallsWhereTheirDashesLeaveAGap) {
+  const KyDbObjectId dashed = addLinetype("dashed", {2, -9});
+  for (const double at : {4, 7}) {
+    edit(addLine({at, -40}, {at, 40}))->setLinetype(dashed);
+    edit(addLine({-40, at}, {40, at}))->setLinetype(dashed);
+  }
+  EXPECT_NEAR(faceArea(pick(5, 5)), 9, 1e-9);
+  display().viewData.SetViewAng(kPi / 4);
+  EXPECT_NEAR(faceArea(pick(5, 5)), 9, 1e-9);
+  for (int i = 0; i < 1000; ++i) addCircle(-39 + i % 50 * 0.8, -39 + i / 50 * 0.8, 0.3);
+  EXPECT_NEAR(faceArea(pick(5, 5)), 9, 1e-9);
+}
+
 TEST_F(HatchFromPoint, FindsARoomWhoseColumnsTouchItsWalls) {
   for (const double beyond : {0.0, 1e-7, -1e-7, 1e-5, -1e-5}) {
     for (const double radius : {0.1, 0.5, 3.0}) {

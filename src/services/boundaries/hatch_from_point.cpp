@@ -1,7 +1,6 @@
 #include "services/boundaries/hatch_from_point.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 
 #include "database/objects/writable.h"
@@ -26,12 +25,20 @@ QvResbufChain boundaryFilter(const char* layer) {
                              : Qv::kyutBuildList(kTypeNameValue, kKinds, 0));
 }
 
-Ids selectCrossing(const KyGePoint3d& corner, const KyGePoint3d& opposite, const resbuf* filter) {
-  KrxDbgSelSet selection;
-  selection.crossingSelect(corner, opposite, filter);
-  Ids ids;
-  selection.asArray(ids);
-  return ids;
+// The curves that pass the filter and are shown in a rectangle, whose sides may be turned with the view's.
+// `kCrossing` leaves out those that show only a gap between dashes there, `kExtents` adds some whose boxes
+// merely overlap it.
+Ids curvesBetween(const KyGePoint2d& corner, const KyGePoint2d& opposite, bool isTurnedWithView,
+                  SpaceData::GetFlag kind, QvDisplayHandle& display, const resbuf* filter) {
+  Ids shown, curves;
+  const auto found = QvDisplay::GetFastSelectData(corner.x, corner.y, opposite.x, opposite.y, &display, kind,
+                                                  isTurnedWithView);
+  for (const QvGraphUnit* unit : found ? found->units : SpaceData::Units()) {
+    if (!unit->isHidden()) shown.append(unit->entityId());
+  }
+  std::sort(shown.begin(), shown.end());
+  KrxDbgSelSet().getFilterEntity(shown, filter, curves);
+  return curves;
 }
 
 QvRect boxOf(const KyDbEntity* entity) {
@@ -43,9 +50,14 @@ QvRect boxOf(const KyDbEntity* entity) {
 // Makes a hatch of the area around a point. Finding areas takes long, so that is done with few curves.
 class AreaSearch {
  public:
-  AreaSearch(const KyGePoint3d& point, Qv::IslandOption option, double tolerance, const resbuf* filter,
-             const Ids& candidates)
-      : point_(point), option_(option), tolerance_(tolerance), filter_(filter), candidates_(candidates) {
+  AreaSearch(const KyGePoint3d& point, Qv::IslandOption option, double tolerance, QvDisplayHandle& display,
+             const resbuf* filter, const Ids& candidates)
+      : point_(point),
+        option_(option),
+        tolerance_(tolerance),
+        display_(display),
+        filter_(filter),
+        candidates_(candidates) {
     for (const KyDbObjectId id : candidates) reach_.add(boxOf(peekLive<KyDbEntity>(id)));
   }
 
@@ -53,7 +65,7 @@ class AreaSearch {
   // their area can divide that.
   KyDbHatch* find(double distance) {
     QvRect near = QvRect::between(point_.convertXYPlanar2d(), point_.convertXYPlanar2d());
-    for (; !isEnclosedBy(connectedAround(curvesIn(near))); distance *= 2) {
+    for (; !isEnclosedBy(connectedAround(curvesIn(near, SpaceData::kCrossing))); distance *= 2) {
       if (near.holds(reach_) || !std::isfinite(distance)) {
         const bool areFew = candidates_.length() <= kFewCurves;
         return areFew && isEnclosedBy(candidates_) ? hatch_.release() : nullptr;
@@ -66,9 +78,9 @@ class AreaSearch {
 
  private:
   // All curves count there, not only the candidates.
-  Ids curvesIn(const QvRect& area) const {
+  Ids curvesIn(const QvRect& area, SpaceData::GetFlag kind = SpaceData::kExtents) const {
     const QvRect part = area.cutTo(reach_), box = part.widened(tolerance_);
-    return part.isEmpty() ? Ids() : selectCrossing(box.min(), box.max(), filter_);
+    return part.isEmpty() ? Ids() : curvesBetween(box.min(), box.max(), false, kind, display_, filter_);
   }
 
   // What encloses the point crosses each straight way out. So of many curves only those count that cross the
@@ -105,21 +117,13 @@ class AreaSearch {
   const KyGePoint3d point_;
   const Qv::IslandOption option_;
   const double tolerance_;
+  QvDisplayHandle& display_;
   const resbuf* const filter_;
   const Ids& candidates_;
   QvRect reach_ = QvRect::nothing();
   Ids tried_;
   std::unique_ptr<KyDbHatch> hatch_;  // of the curves that were tried last
 };
-
-std::optional<KyDbExtents> shownRectangle() {
-  QvDocArx* document = Qv::ActiveArxDoc();
-  const QvDisplayHandle* display = document ? displayToZoom(*document) : nullptr;
-  if (!display) return {};
-  KyGePoint3d min, max;
-  display->viewData.GetViewDocBound(min, max);
-  return KyDbExtents(min, max);
-}
 
 Ids restricted(Ids ids, const Ids* to) {
   if (!to || to->isEmpty()) return ids;
@@ -134,16 +138,21 @@ Ids restricted(Ids ids, const Ids* to) {
 
 KyDbHatch* Qv::BuilderHatchFromPoint(KyGePoint3d point, IslandOption option, KyDbExtents* window,
                                      KyArray<KyDbObjectId>* restrictTo, const char* layer, double tolerance) {
-  const std::optional<KyDbExtents> searched = window ? *window : shownRectangle();
-  if (!searched) return nullptr;
-  const double diagonal = searched->minPoint().distanceTo(searched->maxPoint());
+  QvDocArx* document = Qv::ActiveArxDoc();
+  QvDisplayHandle* display = document ? upToDateDisplay(*document) : nullptr;
+  if (!display) return nullptr;
+  KyGePoint3d corner, opposite;
+  display->viewData.GetViewDocBound(corner, opposite);
+  if (window) corner = window->minPoint(), opposite = window->maxPoint();
+  const double diagonal = corner.distanceTo(opposite);
   if (diagonal <= QvBase::kDblEpsilon || !std::isfinite(diagonal + point.x + point.y + tolerance))
     return nullptr;
   if (tolerance < 0) tolerance = 2e-5 * diagonal;
 
   const QvResbufChain filter = boundaryFilter(layer);
-  const Ids candidates =
-      restricted(selectCrossing(searched->minPoint(), searched->maxPoint(), filter.get()), restrictTo);
+  const Ids candidates = restricted(curvesBetween(corner.convertXYPlanar2d(), opposite.convertXYPlanar2d(),
+                                                  !window, SpaceData::kCrossing, *display, filter.get()),
+                                    restrictTo);
   if (!window && candidates.length() > getArxData().hatchLimit) return nullptr;
-  return AreaSearch(point, option, tolerance, filter.get(), candidates).find(diagonal / 1000);
+  return AreaSearch(point, option, tolerance, *display, filter.get(), candidates).find(diagonal / 1000);
 }
