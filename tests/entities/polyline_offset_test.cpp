@@ -278,6 +278,19 @@ TEST(PolylineOffset, TinyArcsAtCornersLeaveThemWhole) {
   expectKeepsDistance(*source, made, 0.94 - 0.002);
 }
 
+// A wedge whose tip is an arc of 0.1 between lines with two decimals.
+TEST(PolylineOffset, FinelyRoundedTipsStayRound) {
+  const auto source = polylineOf(
+      {{-20, -8.56}, {0.04, -0.09}, {0.0429, -0.0891, 0.6629}, {0.0429, 0.0951}, {0.04, 0.09}, {-20, 8.56}},
+      true);
+  MadeCurves made;
+  source->getOffsetCurvesEx(5, made.curves, KyGePoint2d(9, 0));
+  ASSERT_EQ(made.curves.length(), 1);
+  KyDbExtents box;
+  made.at(0).getGeomExtents(box);
+  EXPECT_NEAR(box.maxPoint().x, 5.1, 0.01);
+}
+
 TEST(PolylineOffset, RandomOutlinesKeepTheirDistance) {
   Dice dice(3);
   for (int round = 0; round < 240; ++round) {

@@ -26,7 +26,13 @@ struct ShortEdges {
   double length = 0;
   double sharpest = 1;      // the cosine of the sharpest turn
   bool turnsOneWay = true;  // away from the offset
+  const QvBulgeSegment* longest = nullptr;
 
+  void add(const QvBulgeSegment& edge) {
+    ++count;
+    length += edge.length();
+    if (!longest || edge.length() > longest->length()) longest = &edge;
+  }
   void addTurn(const QvBulgeSegment& in, const QvBulgeSegment& out) {
     const KyGeVector2d arriving = in.tangentAt(1), leaving = out.tangentAt(0);
     sharpest = std::min(sharpest, arriving.dotProduct(leaving));
@@ -36,7 +42,15 @@ struct ShortEdges {
 
 // Whether edges between two others come from rounding. Some are as short but meant: parts of a curve, bevels,
 // and ledges in a wall. Their own corners don't stick out.
-bool areStray(const ShortEdges& edges, const QvBulgeSegment& in, const QvBulgeSegment& out, double distance) {
+bool areStray(ShortEdges edges, const QvBulgeSegment& in, const QvBulgeSegment& out, double distance) {
+  // One that is much longer than the steps beside it is judged without them.
+  if (edges.count > 1 && edges.length <= (1 + kStrayPart) * edges.longest->length()) {
+    const QvBulgeSegment& edge = *edges.longest;
+    edges = {};
+    edges.add(edge);
+    edges.addTurn(in, edge);
+    edges.addTurn(edge, out);
+  }
   const KyGeVector2d arriving = in.tangentAt(1), leaving = out.tangentAt(0);
   const double turn = arriving.crossProduct(leaving), cosine = arriving.dotProduct(leaving),
                length = edges.length / distance;
@@ -57,9 +71,9 @@ std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
     ShortEdges edges;
     for (size_t k = i + 1; k + 1 < std::max(i + wrap, count); ++k) {
       const QvBulgeSegment &edge = path[k % count], &next = path[(k + 1) % count];
-      edges.length += edge.length();
+      edges.add(edge);
       if (edges.length > most) break;
-      if (edges.count++ == 0) edges.addTurn(path[i], edge);
+      if (edges.count == 1) edges.addTurn(path[i], edge);
       edges.addTurn(edge, next);
       if (!areStray(edges, path[i], next, distance)) continue;
       for (size_t stray = i + 1; stray <= k; ++stray) found[stray % count] = true;
