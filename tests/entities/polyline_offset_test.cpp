@@ -389,6 +389,9 @@ TEST(PolylineOffset, OpenPolylinesSidesAndHeights) {
       // Beyond a sharp corner the point lies left of the first segment, and outside all the same.
       {{{0, 0}, {4, 0}, {0, 3}}, 1, {5, 0.1}, {{0, -1}, {7, -1}, {0.6, 3.8}}},
       {{{0, 0}, {4, 0}, {2, 0}}, 1, {1, 1}, {{0, 1}, {4, 1}, {4, -1}, {2, -1}}},
+      // A last point that was put down twice, nearly at the same place.
+      {{{0, 0}, {4, 0}, {3.99, 0.01}}, 1, {1, -1}, {{0, -1}, {4, -1}}},
+      {{{0, 0.01}, {0, 0}, {4, 0}, {4.01, 0}}, 1, {1, -1}, {{0, -1}, {4.01, -1}}},
       {{{0, 0, 1}, {2, 0}}, 3, {1, -0.5}, {}},
       {{{0, 0, 1}, {2, 0}}, 3, {0, 0}, {{-3, 0}, {5, 0}}},
   };

@@ -110,13 +110,6 @@ bool isPartedByChord(const QvBulgeSegment& segment, const QvBulgeSegment& other)
          std::min(std::abs(start), std::abs(end)) > (heightOf(segment) + heightOf(other)) * chord.length();
 }
 
-QvBulgePath reversed(const QvBulgePath& path) {
-  QvBulgePath back;
-  back.reserve(path.size());
-  for (size_t i = path.size(); i-- > 0;) back.push_back({path[i].end, path[i].start, -path[i].bulge});
-  return back;
-}
-
 class Offset {
  public:
   Offset(const QvBulgePath& source, bool isInwards, const QvOffsetMeasures& measures)
@@ -134,10 +127,7 @@ class Offset {
   std::vector<QvBulgePath> outlines(const std::vector<QvBulgePath>& loops) {
     int least = 0;
     if (!isClosed_) {
-      QvBulgePath thereAndBack = source_;
-      const QvBulgePath back = reversed(source_);
-      thereAndBack.insert(thereAndBack.end(), back.begin(), back.end());
-      addBorder(std::move(thereAndBack));
+      addBorder(thereAndBack(source_));
     } else {
       addBorder(source_);
       if (crossesItself(source_, measures_.gap)) {

@@ -9,6 +9,8 @@
 //       ----------+           .               ----------+   .
 //                                 .                         .
 //       . . . . . . . . . . . . . . .         . . . . . . . .
+//
+// At the ends of an open path they are cut off, and only keep the offset at its distance.
 
 namespace {
 
@@ -20,7 +22,7 @@ constexpr double kSlightTurn = 0.1;
 // How far a sharp corner lies from its vertex, in distances, given the cosine of the turn there.
 double cornerAt(double cosine) { return std::sqrt(2 / std::max(1 + cosine, 1e-9)); }
 
-// Some edges that follow each other between two others.
+// Some edges that follow each other between two others, or at an end.
 struct ShortEdges {
   int count = 0;
   double length = 0;
@@ -80,4 +82,23 @@ std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
     }
   }
   return found;
+}
+
+void cutStrayEnds(QvBulgePath& path, double distance, std::vector<QvBulgePath>& loops) {
+  if (isClosedPath(path)) return;
+  for (int end = 0; end < 2; ++end) {
+    ShortEdges edges;
+    size_t kept = path.size();
+    for (size_t i = path.size() - 1; i > 0 && edges.length <= kLongestStray * distance; --i) {
+      edges.add(path[i]);
+      edges.addTurn(path[i - 1], path[i]);
+      const double most = std::min(kLongestStray * distance, kStrayPart * path[i - 1].length());
+      // A curve's last edges turn the end of the offset too, but not by so many times their length.
+      const double moved = (std::sqrt(2 - 2 * edges.sharpest) - kSlightTurn) * distance;
+      if (edges.length <= std::min(most, moved / 16)) kept = i;
+    }
+    if (kept < path.size()) loops.push_back(thereAndBack({path.begin() + kept, path.end()}));
+    path.resize(kept);
+    path = reversed(path);
+  }
 }

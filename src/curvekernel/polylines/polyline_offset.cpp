@@ -155,6 +155,19 @@ double distanceLeftOf(const QvBulgeSegment& segment, const KyGePoint2d& point) {
          ((1 + square) * segment.start.distanceTo(segment.end));
 }
 
+QvBulgePath reversed(const QvBulgePath& path) {
+  QvBulgePath back;
+  back.reserve(path.size());
+  for (size_t i = path.size(); i-- > 0;) back.push_back({path[i].end, path[i].start, -path[i].bulge});
+  return back;
+}
+
+QvBulgePath thereAndBack(QvBulgePath path) {
+  const QvBulgePath back = reversed(path);
+  path.insert(path.end(), back.begin(), back.end());
+  return path;
+}
+
 // By a ray to the left that crosses the chord, and by whether the point lies between the arc and the chord.
 // Both take a point on the chord's line to lie a hair above it, or right of an upright one.
 int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point) {
@@ -268,6 +281,7 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   std::vector<QvBulgePath> loops;
   QvBulgePath source =
       withoutSmallLoops(mergeVerticesForOffset(path, nearest), std::abs(distance) / 10, loops);
+  cutStrayEnds(source, std::abs(distance), loops);
   Side side = sideOf(source, sideAt);
   // Merging may have moved the path across a point that lies close to it.
   if (side.distance <= 2 * nearest) side = sideOf(path, sideAt);

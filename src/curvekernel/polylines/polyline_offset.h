@@ -14,7 +14,8 @@
 //  2. The side point tells the side: of a closed path the inside or the outside. `mergeLinesForOffset` makes
 //     one line of those that run on in one direction. The path is moved to the origin, and mirrored if need
 //     be: from then on the offset lies on its left.
-//     A closed path also loses small loops, which would take the place of a corner.
+//     A closed path also loses small loops, which would take the place of a corner, and an open one stray
+//     edges at its ends.
 //  3. `offsetSteps` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
 //     That gives a single closed path, which may cross itself and come too near to the source. An open source
 //     goes there and back. `strayEdgesOf` (offset_strays.cpp) tells which edges have no sharp corners.
@@ -82,6 +83,8 @@ double distanceLeftOf(const QvBulgeSegment& segment, const KyGePoint2d& point);
 QvCurveBoxes boxesOf(const QvBulgePath& path, double margin);
 // The area within a closed path, negative when it runs clockwise.
 double areaWithin(const QvBulgePath& path);
+QvBulgePath reversed(const QvBulgePath& path);
+QvBulgePath thereAndBack(QvBulgePath path);
 // Adds up, over the segments of a closed path, to how often it runs around a point, counter-clockwise.
 int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point);
 
@@ -110,6 +113,8 @@ struct QvOffsetStep {
 // Tells of each segment of a path whether it comes from ends that don't quite meet. The offset lies on the
 // left.
 std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance);
+// Cuts such edges off the ends of an open path, and appends them to `loops`, there and back.
+void cutStrayEnds(QvBulgePath& path, double distance, std::vector<QvBulgePath>& loops);
 // Moves the segments of a closed path to the left, each joined with the next. Only the first `kept` segments
 // have sharp corners, and of them not the stray ones; the others are round. An open source goes there and
 // back: then `kept` is where it turns.
