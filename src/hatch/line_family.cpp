@@ -23,7 +23,7 @@ LineFamily::LineFamily(const HatchPatternLine& line, Across across)
 }
 
 bool LineFamily::repeatsAfter(const HatchPoint2d& way) const {
-  constexpr double kLastDigits = 1e-6;
+  constexpr double kLastDigits = 1e-4;  // of numbers with five decimals
   const HatchPoint2d moved = toFrame(way);
   const double lines = std::round(moved.x / offset_.x), slack = kLastDigits * std::hypot(way.x, way.y);
   return std::abs(moved.x - lines * offset_.x) <= slack &&
@@ -51,14 +51,26 @@ void beginNear(const HatchPoint2d& place, std::vector<HatchPatternLine>& pattern
   };
   if (std::ranges::none_of(families, isFar)) return;
 
-  // The pattern repeats like the family that does so most rarely.
+  // The pattern repeats after some lines and periods of the family that does so most rarely.
   const auto cellOf = [](const LineFamily& family) { return family.spacing() * family.period(); };
   const LineFamily& rarest = *std::ranges::max_element(families, {}, cellOf);
-  const HatchPoint2d a = rarest.toNextLine(), b = rarest.toNextPeriod();
-  const auto repeats = [&](const LineFamily& family) {
-    return family.repeatsAfter(a) && family.repeatsAfter(b);
+  const HatchPoint2d line = rarest.toNextLine(), period = rarest.toNextPeriod();
+  const auto wayOver = [&](int lines, int periods) {
+    return HatchPoint2d{lines * line.x + periods * period.x, lines * line.y + periods * period.y};
   };
-  if (rarest.period() == 0 || !std::ranges::all_of(families, repeats)) return;
+  const auto repeatsOver = [&](int lines, int periods) {
+    return std::ranges::all_of(families, [way = wayOver(lines, periods)](const LineFamily& family) {
+      return family.repeatsAfter(way);
+    });
+  };
+  constexpr int kMost = 12;
+  int periods = 1, lines = 1, aside = 0;
+  while (periods <= kMost && !repeatsOver(0, periods)) ++periods;
+  while (lines <= kMost && !repeatsOver(lines, aside)) {
+    if (++aside >= periods) aside = 0, ++lines;
+  }
+  if (rarest.period() == 0 || periods > kMost || lines > kMost) return;
+  const HatchPoint2d a = wayOver(lines, aside), b = wayOver(0, periods);
   const double cell = a.x * b.y - a.y * b.x;
   const double i = std::round((way.x * b.y - way.y * b.x) / cell);
   const double j = std::round((a.x * way.y - a.y * way.x) / cell);

@@ -57,19 +57,25 @@ test('pattern, gradient and settings of a new hatch', () => {
 
 test('far from the origin a pattern holds together as it does there', () => {
   const draw = new Draw();
-  // Combs of hexagons, with as many digits as lists of patterns have.
-  draw.addPatternDefinition('COMBS', [0, 120, 60].map((degrees) =>
-    `(${degrees} 0 0 0.1875 0.108253175 ${degrees === 60 ? '-0.25 0.125' : '0.125 -0.25'})`).join(' '));
-  for (const [x, y] of [[0, 0], [500010.2, 5500020.4]]) {
-    for (const [dx, dy] of [[0, 0], [4, 0], [4, 4], [0, 4]]) draw.pathLineTo([x + dx, y + dy]);
-    const sides = objectOf(draw.drawPathToHatch('COMBS', 1)).explode().map(objectOf);
-    const corners = sides.flatMap(({ startPoint, endPoint }) => [startPoint, endPoint]);
-    const isInside = (p) => Math.max(Math.abs(p.x - x - 2), Math.abs(p.y - y - 2)) < 1.9;
-    const inner = corners.filter(isInside);
-    assert.ok(inner.length > 900);
-    for (const corner of inner) {
-      const sharing = corners.filter((each) => Math.hypot(each.x - corner.x, each.y - corner.y) < 1e-5);
-      assert.strictEqual(sharing.length, 3, `${corner.x}, ${corner.y}`);
+  const patterns = {  // with as few digits as some lists have, and how many sides meet
+    COMBS: [[0, 120, 60].map((degrees) =>
+      `(${degrees} 0 0 0.1875 0.10825 ${degrees === 60 ? '-0.25 0.125' : '0.125 -0.25'})`), 3],
+    STARS: [['0 0 0', '60 0 0', '120 0.0625 0.108253'].map((line) =>
+      `(${line} 0 0.216506 0.125 -0.125)`), 2],
+  };
+  for (const [name, [lines, sharing]] of Object.entries(patterns)) {
+    draw.addPatternDefinition(name, lines.join(' '));
+    for (const [x, y] of [[0, 0], [500010.2, 5500020.4]]) {
+      for (const [dx, dy] of [[0, 0], [4, 0], [4, 4], [0, 4]]) draw.pathLineTo([x + dx, y + dy]);
+      const sides = objectOf(draw.drawPathToHatch(name, 1)).explode().map(objectOf);
+      const corners = sides.flatMap(({ startPoint, endPoint }) => [startPoint, endPoint]);
+      const isInside = (p) => Math.max(Math.abs(p.x - x - 2), Math.abs(p.y - y - 2)) < 1.9;
+      const inner = corners.filter(isInside);
+      assert.ok(inner.length > 900);
+      for (const corner of inner) {
+        const near = corners.filter((each) => Math.hypot(each.x - corner.x, each.y - corner.y) < 1e-3);
+        assert.strictEqual(near.length, sharing, `${name} ${corner.x}, ${corner.y}`);
+      }
     }
   }
 });
