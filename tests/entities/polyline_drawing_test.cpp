@@ -91,7 +91,7 @@ TEST_F(PolylineDrawing, NearlyFlatArcsStayNearTheirChords) {
 TEST_F(PolylineDrawing, WidthsCoverTheirAreas) {
   // From nearer, so that short gaps can be seen.
   Qv::ZoomW({0, 0, 0}, {500, 500, 0});
-  const KyDbObjectId dashed = addLinetype("dashed", {3, -1});
+  const KyDbObjectId dashed = addLinetype("dashed", {3, -1}), dotted = addLinetype("dotted", {0, -3});
   const struct {
     const char* what;
     Points points;
@@ -122,6 +122,8 @@ TEST_F(PolylineDrawing, WidthsCoverTheirAreas) {
     for (const KyDbObjectId id : {alone, inBlock}) edit(id)->setLinetype(dashed);
     EXPECT_NEAR(filled(alone) / c.area, 0.75, 0.02) << c.what;
     EXPECT_NEAR(filled(reference) / c.area, 3, 0.08) << c.what;
+    edit(alone)->setLinetype(dotted);
+    EXPECT_LT(filled(alone) / c.area, 0.01) << c.what;
   }
 }
 

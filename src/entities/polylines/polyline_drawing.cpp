@@ -53,6 +53,13 @@ class PolylineDrawing {
   }
   const KyGeMatrix2d* plane() const { return matrix_ ? &plane_ : nullptr; }
   bool isDashed() const { return options_.IsLinetypePatternVisible(1) && canAddPolylineLinetypeSegments(); }
+  // Each segment begins its pattern anew. The first dash turns the corner before it, but a dot doesn't.
+  bool turnsCorners() const {
+    constexpr double kDot = 1e-5;
+    const CDisplayParam& pattern = *options_.displayParam;
+    return !isDashed() ||
+           (pattern.dashes.empty() ? pattern.elements.front().length : pattern.dashes.front()) > kDot;
+  }
 
   void drawSegment(const QvPolylineSegment& segment) {
     const bool isWide = segment.from.hasWidths() && canAddPolylineLinetypeSegments2();
@@ -60,7 +67,8 @@ class PolylineDrawing {
     endRunAt(segment.from);
     if (isWide) addPolylineLinetypeCount2(1);
     if (!isFinite(segment)) return;
-    if (isWide && (isArc(segment) || isDashed()) && buildWideCorner(polyline_, segment, plane(), corner_))
+    if (isWide && (isArc(segment) || isDashed()) && turnsCorners() &&
+        buildWideCorner(polyline_, segment, plane(), corner_))
       addArea(corner_, segment.from.endWidth * widthScale_);
     if (!isArc(segment)) {
       if (!drawWideLine(segment) && segment.from.point == segment.to.point) drawDot(segment.from);
