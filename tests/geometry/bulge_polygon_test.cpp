@@ -41,9 +41,9 @@ TEST(BulgePolygon, HoldsPointsByItsArcs) {
                                                 {{3, 0}, false},   {{-1, 2}, false}};
   const auto holds = [](const std::vector<KyGePoint2d>& corners, const KyGePoint2d& point) {
     constexpr double bulges[] = {1, 0, -1, 0};
-    bool isInside = false;
-    for (int i = 0; i < 4; ++i) isInside ^= crossesRay({corners[i], corners[(i + 1) % 4], bulges[i]}, point);
-    return isInside;
+    int turns = 0;
+    for (int i = 0; i < 4; ++i) turns += turnsAround({corners[i], corners[(i + 1) % 4], bulges[i]}, point);
+    return turns != 0;
   };
   inEverySetting([&](double, const auto& place, double) {
     const std::vector<KyGePoint2d> forth{place({0, 0}), place({2, 0}), place({2, 2}), place({0, 2})};

@@ -148,13 +148,6 @@ double areaWithin(const QvBulgePath& path) {
   return area;
 }
 
-double distanceLeftOf(const QvBulgeSegment& segment, const KyGePoint2d& point) {
-  const KyGeVector2d toStart = segment.start - point, toEnd = segment.end - point;
-  const double square = segment.bulge * segment.bulge;
-  return (toStart.crossProduct(toEnd) * (1 - square) - 2 * segment.bulge * toStart.dotProduct(toEnd)) /
-         ((1 + square) * segment.start.distanceTo(segment.end));
-}
-
 QvBulgePath reversed(const QvBulgePath& path) {
   QvBulgePath back;
   back.reserve(path.size());
@@ -166,19 +159,6 @@ QvBulgePath thereAndBack(QvBulgePath path) {
   const QvBulgePath back = reversed(path);
   path.insert(path.end(), back.begin(), back.end());
   return path;
-}
-
-// By a ray to the left that crosses the chord, and by whether the point lies between the arc and the chord.
-// Both take a point on the chord's line to lie a hair above it, or right of an upright one.
-int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point) {
-  const KyGeVector2d toStart = segment.start - point, toEnd = segment.end - point, chord = toEnd - toStart;
-  const double aside = toStart.crossProduct(toEnd);
-  const bool isLeft = aside != 0 ? aside > 0 : chord.x != 0 ? chord.x > 0 : chord.y < 0;
-  const bool startsAbove = toStart.y > 0, endsAbove = toEnd.y > 0;
-  const int acrossRay = startsAbove != endsAbove && startsAbove == isLeft ? (isLeft ? 1 : -1) : 0;
-  if (segment.bulge == 0 || isLeft != (segment.bulge < 0)) return acrossRay;
-  const bool isUnderArc = distanceLeftOf(segment, point) * segment.bulge > 0;
-  return acrossRay + isUnderArc * (segment.bulge > 0 ? 1 : -1);
 }
 
 QvBulgePath mergeVerticesForOffset(const QvBulgePath& path, double nearest) {

@@ -5,6 +5,7 @@
 #include "curvekernel/polylines/polyline.h"
 #include "curvekernel/polylines/winding_outlines.h"
 #include "geometry/basics/turns.h"
+#include "geometry/figures/bulge_polygon.h"
 
 // The offset of a path: the curves that lie at a distance from it, on one of its sides. `offsetPathCore`
 // finds them in these steps:
@@ -77,16 +78,12 @@ inline constexpr double kLongestArc = 0.95 * kgeTurn;
 // between them too.
 bool isNear(const QvBulgeSegment& segment, double reach, std::initializer_list<KyGePoint2d> points);
 
-// How far a point lies to the left of a segment's whole line or circle. Exact only close to it.
-double distanceLeftOf(const QvBulgeSegment& segment, const KyGePoint2d& point);
 // Those of the segments, grown on all sides.
 QvCurveBoxes boxesOf(const QvBulgePath& path, double margin);
 // The area within a closed path, negative when it runs clockwise.
 double areaWithin(const QvBulgePath& path);
 QvBulgePath reversed(const QvBulgePath& path);
 QvBulgePath thereAndBack(QvBulgePath path);
-// Adds up, over the segments of a closed path, to how often it runs around a point, counter-clockwise.
-int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point);
 
 // Whether a path turns back at a vertex, given the directions before and after it.
 inline bool isCusp(const KyGeVector2d& arriving, const KyGeVector2d& leaving) {

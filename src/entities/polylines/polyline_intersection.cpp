@@ -286,17 +286,16 @@ bool onSegmentWithExtend(bool startMayExtend, bool endMayExtend, const KyGePoint
 bool surrounds(const KyDbPolylineImp& polyline, const KyGePoint2d& point) {
   if (!canMeet(polyline) || !std::isfinite(point.x + point.y)) return false;
   const double near = std::max(KyGeContext::gTol.equalPoint(), roundingAt({point}));
-  // The ray to the right.
-  const auto isOnRay = [&](const KgeBox2d& box) {
-    return box.min.y - near <= point.y && point.y <= box.max.y + near && point.x <= box.max.x + near;
+  const auto isOnWay = [&](const KgeBox2d& box) {
+    return box.min.y - near <= point.y && point.y <= box.max.y + near && box.min.x - near <= point.x;
   };
   bool isInside = false;
   const auto runsThroughPoint = [&](const QvBulgeSegment& side) {
-    isInside ^= crossesRay(side, point);
+    isInside ^= turnsAround(side, point) % 2 != 0;
     return side.closestPointTo(point).distanceTo(point) <= near;
   };
   const bool isOnOutline = segmentBoxes(polyline).any(
-      isOnRay, [&](uint32_t index) { return runsThroughPoint(polyline.segmentAt(index)); });
+      isOnWay, [&](uint32_t index) { return runsThroughPoint(polyline.segmentAt(index)); });
   const KyGePoint2d first = polyline.vertices().front().place(), last = polyline.vertices().back().place();
   return isOnOutline || (!polyline.isClosed() && runsThroughPoint({last, first})) || isInside;
 }

@@ -56,16 +56,22 @@ bool bulgePolygonCentroid(std::span<const KyGePoint2d> vertices, std::span<const
   return true;
 }
 
-bool crossesRay(const QvBulgeSegment& segment, const KyGePoint2d& point) {
-  const KyGePoint2d &start = segment.start, &end = segment.end;
-  const KyGeVector2d toStart = start - point, toEnd = end - point;
-  const double cross = toStart.crossProduct(toEnd), sweep = segment.sweep();
-  // On the chord itself, the ray above the point decides.
-  const bool isLeft = cross == 0 ? start.x < end.x : cross > 0;
-  const bool rises = start.y <= point.y && point.y < end.y, falls = end.y <= point.y && point.y < start.y;
-  // From the arc its chord is seen under half a turn less half the sweep; from between the two, under more.
-  const bool isUnderArc =
-      sweep != 0 && isLeft == (sweep < 0) &&
-      std::abs(std::atan2(cross, toStart.dotProduct(toEnd))) > (kgeTurn - std::abs(sweep)) / 2;
-  return (rises ? isLeft : falls && !isLeft) != isUnderArc;
+double distanceLeftOf(const QvBulgeSegment& segment, const KyGePoint2d& point) {
+  const KyGeVector2d toStart = segment.start - point, toEnd = segment.end - point;
+  const double square = segment.bulge * segment.bulge;
+  return (toStart.crossProduct(toEnd) * (1 - square) - 2 * segment.bulge * toStart.dotProduct(toEnd)) /
+         ((1 + square) * segment.start.distanceTo(segment.end));
+}
+
+// By a ray to the left that crosses the chord, and by whether the point lies between the arc and the chord.
+// Both take a point on the chord's line to lie a hair above it, or right of an upright one.
+int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point) {
+  const KyGeVector2d toStart = segment.start - point, toEnd = segment.end - point, chord = toEnd - toStart;
+  const double aside = toStart.crossProduct(toEnd);
+  const bool isLeft = aside != 0 ? aside > 0 : chord.x != 0 ? chord.x > 0 : chord.y < 0;
+  const bool startsAbove = toStart.y > 0, endsAbove = toEnd.y > 0;
+  const int acrossRay = startsAbove != endsAbove && startsAbove == isLeft ? (isLeft ? 1 : -1) : 0;
+  if (segment.bulge == 0 || isLeft != (segment.bulge < 0)) return acrossRay;
+  const bool isUnderArc = distanceLeftOf(segment, point) * segment.bulge > 0;
+  return acrossRay + isUnderArc * (segment.bulge > 0 ? 1 : -1);
 }

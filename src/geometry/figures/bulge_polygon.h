@@ -12,6 +12,8 @@
 bool bulgePolygonCentroid(std::span<const KyGePoint2d> vertices, std::span<const double> bulges,
                           KyGePoint2d& centroid, const KyGeTol& tol);
 
-// Whether a segment is crossed an odd number of times by the ray that runs from a point along the X axis,
-// just above it. Where that holds for an odd number of an outline's segments, the point lies inside.
-bool crossesRay(const QvBulgeSegment& segment, const KyGePoint2d& point);
+// How far a point lies to the left of a segment's whole line or circle. Exact only close to it.
+double distanceLeftOf(const QvBulgeSegment& segment, const KyGePoint2d& point);
+// Adds up, over the segments of a closed path, to how often it runs around a point, counter-clockwise. Only
+// those count whose boxes meet the level way to the point from the left.
+int turnsAround(const QvBulgeSegment& segment, const KyGePoint2d& point);
