@@ -118,11 +118,7 @@ class Offset {
         surroundings_(source),
         areStray_(strayEdgesOf(source, measures.distance)),
         isClosed_(isClosedPath(source)),
-        isInwards_(isInwards) {
-    if (isClosed_) return;
-    const std::vector<bool> back(areStray_.rbegin(), areStray_.rend());
-    areStray_.insert(areStray_.end(), back.begin(), back.end());
-  }
+        isInwards_(isInwards) {}
 
   std::vector<QvBulgePath> outlines(const std::vector<QvBulgePath>& loops) {
     int least = 0;
@@ -270,8 +266,9 @@ class Offset {
 
   // Whether a curve of the source's border comes from a stray edge, or a vertex at one.
   bool isStray(uint32_t curve) const {
-    const size_t i = curve / 2;
-    return i < areStray_.size() && (areStray_[i] || (curve % 2 && areStray_[(i + 1) % areStray_.size()]));
+    const size_t i = curve / 2, count = source_.size(), all = isClosed_ ? count : 2 * count;
+    const auto isStrayEdge = [&](size_t edge) { return areStray_[edge < count ? edge : all - 1 - edge]; };
+    return i < all && (isStrayEdge(i) || (curve % 2 && isStrayEdge((i + 1) % all)));
   }
 
   // Also turns the number of a curve into that within its path.
@@ -444,7 +441,7 @@ class Offset {
   const QvBulgePath& source_;
   const QvOffsetMeasures& measures_;
   Surroundings surroundings_;
-  std::vector<bool> areStray_;  // by segments of the source, there and back
+  const std::vector<bool> areStray_;  // by segments of the source
   const bool isClosed_, isInwards_;
   std::vector<QvBulgePath> paths_;
   uint32_t curveCount_ = 0;  // of all paths

@@ -27,20 +27,19 @@ class LoopPlace {
       if (width > widest) inside_ = {crossings[i] + width / 2, y};
       widest = std::max(widest, width);
     }
-  }
-
-  bool holdsMiddleOf(const LoopPlace& other, QvAllowance& steps) const { return holds(other.inside_, steps); }
-
-  // As far as its points tell that lie farthest out in eight directions.
-  bool holdsAllOf(const LoopPlace& other, QvAllowance& steps) const {
     constexpr double kJustInside = 1e-6;
     for (int i = 0; i < 8; ++i) {
       const KyGeVector2d way = KyGeVector2d(1, 0).rotateBy(i * kgeTurn / 8);
       const KyGePoint2d end = *std::ranges::max_element(
-          other.ring_, {}, [&way](const KyGePoint2d& p) { return way.dotProduct(p.asVector()); });
-      if (!holds(end + (other.inside_ - end) * kJustInside, steps)) return false;
+          ring_, {}, [&way](const KyGePoint2d& p) { return way.dotProduct(p.asVector()); });
+      outermost_[i] = end + (inside_ - end) * kJustInside;
     }
-    return true;
+  }
+
+  bool holdsMiddleOf(const LoopPlace& other, QvAllowance& steps) const { return holds(other.inside_, steps); }
+
+  bool holdsAllOf(const LoopPlace& other, QvAllowance& steps) const {
+    return std::ranges::all_of(other.outermost_, [&](const KyGePoint2d& p) { return holds(p, steps); });
   }
 
   size_t loop;
@@ -67,6 +66,7 @@ class LoopPlace {
   std::vector<KyGePoint2d> ring_;
   KgeBox2d box_;
   KyGePoint2d inside_;
+  std::array<KyGePoint2d, 8> outermost_;  // in eight directions
 };
 
 std::vector<LoopPlace> placesOf(const KyDbHatchImp& hatch) {

@@ -65,14 +65,14 @@ class AreaSearch {
   // their area can divide that.
   KyDbHatch* find(double distance) {
     QvRect near = QvRect::between(point_.convertXYPlanar2d(), point_.convertXYPlanar2d());
-    for (; !isEnclosedBy(connectedAround(curvesIn(near, SpaceData::kCrossing))); distance *= 2) {
+    for (; !tryWith(connectedAround(curvesIn(near, SpaceData::kCrossing))); distance *= 2) {
       if (near.holds(reach_) || !std::isfinite(distance)) {
         const bool areFew = candidates_.length() <= kFewCurves;
-        return areFew && isEnclosedBy(candidates_) ? hatch_.release() : nullptr;
+        return areFew && tryWith(candidates_) ? hatch_.release() : nullptr;
       }
       near = near.widened(distance);
     }
-    isEnclosedBy(curvesIn(boxOf(hatch_.get())));
+    tryWith(curvesIn(boxOf(hatch_.get())));
     return hatch_.release();
   }
 
@@ -107,7 +107,8 @@ class AreaSearch {
     }
   }
 
-  bool isEnclosedBy(const Ids& curves) {
+  // Whether these enclose the point.
+  bool tryWith(const Ids& curves) {
     if (!std::ranges::equal(curves, tried_))
       hatch_.reset(QvBoundaryBuilder().build(point_, option_, curves, tolerance_));
     tried_ = curves;
