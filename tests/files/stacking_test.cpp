@@ -1,3 +1,4 @@
+#include <map>
 #include <numeric>
 #include <random>
 
@@ -162,19 +163,43 @@ TEST(Stacking, TakesInWhatComesBetweenOthers) {
   EXPECT_EQ(plan.picture(), plan.order()) << "saving changes nothing";
 }
 
-// So that no piece has to make room for later ones, which would take longer each time.
-TEST(Stacking, ThousandsOfPiecesFindRoomInTheSamePlace) {
+// Else each explosion would take longer than the one before.
+TEST(Stacking, PiecesSeldomMakeRoomForOthers) {
   Plan plan;
-  const KyDbObjectId stamp = plan.reference(plan.block("pair", 2), 2);
-  KyArray<KyDbObjectId> pieces;
-  const auto explode = [&] {
-    peekAs<KyDbBlockReference>(stamp)->explodeInto(plan.drawing.modelSpace(), true, pieces);
+  std::map<KyDbObjectId, double> numbers;
+  size_t moves = 0;
+  const auto explode = [&](KyDbObjectId reference) {
+    KyArray<KyDbObjectId> pieces;
+    peekAs<KyDbBlockReference>(reference)->explodeInto(plan.drawing.modelSpace(), true, pieces);
+    const auto numberOf = [](KyDbObjectId id) {
+      return peekAs<KyDbEntity>(id)->entityImp()->DrawOrderDouble();
+    };
+    for (auto& [id, number] : numbers) {
+      const double before = std::exchange(number, numberOf(id));
+      moves += number != before;
+    }
+    for (KyDbObjectId id : pieces) numbers[id] = numberOf(id);
+    return Ids(pieces.begin(), pieces.end());
   };
-  const auto lastNumber = [&] { return peekAs<KyDbEntity>(pieces[99])->entityImp()->DrawOrderDouble(); };
-  for (int i = 0; i < 50; ++i) explode();
-  const double before = lastNumber();
-  for (int i = 0; i < 5000; ++i) explode();
-  EXPECT_EQ(lastNumber(), before);
+  KyDbObjectId block = plan.block("pair", 2);
+  const KyDbObjectId stamp = plan.reference(block, 2);
+  for (int i = 0; i < 1000; ++i) explode(stamp);
+  EXPECT_LT(moves, 20 * numbers.size()) << "in the same place";
+
+  numbers.clear();
+  moves = 0;
+  for (const char* name : {"4", "8", "16", "32", "64", "128", "256", "512", "1024"}) {
+    const KyDbObjectId outer = plan.addBlock(name);
+    for (const double x : {0.0, 1.0}) plan.addReference(block, {x, 0}, outer);
+    block = outer;
+  }
+  Ids nests{plan.reference(block, 2)};
+  for (size_t i = 0; i < nests.size(); ++i) {
+    if (!peekAs<KyDbBlockReference>(nests[i])) continue;
+    const Ids pieces = explode(nests[i]);
+    nests.insert(nests.end(), pieces.begin(), pieces.end());
+  }
+  EXPECT_EQ(moves, 0) << "in a nest of blocks";
 }
 
 TEST(Stacking, WhatComesBackBelowAllHasADepthOfItsOwn) {

@@ -302,6 +302,19 @@ test('the pieces of a dimension have its colour', () => {
   }
 });
 
+test('a dimension keeps its picture when it makes room for others', () => {
+  const draw = new Draw(), stamp = new Database();
+  stamp.modelSpace().addDimAligned([0, 0], [20, 0], [10, 5]);
+  draw.currentDatabase().insert('stamp', stamp);
+  const reference = objectOf(draw.drawBlockReference([0, 0], 'stamp', 1, 0));
+  const explode = () => Array.from({ length: 100 }, () => objectOf(reference.explode()[0]));
+  const dimensions = explode();
+  const pictures = () => dimensions.map((each) => each.getGeomExtents() && objectOf(each.getDimBlockId()).getAllEntity());
+  const before = pictures();
+  explode();
+  assert.deepStrictEqual(pictures(), before);
+});
+
 test('a variable takes a value of its type, whatever was set before', () => {
   const dimension = objectOf(new Draw().drawDimAligned([0, 0], [20, 0], [10, 5]));
   const style = objectOf(dimension.getDimensionStyle()).getDimVarObjectId(340);

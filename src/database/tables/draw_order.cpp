@@ -1,6 +1,7 @@
 #include "database/tables/draw_order.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <limits>
 #include <optional>
@@ -137,34 +138,30 @@ void KyDbBlockTableRecordImp::putInPlaceOf(const KyDbEntity& replaced, Arrivals 
   for (const KyDbEntity* entity : moving) stack.erase(QvStackPlace::of(*entity));
 
   const QvStackPlace place = QvStackPlace::of(replaced);
-  auto above = stack.upper_bound(place);
-  // Whatever lies above without a larger number has to make room.
-  const auto takeThoseUpTo = [&](double number) {
-    while (above != stack.end() && above->number <= number) {
-      if (KyDbEntity* entity = entityAt(*above)) moving.push_back(entity);
-      above = stack.erase(above);
-    }
-  };
-  const size_t arrived = moving.size();
-  takeThoseUpTo(place.number);
   const double nextWhole = std::floor(place.number) + 1;
-  const double next = above == stack.end() ? nextWhole : above->number;
   // Collaborators get the numbers in single precision.
   const bool isShared = database()->GetInteriorData()->share().enabled();
-  // The first to come share all the room. Later ones lie close together right below what is above, so that
-  // thousands more find a place.
-  constexpr double kPart = 1.0 / 1024;
-  const double start = next < nextWhole && !isShared ? next - (next - place.number) * kPart : place.number;
-  const double step = (next - start) / static_cast<double>(moving.size() + 1);
+  const double leastStep = (isShared ? FLT_EPSILON : DBL_EPSILON) * (std::abs(place.number) + 1);
+  // Where no room is left, those above move as well. The more of them lie below the next whole number, the
+  // farther apart they are put, so that each moves seldom, however many come.
+  const size_t arrived = moving.size();
+  auto above = stack.upper_bound(place);
+  for (; above != stack.end(); above = stack.erase(above)) {
+    const size_t spread = above->number < nextWhole ? moving.size() - arrived + 1 : 1;
+    const double neededSteps = static_cast<double>(spread) * static_cast<double>(moving.size() + 1);
+    if (above->number - place.number >= neededSteps * leastStep) break;
+    if (KyDbEntity* entity = entityAt(*above)) moving.push_back(entity);
+  }
+  const double next = above == stack.end() ? nextWhole : above->number;
+  const double step = (next - place.number) / static_cast<double>(moving.size() + 1);
   double last = place.number;
   for (size_t i = 0; i < moving.size(); ++i) {
-    // So that undo and others hear of it.
+    // So that undo and others hear of it. Its own shape stays, so dimensions keep their pictures.
     std::optional<QvWritable<KyDbEntity>> opened;
     if (i >= arrived) opened.emplace(moving[i]->objectId());
-    if (opened) (*opened)->assertWriteEnabled();
-    const double wanted = start + step * static_cast<double>(i + 1);
+    if (opened) (*opened)->assertWriteEnabled(true, true, true, true, false, false);
+    const double wanted = place.number + step * static_cast<double>(i + 1);
     last = isShared ? numberAbove(static_cast<float>(last), wanted) : numberAbove(last, wanted);
-    takeThoseUpTo(last);
     setNumber(*moving[i], last);
     stack.insert(QvStackPlace::of(*moving[i]));
   }
