@@ -42,9 +42,10 @@ for (const [number, position, factors, rotation] of [
   ['V-2', [70, 30], [-1.5, 1.5, 1.5], Math.PI / 2], // turned and mirrored
 ]) {
   const reference = draw.objectIdToObject(must(drawing.modelSpace().insertBlock(position, 'valve', 1, rotation), number));
-  reference.scaleFactors = factors;
+  reference.scaleFactors = factors.map(Math.abs); // a label that is made in a mirrored valve reads backwards
   must(reference.createAttribute(), `labelling ${number}`);
   Object.assign(reference.attributeItem(0), { textString: number, isInvisible: false });
+  reference.scaleFactors = factors;
 }
 const layers = new Resbuf();
 layers.addString('pipes');
