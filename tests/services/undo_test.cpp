@@ -417,13 +417,14 @@ TEST_F(Undo, KeepsAHundredCommands) {
   for (; !undo->UndoDataIsEmpty(); ++steps) undo->UndoCmd();
   EXPECT_EQ(steps, 101) << "the oldest has lost its mark, not its change";
   for (steps = 0; !undo->RedoDataIsEmpty(); ++steps) undo->RedoCmd();
-  EXPECT_EQ(steps, 20 + 1) << "the last undo met no mark";
+  EXPECT_EQ(steps, 101);
 
   // A command that is too large goes with all before it.
-  QvUndoData store(100);
+  QvUndoData store;
   for (const int size : {10, 149'000, 2'000}) {
     for (int i = 0; i < size; ++i) store.push({.kind = QvUndoUnit::kAdded});
     store.push({});
+    store.forgetOldest();
   }
   size_t left = 0;
   for (; !store.isEmpty(); ++left) store.takeNewest();

@@ -142,6 +142,7 @@ void QvUndo::pushMark(QvUndoUnit mark) {
   if (!recording_) return;
   ++mark_;
   done_.push(std::move(mark));
+  done_.forgetOldest();
 }
 
 void QvUndo::PopData() {

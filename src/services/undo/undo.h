@@ -104,7 +104,7 @@ class QvUndo final : public ChangeRecorder {
   void OutAllErase(QvUndoUnit& unit);
 
   KyDbDatabase& database_;
-  QvUndoData done_{100}, undone_{20};
+  QvUndoData done_, undone_;  // all that is undone was done, so that the second needs no limit of its own
   QvTransactionProcess transactions_{*this};
   bool redoing_ = false;
 };

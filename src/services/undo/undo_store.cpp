@@ -10,8 +10,11 @@ const QvUndoUnit* QvUndoData::newestCommand() const {
 
 void QvUndoData::push(QvUndoUnit unit) {
   units_.push_back(std::move(unit));
-  if (!endsWithCommand()) return;
-  if (++commands_ > mostCommands_) dropOldestCommand();
+  if (endsWithCommand()) ++commands_;
+}
+
+void QvUndoData::forgetOldest() {
+  if (commands_ > kMostCommands) dropOldestCommand();
   if (units_.size() < kMostUnits) return;
   while (units_.size() > kMostUnits / 2) dropOldest();
   dropOldestCommand();

@@ -47,12 +47,9 @@ struct QvUndoUnit {
   bool isCommand() const { return kind == kCommand; }
 };
 
-// The marks and changes that can be undone, or those that can be redone. The newest is the last. When there
-// are too many, the oldest are forgotten, with whole commands at a time.
+// The marks and changes that can be undone, or those that can be redone. The newest is the last.
 class QvUndoData {
  public:
-  explicit QvUndoData(uint32_t mostCommands) : mostCommands_(mostCommands) {}
-
   bool isEmpty() const { return units_.empty(); }
   const QvUndoUnit& newest() const { return units_.back(); }
   bool endsWithCommand() const { return !isEmpty() && newest().isCommand(); }
@@ -63,10 +60,13 @@ class QvUndoData {
   void commit(uint16_t depth);
 
   void push(QvUndoUnit unit);
+  // To be called after each new mark: when there is too much, forgets the oldest, whole commands at a time.
+  void forgetOldest();
   QvUndoUnit takeNewest();
   void clear();
 
  private:
+  static constexpr uint32_t kMostCommands = 100;
   static constexpr size_t kMostUnits = 150'000;
 
   void dropOldest();
@@ -74,5 +74,4 @@ class QvUndoData {
 
   std::deque<QvUndoUnit> units_;
   uint32_t commands_ = 0;
-  uint32_t mostCommands_;
 };
