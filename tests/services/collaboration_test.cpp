@@ -182,6 +182,10 @@ class Collaboration : public testing::Test {
   KyDbObjectId addLine() { return addEntity(a.drawing, new KyDbLine({1, 2, 3}, {4, 5, 6})); }
   static void paint(KyDbObjectId id, uint16_t color) { QvWritable<KyDbEntity>(id)->setColorIndex(color); }
   static void erase(KyDbObjectId id, bool erasing = true) { QvWritable<KyDbObject>(id)->erase(erasing); }
+  static void appendAttribute(KyDbObjectId reference) {
+    const KyDbObjectPointerBase<KyDbAttribute> attribute(new KyDbAttribute({}, "7", "NO"));
+    QvWritable<KyDbBlockReference>(reference)->appendAttribute(attribute.object());
+  }
   // Answers what the blob held.
   std::string send(Copy& from) {
     const std::string blob = takeBlob(from.drawing);
@@ -296,6 +300,24 @@ TEST_F(Collaboration, WhatWasErasedUnsentWaitsUntilItIsRevivedOrNamed) {
   expectEqual(a, b);
 }
 
+TEST_F(Collaboration, WhatComesBackArrivesWholeInACopyWithoutIt) {
+  KyDbObjectId block, reference;
+  {
+    const CTempNoRecordCoordinateObjectData unshared(&a.drawing);
+    block = addRecord(a.drawing, "door", new KyDbBlockTableRecord);
+    addEntity(a.drawing, new KyDbLine, block);
+    reference = addEntity(a.drawing, new KyDbBlockReference({}, block));
+    appendAttribute(reference);
+    QvWritable<KyDbObject>(reference)->createExtensionDictionary();
+    setAt(reference.peek()->extensionDictionary(), "price", new KyDbXrecord);
+    for (const KyDbObjectId id : {block, reference}) erase(id);
+  }
+  for (const KyDbObjectId id : {reference, block}) erase(id, false);
+  send(a);
+  expectEqual(a, b);
+  expectNoneIsLost(b);
+}
+
 TEST_F(Collaboration, AnObjectThatIsStillOpenFollowsOnceItIsClosed) {
   auto* line = new KyDbLine;
   QvWritable<KyDbBlockTableRecord>(a.drawing.modelSpace())->appendAcDbEntity(line);
@@ -322,10 +344,6 @@ TEST_F(Collaboration, ItsOwnBlobRestoresOnlyWhatAPeerOverwrote) {
 TEST_F(Collaboration, DictionariesGroupsAndCopiedAttributesArrive) {
   fillDrawing(a.drawing);
   const KyDbObjectId original = addEntity(a.drawing, new KyDbBlockReference);
-  const auto appendAttribute = [](KyDbObjectId reference) {
-    const KyDbObjectPointerBase<KyDbAttribute> attribute(new KyDbAttribute({}, "7", "NO"));
-    QvWritable<KyDbBlockReference>(reference)->appendAttribute(attribute.object());
-  };
   appendAttribute(original);
   const KyDbObjectId copied = addEntity(a.drawing, qvCloneWithOwned(*peekAs<KyDbEntity>(original)).release());
   send(a);

@@ -68,6 +68,7 @@ class ChangeShare {
   virtual void added(KyDbObjectId) {}
   virtual void edited(KyDbObjectId) {}
   virtual void clear() {}
+  virtual void revived(KyDbObjectId) {}  // an erased object has come back
 
  private:
   bool enabled_ = false;

@@ -305,6 +305,8 @@ Kyad::ErrorStatus KyDbObjectImp::erase(bool erasing) {
   if (!record_ || record_->has(QvIdRecord::kErased) == erasing) return Kyad::eOk;
   record_->set(QvIdRecord::kErased, erasing);
   ++erasures;
+  if (!erasing && database() && database()->GetInteriorData()->share().enabled())
+    database()->GetInteriorData()->share().revived(objectId());
   Notifyerased(erasing);
   return Kyad::eOk;
 }

@@ -1,18 +1,23 @@
 #include "services/sharing/collaboration.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "database/ids/share_marks.h"
 #include "database/objects/dictionary.h"
 #include "database/objects/dictionary_entry.h"
 #include "database/objects/writable.h"
+#include "database/tables/live_entities.h"
 #include "dimension/kinds/dimension.h"
 #include "dimension/layout/block_ownership.h"
+#include "entities/blocks/block_reference.h"
 #include "entities/extensions/custom_entity.h"
 #include "services/sharing/change_filer.h"
 #include "services/sharing/coordinate_log.h"
 
 namespace {
+
+using Record = QvCoordinateObjectData;
 
 constexpr uint32_t kGrowStep = 20;
 
@@ -20,6 +25,21 @@ constexpr uint32_t kGrowStep = 20;
 // objects that are in no file, which each copy makes for itself.
 bool isShared(KyDbObjectId id) {
   return id.isValid() && !id.record()->has(QvIdRecord::kRunTime) && !id.peek()->imp()->handle().isNull();
+}
+
+// What the object owns, erased or not.
+std::vector<KyDbObjectId> partsOf(const KyDbObject& object) {
+  std::vector<KyDbObjectId> parts{object.extensionDictionary()};
+  if (const auto* dictionary = KyDbDictionary::cast(&object)) {
+    for (const auto& [place, entry] : dictionary->getDictionaryImp()->entries) parts.push_back(entry.id);
+  } else if (const auto* reference = KyDbBlockReference::cast(&object)) {
+    const std::vector<KyDbObjectId>& attributes = reference->attributes().ids();
+    parts.insert(parts.end(), attributes.begin(), attributes.end());
+  }
+  for (const KyDbEntity& entity :
+       QvLiveEntities(KyDbBlockTableRecord::cast(&object), QvLiveEntities::kOldestFirst))
+    parts.push_back(entity.objectId());
+  return parts;
 }
 
 void patch(QvDataArchiveBase& archive, uint32_t position, uint32_t value) {
@@ -31,6 +51,7 @@ void patch(QvDataArchiveBase& archive, uint32_t position, uint32_t value) {
 bool QvCoordinateControl::Clear() {
   changes_.clear();
   unsent_.clear();
+  revived_.clear();
   return true;
 }
 
@@ -79,6 +100,18 @@ void QvCoordinateControl::finishDimensions() {
   }
 }
 
+// Who opened the drawing while an object was erased also lacks what belongs to it.
+void QvCoordinateControl::addRevived() {
+  std::vector<QvKeptId> due = std::exchange(revived_, {});
+  std::unordered_set<KyDbObjectId> seen;
+  for (size_t i = 0; i < due.size(); ++i) {
+    const KyDbObjectId id = due[i].id();
+    if (id.isObjectEraseSataus() || !seen.insert(id).second) continue;
+    if (isShared(id)) changes_.try_emplace(id, Change{.object = QvKeptId(id), .unchanged = AllocOptNum()});
+    for (const KyDbObjectId part : partsOf(*id.peek())) due.emplace_back(part);
+  }
+}
+
 std::vector<QvCoordinateControl::Outgoing> QvCoordinateControl::sortOutChanges() {
   std::vector<Outgoing> records;
   records.reserve(changes_.size());
@@ -89,10 +122,11 @@ std::vector<QvCoordinateControl::Outgoing> QvCoordinateControl::sortOutChanges()
       unsent_[id] = {.object = change.object, .added = change.added};
       continue;
     }
-    if (change.added) records.push_back({change.added, id.peek(), true});
+    if (change.added) records.push_back({change.added, id.peek(), Record::kNew});
     for (const uint64_t sequence : change.edited) {
-      if (sequence) records.push_back({sequence, id.peek(), false});
+      if (sequence) records.push_back({sequence, id.peek(), Record::kChanged});
     }
+    if (change.unchanged) records.push_back({change.unchanged, id.peek(), Record::kUnchanged});
   }
   return records;
 }
@@ -104,7 +138,7 @@ void QvCoordinateControl::addNamedObjects(std::vector<Outgoing>& records,
   for (const KyDbObjectId id : named) {
     auto waiting = unsent_.extract(id);
     if (!waiting || waiting.mapped().object.id() != id) continue;
-    records.push_back({waiting.mapped().added, id.peek(), true});
+    records.push_back({waiting.mapped().added, id.peek(), Record::kNew});
     changes_.insert(std::move(waiting));
   }
 }
@@ -117,14 +151,14 @@ void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& 
                                      QvCooperateDwgFiler& filer) {
   const KyDbObject& object = *record.object;
   const uint32_t sizePosition = filer.writeSize(0);
-  archive.writeUInt8(record.added);
+  archive.writeUInt8(record.kind);
   filer.writeHandle(object.imp()->handle());
   archive.writeString(object.isA()->name());
-  const KyDbObject* owner = record.added ? object.ownerId().peek() : nullptr;
-  if (record.added && !owner) logShareError("Qv: getBinData get ownerHandle error");
+  const KyDbObject* owner = object.ownerId().peek();
+  if (record.kind != Record::kChanged && !owner) logShareError("Qv: getBinData get ownerHandle error");
   owner ? filer.writeHandle(owner->imp()->handle()) : archive.writeString({});
   QvStringA key;
-  if (record.added) getDictionaryAddName(&object, &key);
+  getDictionaryAddName(&object, &key);
   archive.writeString(key.bytes());
 
   const uint32_t start = archive.length();
@@ -157,6 +191,7 @@ void QvCoordinateControl::pack(std::vector<Outgoing>& records, QvDataArchiveBase
 bool QvCoordinateControl::getBinData(void*& data, unsigned int& size, QvOnTimerInfo*) {
   if (!isOperate() || IsEmpty()) return false;
   finishDimensions();
+  addRevived();
   std::vector<Outgoing> records = sortOutChanges();
   const size_t known = records.size();
   QvDataArchiveBase archive(0, kGrowStep);

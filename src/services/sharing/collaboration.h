@@ -28,10 +28,12 @@ class QvDocArx;
 // has
 //
 //   the size of its data, in four bytes
-//   a byte, which is 1 for a new object and 0 for a changed one
-//   four texts: the object's handle and class; for a new object also the handle of its owner, and its key if
-//     the owner is a dictionary
+//   a byte: 0 for a changed object, 1 for a new one, 2 for one that is sent only to those who lack it
+//   four texts: the object's handle and class, the handle of its owner, and its key if the owner is a
+//     dictionary
 //   the data: all that the object files
+//
+// A copy also makes a changed object that it lacks: it may have been opened while the object was erased.
 #pragma pack(push, 1)
 struct QvChangeBlobHead {
   uint64_t workId = 0, userId = 0;  // of the sender
@@ -44,10 +46,11 @@ static_assert(sizeof(QvChangeBlobHead) == 61);
 
 // One record of a blob that is being applied. Its texts and data point into the blob.
 struct QvCoordinateObjectData {
-  bool added = false;
+  enum Kind : uint8_t { kChanged, kNew, kUnchanged };
+  Kind kind = kChanged;
   std::string_view handle, className, ownerHandle, dictionaryKey, data;
-  KyDbObjectId made;            // for a new object: its id, when it has been added to the drawing
-  bool isThereAlready = false;  // for a new object: whether the drawing had one of that handle
+  KyDbObjectId made;            // the object, when it has been added to the drawing for this record
+  bool isThereAlready = false;  // whether the drawing had an object of that handle
 };
 
 // The collaboration of one copy of a drawing. It does nothing until it is enabled and has both ids.
@@ -89,22 +92,26 @@ class QvCoordinateControl : public ChangeShare {
   // among all records; 0 for none.
   struct Change {
     QvKeptId object;
-    uint64_t added = 0, edited[2] = {};
+    uint64_t added = 0, edited[2] = {}, unchanged = 0;
   };
   struct Outgoing {
     uint64_t sequence;
     const KyDbObject* object;
-    bool added;
+    QvCoordinateObjectData::Kind kind;
   };
   using Changes = std::unordered_map<KyDbObjectId, Change>;
 
   void added(KyDbObjectId id) override { InAdd(id); }
   void edited(KyDbObjectId id) override { InEdit(id); }
+  void revived(KyDbObjectId id) override {
+    if (isOperate()) revived_.emplace_back(id);
+  }
   void clear() override { Clear(); }
 
   // Sending: defined in collaboration.cpp.
   Change* changeOf(KyDbObjectId id);
   void finishDimensions();
+  void addRevived();
   std::vector<Outgoing> sortOutChanges();
   void addNamedObjects(std::vector<Outgoing>& records, const std::vector<KyDbObjectId>& named);
   void pack(std::vector<Outgoing>& records, QvDataArchiveBase& archive);
@@ -130,6 +137,7 @@ class QvCoordinateControl : public ChangeShare {
   // Objects that were added and erased again before any blob had them. They are sent only when they are
   // brought back, or when another record refers to them.
   Changes unsent_;
+  std::vector<QvKeptId> revived_;  // since the last blob
 };
 
 // While it lives, changes of a drawing go into no blob. Undo still records them; `QvNoRecording` stops both.

@@ -1,7 +1,8 @@
 // The receiving half of `QvCoordinateControl`: applying a blob.
 //
-// New objects are made first, all of them, and get their owners. Then the fields of new and changed objects
-// are filed in, in the order of the records. So a field can refer to an object that comes later in the blob.
+// Missing objects are made first, all of them, and get their owners. Then the fields of new and changed
+// objects are filed in, in the order of the records. So a field can refer to an object that comes later in
+// the blob.
 //
 // A blob may be damaged or malicious. Nothing of it may read outside the blob, leave an object half changed,
 // or make the drawing impossible to save.
@@ -30,6 +31,9 @@ namespace {
 
 using Record = QvCoordinateObjectData;
 
+// Whether the object is erased, which is the first that it files.
+bool isOfErased(const Record& record) { return !record.data.starts_with('\0'); }
+
 // Reads the head and the frames of all records. None when a record would reach beyond the end of the blob.
 std::optional<std::pmr::vector<Record>> readFrame(QvDataArchiveBase& archive, QvChangeBlobHead& head) {
   constexpr uint32_t kShortestRecord = 21;
@@ -39,7 +43,7 @@ std::optional<std::pmr::vector<Record>> readFrame(QvDataArchiveBase& archive, Qv
   std::pmr::vector<Record> records(count, platform::largePages());
   for (Record& record : records) {
     const uint32_t size = archive.readUInt32();
-    record.added = archive.readUInt8() != 0;
+    record.kind = static_cast<Record::Kind>(archive.readUInt8());
     for (auto* text : {&record.handle, &record.className, &record.ownerHandle, &record.dictionaryKey}) {
       *text = archive.takeString();
     }
@@ -184,14 +188,14 @@ KyDbObjectId QvCoordinateControl::addNewObject(KyDbObjectId owner, KyRxObject* o
   return id;
 }
 
-// Makes the new objects of a blob, without their fields, and gives them to their owners. An owner may come
-// later in the blob than what it owns, such as a block reference whose attributes come first. So an object
-// whose owner isn't there yet waits for it.
+// Makes the objects of a blob that are missing here, without their fields, and gives them to their owners. An
+// owner may come later in the blob than what it owns, such as a block reference whose attributes come first.
+// So an object whose owner isn't there yet waits for it.
 void QvCoordinateControl::makeNewObjects(std::pmr::vector<Record>& records) {
   std::unordered_map<KyDbHandle, std::vector<Record*>> awaitingOwner;
   std::vector<Record*> due;
   for (Record& next : records) {
-    due.assign(next.added ? 1 : 0, &next);
+    due.assign(next.kind != Record::kChanged || !isOfErased(next) ? 1 : 0, &next);
     for (size_t i = 0; i < due.size(); ++i) {
       Record& record = *due[i];
       record.isThereAlready = !find(record.handle).isNull();
@@ -231,16 +235,13 @@ bool QvCoordinateControl::makesSense(const Record& edit, const KyDbObject& objec
   }
   const std::unique_ptr<KyRxObject> spare(object.isA()->create());
   if (!spare || !fileIn(edit, static_cast<KyDbObject&>(*spare))) return false;
-  const bool erases = !edit.data.starts_with('\0');
-  return !erases || !isIndispensable(object);
+  return !isOfErased(edit) || !isIndispensable(object);
 }
 
 // The object to which a record applies. Null when the record is skipped; `info` gets the reason.
 KyDbObjectId QvCoordinateControl::targetOf(const Record& record, bool isOwn, QvOnTimerInfo* info) {
-  if (record.added) {
-    if (record.isThereAlready && info) info->addRecord(kAddedObjectExists);
-    return record.made;
-  }
+  if (record.kind == Record::kNew && record.isThereAlready && info) info->addRecord(kAddedObjectExists);
+  if (record.kind != Record::kChanged || !record.made.isNull()) return record.made;
   const KyDbObjectId id = find(record.handle);
   if (id.isNull()) {
     if (info) info->addRecord(kEditedObjectMissing);
@@ -260,10 +261,11 @@ bool QvCoordinateControl::apply(const Record& record, KyDbObjectId id) {
   KyDbObject& object = *writable.GetObjectA();
   announceChange(object);
   const bool isRead = fileIn(record, object);
-  if (!isRead && record.added) object.imp()->erase(true);
+  const bool isNew = !record.made.isNull();
+  if (!isRead && isNew) object.imp()->erase(true);
   if (auto* custom = KyDbCustomEntity::cast(&object)) custom->syncData(false);
   linkAgain(object);
-  reportChange(object, record.added);
+  reportChange(object, isNew);
   return isRead;
 }
 
