@@ -179,6 +179,7 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
   const auto* proxy = newest<KyDbProxyEntity>();
   ASSERT_TRUE(proxy);
   EXPECT_EQ(proxy->getProxyEntityImp()->GetEnttityIds().size(), 2);
+  EXPECT_EQ(proxy->DrawOrder(), 2);
   EXPECT_EQ(readEntity(), Kyad::eOk);
   const KyDbLine* readLine = newest<KyDbLine>();
   read->finish();

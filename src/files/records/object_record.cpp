@@ -297,6 +297,7 @@ class ObjectReader {
     kept_.coding = {file_.entityFileVersion, stream_.realsAsFloat, stream_.pointsAs2d};
     kept_.fields.resize(length_);
     stream_.read(kept_.fields.data(), length_);
+    if (entity_ && isFine()) proxy.SetDrawOrderDouble(keptDrawOrder());
     return isFine();
   }
 
@@ -361,6 +362,18 @@ class ObjectReader {
       readRecord(file_, nullptr, KyDbObject::desc(), place, length);
     }
     length_ = stream_.take<uint32_t>();
+  }
+
+  // The draw order in kept fields: what all entities have comes first there.
+  double keptDrawOrder() {
+    QvFileReadStream fields;
+    fields.attach({reinterpret_cast<const char*>(kept_.fields.data()), kept_.fields.size()});
+    fields.setup(stream_.realsAsFloat, stream_.pointsAs2d);
+    const Scoped<QvStream*> instead(file_.stream, &fields);
+    QvFileFiler filer(file_, head_.version, nullptr);
+    KyDbProxyEntity common;
+    const Kyad::ErrorStatus status = common.KyDbEntity::dwgInFields(&filer);
+    return status == Kyad::eOk ? common.entityImp()->DrawOrderDouble() : 0;
   }
 
   // The length of the fields; 0 when the file doesn't say.
