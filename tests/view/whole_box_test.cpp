@@ -61,9 +61,9 @@ class WholeBox : public testing::Test, protected ShownDrawing {
     owned->close();
     edit(add(new Owner, block))->SetInnerListId({owned->objectId()});
   }
+  // As files leave it when its block was erased.
   void addReferenceWithAttribute(KyDbObjectId block) {
-    const KyDbObjectId empty = addBlock(QvStringA::format("empty%d", ++names_));
-    const KyDbObjectId reference = addReference(empty, {3, 3}, block);
+    const KyDbObjectId reference = addReference({}, {3, 3}, block);
     const KyDbObjectPointerBase<KyDbAttribute> attribute(
         new KyDbAttribute({30, 5, 0}, "THE VALUE OF AN ATTRIBUTE", "TAG", drawing.textstyle()));
     attribute->setInvisible(false);

@@ -266,7 +266,7 @@ bool KyDbBlockReference::drawsBlockInstances = false;
 bool KyDbBlockReference::worldDrawImp(KyGiWorldDraw* draw, const KyGeMatrix3d* transform) {
   auto* engine = KyGiWorldDrawImp::cast(draw);
   if (engine) engine->subEntityTraitsImp()->noteRead(block_);
-  if (!block_.isValid() || !engine) return false;
+  if (!engine) return false;
   if (draw->regenType() == kForDragging) return worldDrawForDragDisplay(draw);
   const bool isInstance = draw->regenType() == kForDisplay && isInstanceworldDraw() &&
                           canHaveInstance(*this, *engine->subEntityTraitsImp());
