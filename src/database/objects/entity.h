@@ -65,7 +65,7 @@ class KyDbEntity : public KyDbObject {
   KyDbObjectId textStyle() const;
   Kyad::ErrorStatus setTextStyle(KyDbObjectId style);
   int32_t DrawOrder() const;
-  void SetDrawOrder(int32_t order);
+  void SetDrawOrder(int32_t order);  // 0 means none: the next opening of the drawing gives another number
   virtual double thickness() const { return 0.0; }
   virtual Kyad::ErrorStatus setThickness(double thickness);
   // Gives the entity the current layer, linetype, text style, colour and lineweight of a drawing, by default

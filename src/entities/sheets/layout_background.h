@@ -22,8 +22,8 @@ class KyDbLayoutBackground : public KyDbEntity {
     paper_ = {origin, width, height, left, right, top, bottom};
   }
   void GetPaperData(QvPaperData& paper) const { paper = paper_; }
-  // Scales the paper until the window just fits between its margins, and centres it there. Nothing changes
-  // for a window without size, or one for which no paper could be scaled.
+  // Scales the paper until the window would just fit between its margins, and centres the paper on the
+  // window. Nothing changes for a window without size, or one for which no paper could be scaled.
   void FitToWindow(double x1, double y1, double x2, double y2);
 
   // The box of the paper, a tenth larger on each side.
