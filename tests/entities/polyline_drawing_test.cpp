@@ -31,7 +31,13 @@ TEST(WideSegments, EndsAreMitredOrSquareWithACorner) {
       {"into a short piece", from, from, to, {10, 1.9}, square, {{10, 0}, {10, -1}, {11, -1}, {11, 0}}},
       {"into a wider one", from, from, {10, 0, 4, 4}, {10, 9}, {{0, 1}, {8, 1}, {12, -1}, {0, -1}}, {}},
       {"into an arrowhead", from, from, {10, 0, 6, 0}, {14, 3}, square, {{10, 0}, {10, -1}, {10.6, -0.8}}},
-      {"an arc", from, from, {10, 0, 2, 2, 1}, {6, 4}, square, {{10, 0}, {10, -1}, {11, -1}, {10.7, -0.7}}},
+      {"an arc",
+       from,
+       from,
+       {10, 0, 2, 2, 1},
+       {6, 4},
+       square,
+       {{10, 0}, {10, -1}, {10.41, -1}, {10.7, -0.7}}},
       {"no length", from, to, to, from, {}, {}},
   };
   for (const auto& c : cases) {

@@ -26,10 +26,8 @@ struct WideEnd {
         half((isStart ? segment.from.startWidth : segment.from.endWidth) / 2),
         widening(((isStart ? segment.from.endWidth : segment.from.startWidth) / 2 - half) / length),
         isArc(segment.isArc()) {}
-  // Out of the segment, along the side in this direction. The end of an arc goes on along its radius.
-  KyGeVector2d outwards(const KyGeVector2d& aside) const {
-    return isArc ? aside : -inwards - aside * widening;
-  }
+  // Out of the segment, along the side in this direction.
+  KyGeVector2d outwards(const KyGeVector2d& aside) const { return -inwards - aside * widening; }
 };
 
 // Where a polyline turns from one wide segment into another, as seen from their vertex.
