@@ -28,6 +28,10 @@ constexpr Form textForms[] = {
 
 bool positionCounts(const KyDbTextImp& text) { return text.standsAtPosition() || text.isFitted(); }
 bool alignmentPointCounts(const KyDbTextImp& text) { return !text.standsAtPosition(); }
+// Where it stands, also for a text that has no alignment point, so that scripts can copy or move that.
+KyGePoint3d anchorOf(const KyDbText& text) {
+  return alignmentPointCounts(*text.getKyDbTextImp()) ? text.alignmentPoint() : text.position();
+}
 
 // Scripts set the points and modes of a text one after the other, in any order, and a text in a drawing is
 // realigned after each. So a point that they tell holds for the modes to come, until something is set again.
@@ -53,7 +57,7 @@ template <Step::What what, auto Set, class Mode>
 void setMode(KyDbText& self, Mode mode) {
   KyDbTextImp& text = *self.getKyDbTextImp();
   const bool hadPosition = positionCounts(text), hadAlignmentPoint = alignmentPointCounts(text);
-  const KyGePoint3d anchor = hadAlignmentPoint ? self.alignmentPoint() : self.position();
+  const KyGePoint3d anchor = anchorOf(self);
   const auto toldPoint = [&](Step::What name) {
     const auto told = std::ranges::find(text.steps, name, &Step::what);
     return told == text.steps.end() ? anchor : *told->point;
@@ -67,8 +71,7 @@ void setMode(KyDbText& self, Mode mode) {
 
 constexpr MethodRow textMethods[] = {{"toCurves", nothing}};
 constexpr AccessorRow textAccessors[] = {
-    property<&KyDbText::alignmentPoint, setPoint<Step::kAlignmentPoint, &KyDbText::setAlignmentPoint>>(
-        "alignmentPoint"),
+    property<anchorOf, setPoint<Step::kAlignmentPoint, &KyDbText::setAlignmentPoint>>("alignmentPoint"),
     property<&KyDbText::position, setPoint<Step::kPosition, &KyDbText::setPosition>>("position"),
     property<&KyDbText::oblique, setOrNone<&KyDbText::setOblique>>("oblique"),
     property<&KyDbText::rotation, setOrNone<&KyDbText::setRotation>>("rotation"),
