@@ -261,8 +261,8 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   std::vector<QvBulgePath> loops;
   QvBulgePath source =
       withoutSmallLoops(mergeVerticesForOffset(path, nearest), std::abs(distance) / 10, loops);
-  cutStrayEnds(source, std::abs(distance), loops);
   Side side = sideOf(source, sideAt);
+  cutStrayEnds(source, std::abs(distance), loops);
   // Merging may have moved the path across a point that lies close to it.
   if (side.distance <= 2 * nearest) side = sideOf(path, sideAt);
   // A closed path tells from any distance what lies inside of it.

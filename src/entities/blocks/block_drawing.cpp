@@ -265,8 +265,8 @@ bool KyDbBlockReference::drawsBlockInstances = false;
 
 bool KyDbBlockReference::worldDrawImp(KyGiWorldDraw* draw, const KyGeMatrix3d* transform) {
   auto* engine = KyGiWorldDrawImp::cast(draw);
-  if (engine) engine->subEntityTraitsImp()->noteRead(block_);
   if (!engine) return false;
+  engine->subEntityTraitsImp()->noteRead(block_);
   if (draw->regenType() == kForDragging) return worldDrawForDragDisplay(draw);
   const bool isInstance = draw->regenType() == kForDisplay && isInstanceworldDraw() &&
                           canHaveInstance(*this, *engine->subEntityTraitsImp());

@@ -289,15 +289,15 @@ bool surrounds(const KyDbPolylineImp& polyline, const KyGePoint2d& point) {
   const auto isOnWay = [&](const KgeBox2d& box) {
     return box.min.y - near <= point.y && point.y <= box.max.y + near && box.min.x - near <= point.x;
   };
-  bool isInside = false;
+  int turns = 0;
   const auto runsThroughPoint = [&](const QvBulgeSegment& side) {
-    isInside ^= turnsAround(side, point) % 2 != 0;
+    turns += turnsAround(side, point);
     return side.closestPointTo(point).distanceTo(point) <= near;
   };
   const bool isOnOutline = segmentBoxes(polyline).any(
       isOnWay, [&](uint32_t index) { return runsThroughPoint(polyline.segmentAt(index)); });
   const KyGePoint2d first = polyline.vertices().front().place(), last = polyline.vertices().back().place();
-  return isOnOutline || (!polyline.isClosed() && runsThroughPoint({last, first})) || isInside;
+  return isOnOutline || (!polyline.isClosed() && runsThroughPoint({last, first})) || turns % 2 != 0;
 }
 
 ErrorStatus intersectLineWithEntity(const KyDbPolylineImp& polyline, const KyDbLine& line, int32_t type,

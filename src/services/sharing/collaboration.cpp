@@ -143,10 +143,6 @@ void QvCoordinateControl::addNamedObjects(std::vector<Outgoing>& records,
   }
 }
 
-void QvCoordinateControl::getDictionaryAddName(const KyDbObject* object, QvStringA* key) {
-  *key = qvKeyOf(*object);
-}
-
 void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& archive,
                                      QvCooperateDwgFiler& filer) {
   const KyDbObject& object = *record.object;
@@ -157,9 +153,7 @@ void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& 
   const KyDbObject* owner = object.ownerId().peek();
   if (record.kind != Record::kChanged && !owner) logShareError("Qv: getBinData get ownerHandle error");
   owner ? filer.writeHandle(owner->imp()->handle()) : archive.writeString({});
-  QvStringA key;
-  getDictionaryAddName(&object, &key);
-  archive.writeString(key.bytes());
+  archive.writeString(qvKeyOf(object).bytes());
 
   const uint32_t start = archive.length();
   if (auto* custom = peekAs<KyDbCustomEntity>(object.objectId())) custom->syncData(true);

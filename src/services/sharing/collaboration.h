@@ -116,7 +116,6 @@ class QvCoordinateControl : public ChangeShare {
   void addNamedObjects(std::vector<Outgoing>& records, const std::vector<KyDbObjectId>& named);
   void pack(std::vector<Outgoing>& records, QvDataArchiveBase& archive);
   void packRecord(const Outgoing& record, QvDataArchiveBase& archive, QvCooperateDwgFiler& filer);
-  void getDictionaryAddName(const KyDbObject* object, QvStringA* key);
 
   // Receiving: defined in collaboration_apply.cpp.
   KyDbObjectId find(std::string_view handle) const;

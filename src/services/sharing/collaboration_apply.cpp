@@ -195,7 +195,8 @@ void QvCoordinateControl::makeNewObjects(std::pmr::vector<Record>& records) {
   std::unordered_map<KyDbHandle, std::vector<Record*>> awaitingOwner;
   std::vector<Record*> due;
   for (Record& next : records) {
-    due.assign(next.kind != Record::kChanged || !isOfErased(next) ? 1 : 0, &next);
+    if (next.kind == Record::kChanged && isOfErased(next)) continue;
+    due = {&next};
     for (size_t i = 0; i < due.size(); ++i) {
       Record& record = *due[i];
       record.isThereAlready = !find(record.handle).isNull();
