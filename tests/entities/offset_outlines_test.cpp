@@ -230,6 +230,17 @@ TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
   EXPECT_NEAR(onlyOutline(road, false, 10, {1, 1}, wholeLength), 99.48, 0.01);
   EXPECT_NEAR(onlyOutline(horns, true, 1, {15, 10}, areaOf), 60.52, 0.01);
 
+  // A circle of an arc and many short steps.
+  Corners circle;
+  for (int i = 0; i <= 200; ++i)
+    circle.push_back({10 * std::cos(kgeTurn * i / 3600), 10 * std::sin(kgeTurn * i / 3600)});
+  circle.back().bulge = std::tan(kgeTurn / 4 * 17 / 18);
+  for (const double distance : {0.5, 5.0}) {
+    const double inner = 10 - distance, outer = 10 + distance;
+    EXPECT_NEAR(onlyOutline(circle, true, distance, {0, 0}, areaOf), kgeTurn / 2 * inner * inner, 0.01);
+    EXPECT_NEAR(onlyOutline(circle, true, distance, {20, 0}, areaOf), kgeTurn / 2 * outer * outer, 0.01);
+  }
+
   // Of a wheel with four teeth the arcs between them are left, which run on nearly the same circle.
   Corners wheel;
   const double bulge = -std::tan(kgeTurn / 32);

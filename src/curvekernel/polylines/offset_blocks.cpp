@@ -53,7 +53,9 @@ std::vector<Cut> cutsOf(const QvRing& border, const QvFootOfCurve& footOf, doubl
     if (curve == QvRingCorner::kNoCurve) continue;
     const QvBulgeSegment foot = footOf(curve);
     if (curves++ == 0) from = foot.start;
-    const bool isFar = !isNear({from, from}, kLongestBlock * distance, {foot.start, foot.end});
+    // An arc may end near its start, and still go far.
+    const bool isFar =
+        !isNear({from, from}, kLongestBlock * distance, {foot.start, foot.pointAt(0.5), foot.end});
     if (!cuts.empty() && !isFar && ++curvesOfBlock < kCurvesOfBlock) continue;
     if (border[first].point.distanceTo(border[last % border.size()].point) > shortest &&
         leadsBack(border, first, foot.start, footOf, distance) &&
@@ -68,12 +70,25 @@ std::vector<Cut> cutsOf(const QvRing& border, const QvFootOfCurve& footOf, doubl
   return cuts.size() < 4 || 4 * cuts.size() > curves ? std::vector<Cut>() : cuts;
 }
 
-// Appends a part of the path in straight steps that stay near to it.
-void appendSteps(const QvBulgeSegment& foot, double distance, QvRing& path) {
-  const double longest = std::sqrt(distance * std::abs(foot.curvature()));  // an angle
-  const int parts = foot.isArc() ? static_cast<int>(std::abs(foot.sweep()) / longest) + 1 : 1;
-  path.push_back({foot.start});
-  for (int part = 1; part <= parts; ++part) path.push_back({foot.pointAt(double(part) / parts)});
+// Appends a segment in straight steps that stay near to it.
+void appendSteps(const QvBulgeSegment& segment, double distance, QvRing& path,
+                 uint32_t curve = QvRingCorner::kNoCurve) {
+  const double longest = std::sqrt(distance * std::abs(segment.curvature()));  // an angle
+  const int parts = segment.isArc() ? static_cast<int>(std::abs(segment.sweep()) / longest) + 1 : 1;
+  path.push_back({segment.start, curve});
+  for (int part = 1; part <= parts; ++part) path.push_back({segment.pointAt(double(part) / parts), curve});
+}
+
+// Appends a step of the border, without its end. It may be the chord of an arc that rises higher than the
+// distance. That would lie across the path, so such an arc gets shorter ones.
+void appendStep(const QvRing& border, size_t corner, const QvFootOfCurve& footOf, double distance,
+                QvRing& block) {
+  const auto& [start, curve] = border[corner % border.size()];
+  const KyGePoint2d& end = border[(corner + 1) % border.size()].point;
+  const double bend = curve == QvRingCorner::kNoCurve ? 0 : footOf(curve).curvature();
+  const double sine = start.distanceTo(end) / 2 * bend / (1 - distance * bend);  // of half the sweep
+  appendSteps({start, end, sine / (1 + std::sqrt(1 - sine * sine))}, distance, block, curve);
+  block.pop_back();
 }
 
 // Whether a closed path encloses no more than a strip of a width would.
@@ -125,9 +140,9 @@ std::vector<QvRing> withoutLoops(const QvRing& border, const QvFootOfCurve& foot
     appendSteps(from.foot, distance, path);
     QvRing block, back;
     const size_t last = to.last + (i + 1 < cuts.size() ? 0 : border.size());
-    for (size_t corner = from.first; corner <= last; ++corner)
-      block.push_back(border[corner % border.size()]);
-    block.back().curve = QvRingCorner::kNoCurve;
+    for (size_t corner = from.first; corner < last; ++corner)
+      appendStep(border, corner, footOf, distance, block);
+    block.push_back({border[last % border.size()].point});
     appendSteps(from.foot, distance, back);
     appendSteps(to.foot, distance, back);
     block.insert(block.end(), back.rbegin(), back.rend());
