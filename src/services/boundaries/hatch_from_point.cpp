@@ -6,6 +6,7 @@
 #include "database/objects/writable.h"
 #include "database/runtime/globals.h"
 #include "display/frames/extents.h"
+#include "entities/curves/line.h"
 #include "entities/hatches/hatch.h"
 #include "services/boundaries/boundary_builder.h"
 #include "services/selection/selection_set.h"
@@ -72,11 +73,24 @@ class AreaSearch {
       }
       near = near.widened(distance);
     }
-    tryWith(curvesIn(boxOf(hatch_.get())));
+    tryWith(curvesComingInto(boxOf(hatch_.get())));
     return hatch_.release();
   }
 
  private:
+  // The box of a slanting line overlaps many areas that the line itself stays away from.
+  Ids curvesComingInto(const QvRect& area) const {
+    const KyGePoint2d corner = area.min(), half = corner + (area.max() - corner) / 2;
+    const KyGePoint3d middle(half.x, half.y, 0);
+    Ids found;
+    for (const KyDbObjectId id : curvesIn(area)) {
+      KyGePoint3d nearest = middle;
+      if (const auto* line = peekAs<KyDbLine>(id)) line->getClosestPointTo(middle, nearest);
+      if (nearest.distanceTo(middle) <= half.distanceTo(corner) + tolerance_) found.append(id);
+    }
+    return found;
+  }
+
   // All curves count there, not only the candidates.
   Ids curvesIn(const QvRect& area, SpaceData::GetFlag kind = SpaceData::kExtents) const {
     const QvRect part = area.cutTo(reach_), box = part.widened(tolerance_);
