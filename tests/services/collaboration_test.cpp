@@ -301,18 +301,20 @@ TEST_F(Collaboration, WhatWasErasedUnsentWaitsUntilItIsRevivedOrNamed) {
 }
 
 TEST_F(Collaboration, WhatComesBackArrivesWholeInACopyWithoutIt) {
-  KyDbObjectId block, reference;
+  KyDbObjectId block, reference, dimension;
   {
     const CTempNoRecordCoordinateObjectData unshared(&a.drawing);
+    dimension = addEntity(a.drawing, new KyDbAlignedDimension({}, {4, 1, 0}, {2, 3, 0}));
+    a.selection({-9, -9, 0}, {9, 9, 0});  // draws its picture
     block = addRecord(a.drawing, "door", new KyDbBlockTableRecord);
     addEntity(a.drawing, new KyDbLine, block);
     reference = addEntity(a.drawing, new KyDbBlockReference({}, block));
     appendAttribute(reference);
     QvWritable<KyDbObject>(reference)->createExtensionDictionary();
     setAt(reference.peek()->extensionDictionary(), "price", new KyDbXrecord);
-    for (const KyDbObjectId id : {block, reference}) erase(id);
+    for (const KyDbObjectId id : {block, reference, dimension}) erase(id);
   }
-  for (const KyDbObjectId id : {reference, block}) erase(id, false);
+  for (const KyDbObjectId id : {reference, block, dimension}) erase(id, false);
   send(a);
   expectEqual(a, b);
   expectNoneIsLost(b);

@@ -27,7 +27,8 @@ bool isShared(KyDbObjectId id) {
   return id.isValid() && !id.record()->has(QvIdRecord::kRunTime) && !id.peek()->imp()->handle().isNull();
 }
 
-// What the object owns, erased or not.
+// What the object owns, erased or not, and the picture of a dimension, which files leave out while nothing
+// shows it.
 std::vector<KyDbObjectId> partsOf(const KyDbObject& object) {
   std::vector<KyDbObjectId> parts{object.extensionDictionary()};
   if (const auto* dictionary = KyDbDictionary::cast(&object)) {
@@ -35,6 +36,8 @@ std::vector<KyDbObjectId> partsOf(const KyDbObject& object) {
   } else if (const auto* reference = KyDbBlockReference::cast(&object)) {
     const std::vector<KyDbObjectId>& attributes = reference->attributes().ids();
     parts.insert(parts.end(), attributes.begin(), attributes.end());
+  } else if (const auto* dimension = KyDbDimension::cast(&object)) {
+    parts.push_back(dimension->dimBlockId());
   }
   for (const KyDbEntity& entity :
        QvLiveEntities(KyDbBlockTableRecord::cast(&object), QvLiveEntities::kOldestFirst))
@@ -100,14 +103,17 @@ void QvCoordinateControl::finishDimensions() {
   }
 }
 
-// Who opened the drawing while an object was erased also lacks what belongs to it.
+// Who opened the drawing while an object was erased lacks it, and what belongs to it.
 void QvCoordinateControl::addRevived() {
   std::vector<QvKeptId> due = std::exchange(revived_, {});
   std::unordered_set<KyDbObjectId> seen;
   for (size_t i = 0; i < due.size(); ++i) {
     const KyDbObjectId id = due[i].id();
     if (id.isObjectEraseSataus() || !seen.insert(id).second) continue;
-    if (isShared(id)) changes_.try_emplace(id, Change{.object = QvKeptId(id), .unchanged = AllocOptNum()});
+    if (isShared(id)) {
+      Change& change = changes_.try_emplace(id, Change{.object = QvKeptId(id)}).first->second;
+      if (!change.added) change.revived = AllocOptNum();
+    }
     for (const KyDbObjectId part : partsOf(*id.peek())) due.emplace_back(part);
   }
 }
@@ -126,7 +132,7 @@ std::vector<QvCoordinateControl::Outgoing> QvCoordinateControl::sortOutChanges()
     for (const uint64_t sequence : change.edited) {
       if (sequence) records.push_back({sequence, id.peek(), Record::kChanged});
     }
-    if (change.unchanged) records.push_back({change.unchanged, id.peek(), Record::kUnchanged});
+    if (change.revived) records.push_back({change.revived, id.peek(), Record::kRevived});
   }
   return records;
 }
@@ -143,6 +149,10 @@ void QvCoordinateControl::addNamedObjects(std::vector<Outgoing>& records,
   }
 }
 
+void QvCoordinateControl::getDictionaryAddName(const KyDbObject* object, QvStringA* key) {
+  *key = qvKeyOf(*object);
+}
+
 void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& archive,
                                      QvCooperateDwgFiler& filer) {
   const KyDbObject& object = *record.object;
@@ -150,10 +160,13 @@ void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& 
   archive.writeUInt8(record.kind);
   filer.writeHandle(object.imp()->handle());
   archive.writeString(object.isA()->name());
-  const KyDbObject* owner = object.ownerId().peek();
-  if (record.kind != Record::kChanged && !owner) logShareError("Qv: getBinData get ownerHandle error");
+  const bool mayBeMissing = record.kind != Record::kChanged;
+  const KyDbObject* owner = mayBeMissing ? object.ownerId().peek() : nullptr;
+  if (mayBeMissing && !owner) logShareError("Qv: getBinData get ownerHandle error");
   owner ? filer.writeHandle(owner->imp()->handle()) : archive.writeString({});
-  archive.writeString(qvKeyOf(object).bytes());
+  QvStringA key;
+  if (mayBeMissing) getDictionaryAddName(&object, &key);
+  archive.writeString(key.bytes());
 
   const uint32_t start = archive.length();
   if (auto* custom = peekAs<KyDbCustomEntity>(object.objectId())) custom->syncData(true);
@@ -184,8 +197,8 @@ void QvCoordinateControl::pack(std::vector<Outgoing>& records, QvDataArchiveBase
 
 bool QvCoordinateControl::getBinData(void*& data, unsigned int& size, QvOnTimerInfo*) {
   if (!isOperate() || IsEmpty()) return false;
-  finishDimensions();
   addRevived();
+  finishDimensions();
   std::vector<Outgoing> records = sortOutChanges();
   const size_t known = records.size();
   QvDataArchiveBase archive(0, kGrowStep);

@@ -28,12 +28,13 @@ class QvDocArx;
 // has
 //
 //   the size of its data, in four bytes
-//   a byte: 0 for a changed object, 1 for a new one, 2 for one that is sent only to those who lack it
-//   four texts: the object's handle and class, the handle of its owner, and its key if the owner is a
-//     dictionary
+//   a byte: 0 for a changed object, 1 for a new one, 2 for one that has come back
+//   four texts: the object's handle and class; for one that isn't just changed also the handle of its owner,
+//     and its key if the owner is a dictionary
 //   the data: all that the object files
 //
-// A copy also makes a changed object that it lacks: it may have been opened while the object was erased.
+// What has come back is made where it is missing, since a copy may have been opened while it was erased.
+// Elsewhere that record does nothing: it comes with one of a change, if anything has changed.
 #pragma pack(push, 1)
 struct QvChangeBlobHead {
   uint64_t workId = 0, userId = 0;  // of the sender
@@ -46,11 +47,13 @@ static_assert(sizeof(QvChangeBlobHead) == 61);
 
 // One record of a blob that is being applied. Its texts and data point into the blob.
 struct QvCoordinateObjectData {
-  enum Kind : uint8_t { kChanged, kNew, kUnchanged };
+  enum Kind : uint8_t { kChanged, kNew, kRevived };
   Kind kind = kChanged;
   std::string_view handle, className, ownerHandle, dictionaryKey, data;
-  KyDbObjectId made;            // the object, when it has been added to the drawing for this record
-  bool isThereAlready = false;  // whether the drawing had an object of that handle
+  // For an object that isn't just changed: its id, when it has been added to the drawing, and whether there
+  // was one of that handle already.
+  KyDbObjectId made;
+  bool isThereAlready = false;
 };
 
 // The collaboration of one copy of a drawing. It does nothing until it is enabled and has both ids.
@@ -92,7 +95,7 @@ class QvCoordinateControl : public ChangeShare {
   // among all records; 0 for none.
   struct Change {
     QvKeptId object;
-    uint64_t added = 0, edited[2] = {}, unchanged = 0;
+    uint64_t added = 0, edited[2] = {}, revived = 0;
   };
   struct Outgoing {
     uint64_t sequence;
@@ -116,6 +119,7 @@ class QvCoordinateControl : public ChangeShare {
   void addNamedObjects(std::vector<Outgoing>& records, const std::vector<KyDbObjectId>& named);
   void pack(std::vector<Outgoing>& records, QvDataArchiveBase& archive);
   void packRecord(const Outgoing& record, QvDataArchiveBase& archive, QvCooperateDwgFiler& filer);
+  void getDictionaryAddName(const KyDbObject* object, QvStringA* key);
 
   // Receiving: defined in collaboration_apply.cpp.
   KyDbObjectId find(std::string_view handle) const;

@@ -1,8 +1,7 @@
 // The receiving half of `QvCoordinateControl`: applying a blob.
 //
-// Missing objects are made first, all of them, and get their owners. Then the fields of new and changed
-// objects are filed in, in the order of the records. So a field can refer to an object that comes later in
-// the blob.
+// New objects are made first, all of them, and get their owners. Then the fields of new and changed objects
+// are filed in, in the order of the records. So a field can refer to an object that comes later in the blob.
 //
 // A blob may be damaged or malicious. Nothing of it may read outside the blob, leave an object half changed,
 // or make the drawing impossible to save.
@@ -30,9 +29,6 @@
 namespace {
 
 using Record = QvCoordinateObjectData;
-
-// Whether the object is erased, which is the first that it files.
-bool isOfErased(const Record& record) { return !record.data.starts_with('\0'); }
 
 // Reads the head and the frames of all records. None when a record would reach beyond the end of the blob.
 std::optional<std::pmr::vector<Record>> readFrame(QvDataArchiveBase& archive, QvChangeBlobHead& head) {
@@ -188,15 +184,14 @@ KyDbObjectId QvCoordinateControl::addNewObject(KyDbObjectId owner, KyRxObject* o
   return id;
 }
 
-// Makes the objects of a blob that are missing here, without their fields, and gives them to their owners. An
-// owner may come later in the blob than what it owns, such as a block reference whose attributes come first.
-// So an object whose owner isn't there yet waits for it.
+// Makes the new objects of a blob, without their fields, and gives them to their owners. An owner may come
+// later in the blob than what it owns, such as a block reference whose attributes come first. So an object
+// whose owner isn't there yet waits for it.
 void QvCoordinateControl::makeNewObjects(std::pmr::vector<Record>& records) {
   std::unordered_map<KyDbHandle, std::vector<Record*>> awaitingOwner;
   std::vector<Record*> due;
   for (Record& next : records) {
-    if (next.kind == Record::kChanged && isOfErased(next)) continue;
-    due = {&next};
+    due.assign(next.kind == Record::kChanged ? 0 : 1, &next);
     for (size_t i = 0; i < due.size(); ++i) {
       Record& record = *due[i];
       record.isThereAlready = !find(record.handle).isNull();
@@ -236,13 +231,16 @@ bool QvCoordinateControl::makesSense(const Record& edit, const KyDbObject& objec
   }
   const std::unique_ptr<KyRxObject> spare(object.isA()->create());
   if (!spare || !fileIn(edit, static_cast<KyDbObject&>(*spare))) return false;
-  return !isOfErased(edit) || !isIndispensable(object);
+  const bool erases = !edit.data.starts_with('\0');
+  return !erases || !isIndispensable(object);
 }
 
 // The object to which a record applies. Null when the record is skipped; `info` gets the reason.
 KyDbObjectId QvCoordinateControl::targetOf(const Record& record, bool isOwn, QvOnTimerInfo* info) {
-  if (record.kind == Record::kNew && record.isThereAlready && info) info->addRecord(kAddedObjectExists);
-  if (record.kind != Record::kChanged || !record.made.isNull()) return record.made;
+  if (record.kind != Record::kChanged) {
+    if (record.kind == Record::kNew && record.isThereAlready && info) info->addRecord(kAddedObjectExists);
+    return record.made;
+  }
   const KyDbObjectId id = find(record.handle);
   if (id.isNull()) {
     if (info) info->addRecord(kEditedObjectMissing);
@@ -262,7 +260,7 @@ bool QvCoordinateControl::apply(const Record& record, KyDbObjectId id) {
   KyDbObject& object = *writable.GetObjectA();
   announceChange(object);
   const bool isRead = fileIn(record, object);
-  const bool isNew = !record.made.isNull();
+  const bool isNew = record.kind != Record::kChanged;
   if (!isRead && isNew) object.imp()->erase(true);
   if (auto* custom = KyDbCustomEntity::cast(&object)) custom->syncData(false);
   linkAgain(object);
