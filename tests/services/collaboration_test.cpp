@@ -320,6 +320,27 @@ TEST_F(Collaboration, WhatComesBackArrivesWholeInACopyWithoutIt) {
   expectNoneIsLost(b);
 }
 
+TEST_F(Collaboration, ViewportsFollowTheNameOfALayerThatIsFrozenInThem) {
+  const KyDbObjectId layer = addRecord(a.drawing, "walls", new KyDbLayerTableRecord);
+  const KyDbObjectId viewport =
+      addEntity(a.drawing, freezing("walls", new KyDbViewport), addSheet(a.drawing, "plan").block);
+  const auto expectFrozen = [&](const char* name) {
+    send(a);
+    for (const Copy* copy : {&a, &b}) {
+      EXPECT_EQ(peekAs<KyDbSymbolTableRecord>(copy->own(layer))->name(), name);
+      EXPECT_EQ(peekAs<KyDbViewport>(copy->own(viewport))->getViewportImp()->frozenLayers(),
+                std::vector{copy->own(layer)});
+    }
+  };
+  a.drawing.undoController()->InCmdFlag("RENAME", 0);
+  QvWritable<KyDbLayerTableRecord>(layer)->setName("Walls");
+  expectFrozen("Walls");
+  a.drawing.undoController()->UndoCmd();
+  expectFrozen("walls");
+  a.drawing.undoController()->RedoCmd();
+  expectFrozen("Walls");
+}
+
 TEST_F(Collaboration, AnObjectThatIsStillOpenFollowsOnceItIsClosed) {
   auto* line = new KyDbLine;
   QvWritable<KyDbBlockTableRecord>(a.drawing.modelSpace())->appendAcDbEntity(line);

@@ -1,7 +1,10 @@
 #include "database/tables/layer_record.h"
 
+#include "database/drawing/drawing_copy.h"
 #include "database/objects/entity.h"
+#include "database/objects/writable.h"
 #include "database/runtime/globals.h"
+#include "database/tables/live_entities.h"
 #include "foundation/text.h"
 
 namespace {
@@ -52,6 +55,29 @@ void KyDbLayerTableRecordImp::fields(QvFields& f) {
   setColor(color);
   setLineWeight(lineWeight);
   setIsPlottable(isPlottable != 0);
+}
+
+// Viewports name the layers that are frozen in them, in their extended data.
+void KyDbLayerTableRecordImp::renamed(const QvStringA& before) {
+  static QvLaterClass viewport("KyDbViewport");
+  std::set<KyDbObjectId> sheets;
+  collectLayoutBlockRecords(database(), sheets);
+  sheets.erase(database()->modelSpace());
+  for (const KyDbObjectId sheet : sheets) {
+    const auto* block = peekAs<KyDbBlockTableRecord>(sheet);
+    if (!block) continue;
+    const QvBlockWalk stays(block->blockImp());
+    // With the erased ones, which may come back.
+    for (const QvIdRecord* each = block->blockImp()->firstEntity(); each; each = each->next) {
+      if (!viewport.includes(*each->object)) continue;
+      QvStringA layer;
+      for (int32_t i = 0; each->object->GetxData("ACAD", layer, kLayerInDataCode, i) == i; ++i) {
+        if (layer != before) continue;
+        const QvWritable<KyDbObject> naming(each->object->objectId());
+        naming->SetxData("ACAD", name().c_str(), kLayerInDataCode, i);
+      }
+    }
+  }
 }
 
 KyDbLayerTableRecord::KyDbLayerTableRecord()

@@ -34,6 +34,9 @@ class KyDbLayerTableRecordImp : public KyDbSymbolTableRecordImp {
 
   void fields(QvFields& f) override;
 
+ protected:
+  void renamed(const QvStringA& before) override;
+
  private:
   QvLayerDisplay display_;
   KyDbObjectId linetype_;

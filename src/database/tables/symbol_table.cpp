@@ -65,7 +65,8 @@ Kyad::ErrorStatus KyDbSymbolTableRecord::deepClone(KyDbObject*& clone, KyDbClone
 Kyad::ErrorStatus KyDbSymbolTableRecordImp::setName(QvStringA name) {
   const bool isAccepted = table_ ? table_->renameEntry(*this, name) : !name.empty();
   if (!isAccepted) return Kyad::eInvalidInput;
-  name_ = std::move(name);
+  std::swap(name_, name);
+  if (table_ && name != name_ && !table_->has(name, false)) renamed(name);
   return Kyad::eOk;
 }
 

@@ -65,6 +65,12 @@ class KyDbSymbolTableRecordImp : public KyDbObjectImp {
   virtual void fields(QvFields&) {}
   void SetSymbolTable(KyDbSymbolTableImp* table) { table_ = table; }
 
+ protected:
+  // To be overridden where others know the record by its name: it has been renamed, and no live record of its
+  // table has the old name now. Not called by `restoreName`, since undo and collaborators bring back the
+  // others too.
+  virtual void renamed(const QvStringA& /*before*/) {}
+
  private:
   QvStringA name_;
   KyDbSymbolTableImp* table_ = nullptr;  // null until the record is added to one
