@@ -34,45 +34,46 @@ KyGePoint3d anchorOf(const KyDbText& text) {
 }
 
 // Scripts set the points and modes of a text one after the other, in any order, and a text in a drawing is
-// realigned after each. So a point that they tell holds for the modes to come, until something is set again.
-using Step = KyDbTextImp::Step;
+// realigned after each. So both points are kept as they were told.
+using Told = KyDbTextImp::Told;
 
-void add(std::vector<Step>& steps, Step step) {
-  const auto before = std::ranges::find(steps, step.what, &Step::what);
-  if (before != steps.end()) steps.erase(steps.begin(), before + 1);
-  steps.push_back(step);
+// Answers the points that still hold when this is told: not those after which it was told already.
+std::forward_list<KyDbTextImp::ToldPoint>& pointsAt(Told what, KyDbTextImp& text) {
+  std::erase_if(text.toldPoints,
+                [what](auto& told) { return std::exchange(told.toldSince, told.toldSince | what) & what; });
+  return text.toldPoints;
 }
 
-template <Step::What what, auto Set>
+template <Told what, auto Set>
 void setPoint(KyDbText& self, KyGePoint3d point) {
-  std::vector<Step>& steps = self.getKyDbTextImp()->steps;
-  add(steps, {what, point});
+  auto& others = pointsAt(what, *self.getKyDbTextImp());
   // One place for both: from now on either of them may move the text.
-  if (std::ranges::count(steps, std::optional(point), &Step::point) == 2) steps.clear();
+  const bool movesBoth = !others.empty() && others.front().point == point;
+  movesBoth ? others.clear() : others.push_front({what, what, point});
   (self.*Set)(point);
 }
 
 // The text stays where it stands, unless another point counts from now on that was told.
-template <Step::What what, auto Set, class Mode>
+template <Told what, auto Set, class Mode>
 void setMode(KyDbText& self, Mode mode) {
   KyDbTextImp& text = *self.getKyDbTextImp();
   const bool hadPosition = positionCounts(text), hadAlignmentPoint = alignmentPointCounts(text);
   const KyGePoint3d anchor = anchorOf(self);
-  const auto toldPoint = [&](Step::What name) {
-    const auto told = std::ranges::find(text.steps, name, &Step::what);
-    return told == text.steps.end() ? anchor : *told->point;
+  const auto& points = pointsAt(what, text);
+  const auto placeFor = [&](Told name) {
+    const auto told = std::ranges::find(points, name, &KyDbTextImp::ToldPoint::what);
+    return told == points.end() ? anchor : told->point;
   };
-  add(text.steps, {what, {}});
   (self.*Set)(mode);
-  if (!hadPosition && positionCounts(text)) self.setPosition(toldPoint(Step::kPosition));
+  if (!hadPosition && positionCounts(text)) self.setPosition(placeFor(Told::kPosition));
   if (!hadAlignmentPoint && alignmentPointCounts(text))
-    self.setAlignmentPoint(toldPoint(Step::kAlignmentPoint));
+    self.setAlignmentPoint(placeFor(Told::kAlignmentPoint));
 }
 
 constexpr MethodRow textMethods[] = {{"toCurves", nothing}};
 constexpr AccessorRow textAccessors[] = {
-    property<anchorOf, setPoint<Step::kAlignmentPoint, &KyDbText::setAlignmentPoint>>("alignmentPoint"),
-    property<&KyDbText::position, setPoint<Step::kPosition, &KyDbText::setPosition>>("position"),
+    property<anchorOf, setPoint<Told::kAlignmentPoint, &KyDbText::setAlignmentPoint>>("alignmentPoint"),
+    property<&KyDbText::position, setPoint<Told::kPosition, &KyDbText::setPosition>>("position"),
     property<&KyDbText::oblique, setOrNone<&KyDbText::setOblique>>("oblique"),
     property<&KyDbText::rotation, setOrNone<&KyDbText::setRotation>>("rotation"),
     property<&KyDbText::height, &KyDbText::setHeight>("height"),
@@ -80,10 +81,10 @@ constexpr AccessorRow textAccessors[] = {
     property<[](const KyDbText& self) -> QvStringA { return self.textStringConst(); },
              &KyDbText::setTextString>("textString"),
     property<[](const KyDbText& self) -> int32_t { return self.horizontalMode(); },
-             setMode<Step::kHorizontalMode, &KyDbText::setHorizontalMode, TextHorizontalMode>, 1>(
+             setMode<Told::kHorizontalMode, &KyDbText::setHorizontalMode, TextHorizontalMode>, 1>(
         "horizontalMode"),
     property<[](const KyDbText& self) -> int32_t { return self.verticalMode(); },
-             setMode<Step::kVerticalMode, &KyDbText::setVerticalMode, TextVerticalMode>, Undefined{}>(
+             setMode<Told::kVerticalMode, &KyDbText::setVerticalMode, TextVerticalMode>, Undefined{}>(
         "verticalMode"),
 };
 const Definition text{

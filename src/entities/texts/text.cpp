@@ -116,7 +116,7 @@ ErrorStatus KyDbText::setTextString(const QvStringA& text) {
 ErrorStatus KyDbText::transformBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
   KyDbTextImp& data = *getKyDbTextImp();
-  data.steps.clear();
+  data.toldPoints.clear();
   placeFlat(data.position, transform * position());
   placeFlat(data.alignmentPoint, transform * alignmentPoint());
   const double turn = transform.angleXYPlane();
@@ -198,5 +198,5 @@ void KyDbTextImp::textFields(QvFields& f) {
   if (!f.reading()) return;
   verticalMode = modes >> 4;
   horizontalMode = modes & 15;
-  steps.clear();
+  toldPoints.clear();
 }

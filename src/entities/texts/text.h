@@ -1,8 +1,7 @@
 #pragma once
 
+#include <forward_list>
 #include <memory>
-#include <optional>
-#include <vector>
 
 #include "database/objects/tessellated_data.h"
 
@@ -105,12 +104,14 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   KyDbObjectId style;
   uint8_t horizontalMode = KyDb::kTextLeft, verticalMode = KyDb::kTextBottom;
   uint8_t textFlags = 0;
-  // What a script has set last, each thing once; modes have no point. Not filed.
-  struct Step {
-    enum What : uint8_t { kPosition, kAlignmentPoint, kHorizontalMode, kVerticalMode } what;
-    std::optional<KyGePoint3d> point;
+  // Points that a script has told hold for the modes to come, until it tells something once more. Not filed.
+  enum Told : uint8_t { kPosition = 1, kAlignmentPoint = 2, kHorizontalMode = 4, kVerticalMode = 8 };
+  struct ToldPoint {
+    Told what;
+    int toldSince;
+    KyGePoint3d point;
   };
-  std::vector<Step> steps;
+  std::forward_list<ToldPoint> toldPoints;
 
   bool is(TextFlag flag) const { return (textFlags & flag) != 0; }
   void mark(TextFlag flag, bool on) {

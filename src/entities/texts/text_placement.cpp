@@ -206,7 +206,7 @@ void KyDbTextImp::layoutText(KyDbObjectId styleId, const KyDbDatabase*) {
 ErrorStatus KyDbText::placeBy(const KyGeMatrix3d& transform) {
   assertWriteEnabled();
   KyDbTextImp& data = *getKyDbTextImp();
-  data.steps.clear();
+  data.toldPoints.clear();
   const Style* style = textStyleOf(textStyle());
   const int ofStyle = style ? style->flagBits & (kBackwardStyle | kUpsideDownStyle) : 0;
   const KyGeMatrix2d matrix = transform.convertToLocalXYPlane();
@@ -276,7 +276,7 @@ ErrorStatus KyDbText::getGeomExtents(KyDbExtents& extents, bool quick) const {
 ErrorStatus KyDbText::Mirror(const KyGePoint3d& first, const KyGePoint3d& second) {
   assertWriteEnabled();
   if (first == second) return Kyad::eInvalidInput;
-  getKyDbTextImp()->steps.clear();
+  getKyDbTextImp()->toldPoints.clear();
   mirrorTextImp(first, second, this);
   return Kyad::eOk;
 }
