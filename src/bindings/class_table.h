@@ -141,6 +141,10 @@ template <class Argument>
 bool isSomewhere(const std::optional<Argument>& argument) {
   return !argument || isSomewhere(*argument);
 }
+template <class Value, int instead>
+bool isSomewhere(const OrElse<Value, instead>& argument) {
+  return isSomewhere(argument.value);
+}
 template <class Element>
 bool isSomewhere(const std::vector<Element>& elements) {
   return std::ranges::all_of(elements, [](const Element& element) { return isSomewhere(element); });

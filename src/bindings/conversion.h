@@ -230,6 +230,18 @@ bool take(Args& args, Lenient<Value>& lenient) {
   return !args.threw;
 }
 
+// An argument that must be there, but may be null or undefined: then `instead` counts.
+template <class Value, int instead = 0>
+struct OrElse {
+  Value value{instead};
+};
+template <class Value, int instead>
+bool take(Args& args, OrElse<Value, instead>& argument) {
+  if (args.left() <= 0 || !args[0]->IsNullOrUndefined()) return take(args, argument.value);
+  args.skip(1);
+  return true;
+}
+
 // As the last parameter of a row: no more arguments may follow.
 struct NoMore {};
 inline bool take(Args& args, NoMore&) { return args.left() <= 0; }

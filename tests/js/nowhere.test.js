@@ -3,7 +3,7 @@ const assert = require('node:assert');
 const test = require('node:test');
 const engine = require('Qv2DNode');
 const { Scene, draw } = require('./scene.js');
-const { checkState } = require('./cases.js');
+const { checkMethods, checkState } = require('./cases.js');
 const { classes } = require('./surface.js');
 
 // Points with a coordinate that is no number: nobody would see an entity that has one.
@@ -117,10 +117,14 @@ test('what a thing may lack counts as 0 when it is missing or no number', () => 
     draw.pathMoveToEx([0, 0], none, none, 0);
     draw.pathLineTo([1, 0]);
     assert.notStrictEqual(draw.drawPathToPolyline(), 0);
-    const polyline = new engine.Polyline();
-    assert.strictEqual(polyline.addVertexAt([0, 0], 1, none, none), 'eOk');
-    assert.strictEqual(polyline.getBulgeAt(0), 1);
-    checkState(draw.objectIdToObject(draw.drawText([0, 0], 'a', 1, 90, 1, 0, none)), { horizontalMode: 1, widthFactor: 1 });
+    checkState(draw.objectIdToObject(draw.drawText([0, 0], 'a', 1, 90, 1, 0, none)), { horizontalMode: 1 });
+  }
+  for (const missing of [undefined, null]) {
+    const polyline = Object.assign(new engine.Polyline(), { constantWidth: 3 });
+    checkMethods(polyline, [['addVertexAt', [[0, 0], 1, missing, missing], 'eOk'], ['getBulgeAt', [0], 1], ['getWidthsAt', [0], [3, 3]],
+      ['addVertexAt', [[1, 0], missing, 1, 2], 'eOk'], ['getWidthsAt', [1], [1, 2]]]);
+    checkMethods(draw, [['pathMoveToEx', [[0, 0], 1, 1, missing], true], ['pathLineTo', [[1, 0]], true]]);
+    checkState(draw.objectIdToObject(draw.drawPathToPolyline()), { numVerts: 2 });
   }
 });
 

@@ -135,13 +135,13 @@ bool take(Args& args, Recorded& recorded) { return js::take(args, recorded.point
 
 template <auto Add>
 bool recordEx(Qv2dDraw& self, Recorded recorded, SizeOrNone startWidth, SizeOrNone endWidth,
-              AnyNumber bulge) {
-  (self.path.*Add)(recorded.point, startWidth, endWidth, bulge);
+              OrElse<AnyNumber> bulge) {
+  (self.path.*Add)(recorded.point, startWidth, endWidth, bulge.value);
   return true;
 }
 template <auto Add>
 bool record(Qv2dDraw& self, Recorded point) {
-  return recordEx<Add>(self, point, QvDrawPathData::kNoWidth, QvDrawPathData::kNoWidth, {0});
+  return recordEx<Add>(self, point, QvDrawPathData::kNoWidth, QvDrawPathData::kNoWidth, {});
 }
 
 bool erase(KyDbObjectId id) {

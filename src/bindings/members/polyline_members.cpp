@@ -8,17 +8,18 @@ namespace {
 
 // Bulge and widths of a new vertex: all three, or else none of them.
 struct NewSegment {
-  std::tuple<double, SizeOrNone, SizeOrNone> values{0, KyDbPolyline::kNoOwnWidth, KyDbPolyline::kNoOwnWidth};
+  using Width = OrElse<SizeOrNone, static_cast<int>(KyDbPolyline::kNoOwnWidth)>;
+  std::tuple<OrElse<double>, Width, Width> values;
 };
 bool take(Args& args, NewSegment& segment) {
-  if (args.left() >= 3 && !parseArgs(args, segment.values)) segment = {};
+  if (!parseArgs(args, segment.values)) segment = {};
   return !args.threw;
 }
 bool isSomewhere(const NewSegment& segment) { return js::isSomewhere(segment.values); }
 
 Kyad::ErrorStatus addVertex(KyDbPolyline& self, KyGePoint3d point, NewSegment segment) {
-  const auto [bulge, startWidth, endWidth] = segment.values;
-  return self.addVertexAt(point, bulge, startWidth, endWidth);
+  const auto& [bulge, startWidth, endWidth] = segment.values;
+  return self.addVertexAt(point, bulge.value, startWidth.value, endWidth.value);
 }
 
 bool pointInPolygon(const KyDbPolyline& self, KyGePoint3d point) {

@@ -16,11 +16,11 @@ std::unique_ptr<KyDbText> newText(KyGePoint3d point, QvStringA string, double he
 
 constexpr Form textForms[] = {
     form<[](KyGePoint3d point, QvStringA string, double height, SizeOrNone degrees, int32_t horizontal,
-            int32_t vertical, SizeOrNone widthFactor) {
+            int32_t vertical, OrElse<SizeOrNone, 1> widthFactor) {
       auto text = newText(point, string, height);
       setTurnAndModes(*text, degrees, static_cast<KyDb::TextHorzMode>(horizontal),
                       static_cast<KyDb::TextVertMode>(vertical));
-      if (widthFactor != 0) text->setWidthFactor(widthFactor);
+      text->setWidthFactor(widthFactor.value);
       return text;
     }>(),
     form<newText>(),
