@@ -1,4 +1,8 @@
+#include <map>
+
+#include "database/drawing/variable_access.h"
 #include "dimension/pictures.h"
+#include "entities/figures/point.h"
 #include "support/display_picture.h"
 
 namespace {
@@ -50,6 +54,30 @@ TEST_F(DrawnDimensions, TheDisplayFollowsEveryChange) {
   setArrowSize(0.9);
   EXPECT_NEAR(arrowsOf(id).y1, 4.1, 1e-6);
   EXPECT_EQ(dimension(id).dimBlockId(), block);
+}
+
+TEST_F(DrawnDimensions, WhatTheyMeasureGetsNoSignOfAPoint) {
+  const KyDbObjectId block = addRecord(shownDrawing, "measured", new KyDbBlockTableRecord);
+  const auto addPoint = [this] { return addEntity(shownDrawing, new KyDbPoint({5, 5, 0})); };
+  const KyDbObjectId below = addPoint();
+  for (const KyDbObjectId owner : {block, shownDrawing.modelSpace()})
+    addEntity(shownDrawing, new KyDbAlignedDimension({}, {10, 0, 0}, {5, 2, 0}), owner);
+  addEntity(shownDrawing, new KyDbBlockReference(KyGePoint2d(0, 20), block));
+  const KyDbObjectId above = addPoint();
+  const auto countVertices = [&] {
+    std::map<KyDbObjectId, size_t> counts;  // one for all dimensions
+    for (const ShownUnit& unit : shownUnits()) {
+      const KyDbObjectId id = unit.unit->entityId();
+      counts[id == below || id == above ? id : KyDbObjectId()] += unit.vertices().size();
+    }
+    return counts;
+  };
+  std::map<KyDbObjectId, size_t> withDots = countVertices();
+  KrxDbgUtils::setSysVar("PDSIZE", 2.0, &shownDrawing);
+  KrxDbgUtils::setSysVar("PDMODE", 34, &shownDrawing);
+  std::map<KyDbObjectId, size_t> withSigns = countVertices();
+  EXPECT_EQ(withSigns[{}], withDots[{}]);
+  for (const KyDbObjectId point : {below, above}) EXPECT_GT(withSigns[point], withDots[point]);
 }
 
 TEST_F(DrawnDimensions, ABlockThatHoldsTheDimensionIsDrawnOnce) {

@@ -252,9 +252,11 @@ bool KyDbDimension::worldDraw(KyGiWorldDraw* draw) {
   if (dimBlockId().isNull()) return true;
   std::optional<KyGiSubEntityTraitsImpNoTratisDatabase> unresolved;
   std::optional<QvSubEntityIdPush> inPath;
+  std::optional<QvPointsAsDots> withDots;  // those at what it measures are no signs of their own
   if (KyGiSubEntityTraitsImp* traits = draw->getSubEntityTraitsImp()) {
     if (!database()) unresolved.emplace(traits);
     inPath.emplace(traits, objectId());
+    withDots.emplace(traits);
     noteStyles(*traits);
   }
   const KyGeMatrix3d transform = blockTransform();

@@ -144,6 +144,7 @@ class KyGiSubEntityTraitsImp : public KyGiSubEntityTraits {
   friend class QvSetClipPoints;
   friend class QvSetSubEntitys;
   friend class QvSetViewPortLinetypeSclae;
+  friend class QvPointsAsDots;
   friend class KyGiSubEntityTraitsImpNoTratisDatabase;
   using Record = Qv::stuLineGraphProperty;
 
@@ -252,6 +253,12 @@ class QvSetViewPortLinetypeSclae {
 
  private:
   double& scale_;
+};
+
+// Lets points be dots, whatever PDMODE says.
+class QvPointsAsDots : Scoped<int32_t> {
+ public:
+  explicit QvPointsAsDots(KyGiSubEntityTraitsImp* traits) : Scoped(traits->pdmode_, 0) {}
 };
 
 // Keeps layer and linetype as they are, whatever entities set.
