@@ -202,6 +202,18 @@ TEST(Stacking, PiecesSeldomMakeRoomForOthers) {
   EXPECT_EQ(moves, 0) << "in a nest of blocks";
 }
 
+// Whoever sends something to the back may give it a negative number, and 0 is none.
+TEST(Stacking, PiecesBelowZeroStayThere) {
+  Plan plan;
+  const KyDbObjectId reference = plan.reference(plan.block("single", 1), 1);
+  Plan::number(plan.line(), 1);
+  Plan::number(reference, -1);
+  plan.explode(reference);
+  Plan reopened;
+  reopened.reopenFrom(plan.drawing);
+  EXPECT_EQ(reopened.picture(), (Picture{0, 1}));
+}
+
 TEST(Stacking, WhatComesBackBelowAllHasADepthOfItsOwn) {
   Plan plan;
   const Ids lines{plan.line(), plan.line(), plan.line(), plan.line()};

@@ -152,7 +152,8 @@ void KyDbBlockTableRecordImp::putInPlaceOf(const KyDbEntity& replaced, Arrivals 
     if (above->number - place.number >= neededSteps * leastStep) break;
     if (KyDbEntity* entity = entityAt(*above)) moving.push_back(entity);
   }
-  const double next = above == stack.end() ? nextWhole : above->number;
+  double next = above == stack.end() ? nextWhole : above->number;
+  if (place.number < 0) next = std::min(next, 0.0);  // 0 itself would be no number
   const double step = (next - place.number) / static_cast<double>(moving.size() + 1);
   double last = place.number;
   for (size_t i = 0; i < moving.size(); ++i) {
