@@ -81,6 +81,32 @@ TEST(RasterImage, TheBoxOfItsBlockFollowsItsDefinition) {
   EXPECT_EQ(box.maxPoint(), KyGePoint3d(3, 2, 0));
 }
 
+TEST(RasterImage, AMissingFileHasNothingMeasuredAnew) {
+  struct Counted : KyDbBlockReference {
+    using KyDbBlockReference::KyDbBlockReference;
+    Kyad::ErrorStatus getGeomExtents(KyDbExtents& extents, bool useCache) const override {
+      ++measured;
+      return KyDbBlockReference::getGeomExtents(extents, useCache);
+    }
+    mutable int measured = 0;
+  };
+  const TemporaryFolder folder;
+  KyDbDatabase drawing;
+  auto* definition = new KyDbRasterImageDef;
+  definition->setSourceFileName(utf8ToAnsi(folder / "late.png").c_str());
+  auto* image = new KyDbRasterImage;
+  image->setImageDefId(setAt(qvImageDictionary(drawing, true), "a", definition));
+  const KyDbObjectId block = addRecord(drawing, "symbol", new KyDbBlockTableRecord);
+  addEntity(drawing, image, block);
+  addEntity(drawing, new KyDbLine({}, {1, 0, 0}), block);
+  auto* reference = new Counted(KyGePoint2d(), block);
+  addEntity(drawing, reference);
+  KyDbExtents box;
+  for (int question = 0; question < 3; ++question)
+    EXPECT_EQ(peekAs<KyDbBlockTableRecord>(drawing.modelSpace())->getGeomExtents(box), Kyad::eOk);
+  EXPECT_EQ(reference->measured, 1);
+}
+
 TEST(Wipeout, HasGripsForUpToFiftyVertices) {
   KyDbWipeout wipeout;
   KyDbExtents box;

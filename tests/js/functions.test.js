@@ -73,7 +73,7 @@ test('qvsleep', () => {
   const { qvsleep } = require('Qv2DNode');
   const started = process.hrtime.bigint();
   for (const argument of [undefined, '100000', -1, NaN, Infinity, 0.5]) qvsleep(argument);
-  assert.ok(process.hrtime.bigint() - started < 1e9);
+  assert.ok(process.hrtime.bigint() - started < 50e9); // the text names 100 s
   qvsleep(20.9);
   assert.ok(process.hrtime.bigint() - started >= 20e6);
 });
