@@ -140,7 +140,7 @@ const std::map<std::string, Exceptions> kExceptions = {
      {{1, 3, 5, 7, 8, 9, 11, 12, 21, 24},
       {2, 3, 5, 7, 10, 11, 20, 23},
       {1, 3, 6, 7},
-      {2, 3, 5, 7, 10, 11, 30, 34}}},
+      {2, 3, 5, 7, 10, 11, 31, 35}}},
     // One number alone makes no spline, and so the empty one stays.
     {"KyDbSpline",
      {{5, 7, 9, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25},

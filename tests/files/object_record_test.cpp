@@ -184,6 +184,7 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
   const KyDbLine* readLine = newest<KyDbLine>();
   read->finish();
 
+  proxy->entityImp()->SetDrawOrderDouble(700.25);  // as a merge may do
   QvFileWriteStreamMemory again;
   QvFileWrite writeAgain(target, again);
   EXPECT_EQ(QvFileKyDbObject::write(writeAgain, *proxy), Kyad::eOk);
@@ -194,6 +195,7 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
   const auto* found = newest<TestExtension>();
   ASSERT_TRUE(found);
   EXPECT_EQ(found->version, 3);
+  EXPECT_EQ(found->entityImp()->DrawOrderDouble(), 700.25);
   EXPECT_EQ(readEntity(), Kyad::eOk);
   EXPECT_EQ(in.left(), 0);
   read->finish();

@@ -233,6 +233,7 @@ void KyDbProxyEntityImp::fileKept(QvFields& f) {
   f.Long(record_.coding.version);
   f.Bool(record_.coding.realsAsFloat);
   f.Bool(record_.coding.pointsAs2d);
+  f.Real(record_.drawOrder);
   QvExtendedData data;
   if (!f.reading() && data_) data.emplace("", Qv::DuplicateResBuf(data_.get()));
   if (f.status() != Kyad::eOk) return;

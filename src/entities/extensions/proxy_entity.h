@@ -73,6 +73,7 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
     std::vector<KyDbHandle> handles;  // of the objects that the fields refer to
     kds_binary fields;
     Coding coding = {};
+    double drawOrder = 0;  // as the fields have it; 0 where nobody has read it
     // What drawing files store apart from the fields, see `KyDbEntity::GetInnerId`.
     KyDbHandle linetype = {}, textStyle = {}, block = {};
     std::vector<KyDbHandle> fileList = {};

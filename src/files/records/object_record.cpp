@@ -190,7 +190,31 @@ class ObjectWriter {
     stream_.put(static_cast<uint32_t>(kept_->handles.size()));
     for (const KyDbHandle handle : kept_->handles) stream_.put(handle.value());
     writeOwned(proxy_->GetEnttityIds(), [this](const KyDbObject& part) { writePart(part); });
-    writeBytes(kept_->fields);
+    writeBytes(keptFields());
+  }
+
+  // The kept fields, with the draw order that the entity has now: a merge may have given it another.
+  kds_binary keptFields() {
+    kds_binary fields = kept_->fields;
+    const double drawOrder = entity_ ? entity_->entityImp()->DrawOrderDouble() : 0;
+    if (!entity_ || kept_->drawOrder == 0 || kept_->drawOrder == drawOrder) return fields;
+    const std::string before = fieldsOfAnEntity(kept_->drawOrder), now = fieldsOfAnEntity(drawOrder);
+    for (size_t i = 0; i < std::min(now.size(), fields.size()); ++i) {
+      if (now[i] != before[i]) fields[i] = static_cast<uint8_t>(now[i]);
+    }
+    return fields;
+  }
+
+  // What all entities have comes first in their fields, and always takes the same bytes.
+  std::string fieldsOfAnEntity(double drawOrder) {
+    KyDbProxyEntity entity;
+    entity.entityImp()->SetDrawOrderDouble(drawOrder);
+    QvFileWriteStreamMemory bytes;
+    bytes.setup(stream_.realsAsFloat, stream_.pointsAs2d);
+    QvFileWrite file(file_.database, bytes);
+    QvFileFiler filer(file, class_.getEntityVersion());
+    entity.KyDbEntity::dwgOutFields(&filer);
+    return std::string(bytes.bytes());
   }
 
   template <class Write>
@@ -297,7 +321,7 @@ class ObjectReader {
     kept_.coding = {file_.entityFileVersion, stream_.realsAsFloat, stream_.pointsAs2d};
     kept_.fields.resize(length_);
     stream_.read(kept_.fields.data(), length_);
-    if (entity_ && isFine()) proxy.SetDrawOrderDouble(keptDrawOrder());
+    if (entity_ && isFine()) proxy.SetDrawOrderDouble(kept_.drawOrder = keptDrawOrder());
     return isFine();
   }
 
