@@ -6,8 +6,8 @@
 #include "database/objects/writable.h"
 #include "database/runtime/globals.h"
 #include "display/frames/extents.h"
-#include "entities/curves/line.h"
 #include "entities/hatches/hatch.h"
+#include "entities/polylines/polyline.h"
 #include "services/boundaries/boundary_builder.h"
 #include "services/selection/selection_set.h"
 #include "view/document.h"
@@ -27,8 +27,8 @@ QvResbufChain boundaryFilter(const char* layer) {
 }
 
 // The curves that pass the filter and are shown in a rectangle, whose sides may be turned with the view's.
-// `kCrossing` leaves out those that show only a gap between dashes there, `kExtents` adds some whose boxes
-// merely overlap it.
+// `kCrossing` leaves out those that show only a gap between dashes there, `kExtents` adds those that pass it
+// by, but not with their boxes.
 Ids curvesBetween(const KyGePoint2d& corner, const KyGePoint2d& opposite, bool isTurnedWithView,
                   SpaceData::GetFlag kind, QvDisplayHandle& display, const resbuf* filter) {
   Ids shown, curves;
@@ -66,35 +66,37 @@ class AreaSearch {
   // their area can divide that.
   KyDbHatch* find(double distance) {
     QvRect near = QvRect::between(point_.convertXYPlanar2d(), point_.convertXYPlanar2d());
-    for (; !tryWith(connectedAround(curvesIn(near, SpaceData::kCrossing))); distance *= 2) {
+    for (; !tryWith(connectedAround(curvesIn(near))); distance *= 2) {
       if (near.holds(reach_) || !std::isfinite(distance)) {
         const bool areFew = candidates_.length() <= kFewCurves;
         return areFew && tryWith(candidates_) ? hatch_.release() : nullptr;
       }
       near = near.widened(distance);
     }
-    tryWith(curvesComingInto(boxOf(hatch_.get())));
+    tryWith(curvesIn(boxOf(hatch_.get())));
     return hatch_.release();
   }
 
  private:
-  // The box of a slanting line overlaps many areas that the line itself stays away from.
-  Ids curvesComingInto(const QvRect& area) const {
-    const KyGePoint2d corner = area.min(), half = corner + (area.max() - corner) / 2;
-    const KyGePoint3d middle(half.x, half.y, 0);
+  // All curves count there, not only the candidates, and also where they show a gap between dashes.
+  Ids curvesIn(const QvRect& area) const {
+    const QvRect part = area.cutTo(reach_), box = part.widened(tolerance_);
+    if (part.isEmpty()) return Ids();
+    KyDbPolyline outline;
+    for (const KyGePoint2d& corner :
+         {box.min(), KyGePoint2d(box.x1, box.y0), box.max(), KyGePoint2d(box.x0, box.y1)})
+      outline.addVertexAt(corner);
+    outline.setClosed(true);
     Ids found;
-    for (const KyDbObjectId id : curvesIn(area)) {
-      KyGePoint3d nearest = middle;
-      if (const auto* line = peekAs<KyDbLine>(id)) line->getClosestPointTo(middle, nearest);
-      if (nearest.distanceTo(middle) <= half.distanceTo(corner) + tolerance_) found.append(id);
+    for (const KyDbObjectId id :
+         curvesBetween(box.min(), box.max(), false, SpaceData::kExtents, display_, filter_)) {
+      const auto* curve = peekLive<KyDbEntity>(id);
+      const bool isInside = box.holds(boxOf(curve));
+      QvPointArray crossings;
+      if (!isInside) outline.intersectWith(curve, KyDb::kExtendNeither, crossings);
+      if (isInside || !crossings.isEmpty()) found.append(id);
     }
     return found;
-  }
-
-  // All curves count there, not only the candidates.
-  Ids curvesIn(const QvRect& area, SpaceData::GetFlag kind = SpaceData::kExtents) const {
-    const QvRect part = area.cutTo(reach_), box = part.widened(tolerance_);
-    return part.isEmpty() ? Ids() : curvesBetween(box.min(), box.max(), false, kind, display_, filter_);
   }
 
   // What encloses the point crosses each straight way out. So of many curves only those count that cross the
