@@ -39,7 +39,7 @@ double LineFamily::periodStartBefore(double x, double y) const {
 }
 
 void beginNear(const HatchPoint2d& place, std::vector<HatchPatternLine>& pattern) {
-  constexpr double kManyLines = 1e5;  // up to there, nobody sees the last digits
+  constexpr double kManyLines = 1000;  // up to there, nobody sees the last digits
   std::vector<LineFamily> families;
   for (const HatchPatternLine& line : pattern) {
     if (const LineFamily family(line); family.hasLines()) families.push_back(family);

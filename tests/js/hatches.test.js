@@ -65,7 +65,7 @@ test('far from the origin a pattern holds together as it does there', () => {
   };
   for (const [name, [lines, sharing]] of Object.entries(patterns)) {
     draw.addPatternDefinition(name, lines.join(' '));
-    for (const [x, y] of [[0, 0], [500010.2, 5500020.4]]) {
+    for (const [x, y] of [[0, 0], [2010.2, 9020.4], [500010.2, 5500020.4]]) {
       for (const [dx, dy] of [[0, 0], [4, 0], [4, 4], [0, 4]]) draw.pathLineTo([x + dx, y + dy]);
       const sides = objectOf(draw.drawPathToHatch(name, 1)).explode().map(objectOf);
       const corners = sides.flatMap(({ startPoint, endPoint }) => [startPoint, endPoint]);
