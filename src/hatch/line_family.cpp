@@ -63,7 +63,7 @@ void beginNear(const HatchPoint2d& place, std::vector<HatchPatternLine>& pattern
       return family.repeatsAfter(way);
     });
   };
-  constexpr int kMost = 12;
+  constexpr int kMost = 4;  // among more, some would seem to fit by chance
   int periods = 1, lines = 1, aside = 0;
   while (periods <= kMost && !repeatsOver(0, periods)) ++periods;
   while (lines <= kMost && !repeatsOver(lines, aside)) {
