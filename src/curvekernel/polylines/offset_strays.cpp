@@ -16,13 +16,17 @@ namespace {
 
 // In distances, and as a part of the edges on either side.
 constexpr double kLongestStray = 0.05, kStrayPart = 0.25;
+// At an end, in distances. Longer ones are short walls, whose offset goes around a corner.
+constexpr double kLongestStrayEnd = 0.01;
 // The sine of a turn that may come from rounding.
 constexpr double kSlightTurn = 0.1;
+// The cosine of the sharpest turn between two steps along a curve.
+constexpr double kSharpestStep = 0.85;
 
 // How far a sharp corner lies from its vertex, in distances, given the cosine of the turn there.
 double cornerAt(double cosine) { return std::sqrt(2 / std::max(1 + cosine, 1e-9)); }
 
-// Some edges that follow each other between two others, or at an end.
+// Some edges that follow each other between two others.
 struct ShortEdges {
   int count = 0;
   double length = 0;
@@ -63,6 +67,34 @@ bool areStray(ShortEdges edges, const QvBulgeSegment& in, const QvBulgeSegment& 
   return edges.length <= kStrayPart * out.length() && !areCurve && !areBevel && !isLedge;
 }
 
+// The cosine of the turn before an edge.
+double turnBefore(const QvBulgePath& path, size_t i) {
+  return i > 0 ? path[i - 1].tangentAt(1).dotProduct(path[i].tangentAt(0)) : 1;
+}
+
+// Whether an open path turns off before an edge. A curve's last step turns less than the one before it.
+bool turnsOff(const QvBulgePath& path, size_t i) {
+  const double turn = turnBefore(path, i), before = i > 0 ? turnBefore(path, i - 1) : 1;
+  return turn < 1 - kSlightTurn * kSlightTurn / 2 && (turn < before || before < kSharpestStep);
+}
+
+// How many edges an open path has before it turns off for a last tiny step. Up to there it must run on for
+// much longer than that.
+size_t countWithoutStrayEnd(const QvBulgePath& path, double distance) {
+  const double longest = kLongestStrayEnd * distance;
+  size_t kept = path.size();
+  double length = 0, stray = 0;
+  for (size_t i = path.size(); i-- > 0 && (stray > 0 || length <= longest);) {
+    length += path[i].length();
+    if (stray > 0 && stray <= kStrayPart * (length - stray)) return kept;
+    if (!turnsOff(path, i)) continue;
+    if (length > longest) break;
+    kept = i;
+    stray = length;
+  }
+  return path.size();
+}
+
 }  // namespace
 
 std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
@@ -87,16 +119,7 @@ std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
 void cutStrayEnds(QvBulgePath& path, double distance, std::vector<QvBulgePath>& loops) {
   if (isClosedPath(path)) return;
   for (int end = 0; end < 2; ++end) {
-    ShortEdges edges;
-    size_t kept = path.size();
-    for (size_t i = path.size() - 1; i > 0 && edges.length <= kLongestStray * distance; --i) {
-      edges.add(path[i]);
-      edges.addTurn(path[i - 1], path[i]);
-      const double most = std::min(kLongestStray * distance, kStrayPart * path[i - 1].length());
-      // A curve's last edges turn the end of the offset too, but not by so many times their length.
-      const double moved = (std::sqrt(2 - 2 * edges.sharpest) - kSlightTurn) * distance;
-      if (edges.length <= std::min(most, moved / 16)) kept = i;
-    }
+    const size_t kept = countWithoutStrayEnd(path, distance);
     if (kept < path.size()) loops.push_back(thereAndBack({path.begin() + kept, path.end()}));
     path.resize(kept);
     path = reversed(path);
