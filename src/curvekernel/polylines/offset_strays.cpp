@@ -48,7 +48,8 @@ struct ShortEdges {
 
 // Whether edges between two others come from rounding. Some are as short but meant: parts of a curve, bevels,
 // and ledges in a wall. Their own corners don't stick out.
-bool areStray(ShortEdges edges, const QvBulgeSegment& in, const QvBulgeSegment& out, double distance) {
+bool areStray(ShortEdges edges, const QvBulgeSegment& in, const QvBulgeSegment& out, double distance,
+              bool hidesLedge) {
   // One that is much longer than the steps beside it is judged without them.
   if (edges.count > 1 && edges.length <= (1 + kStrayPart) * edges.longest->length()) {
     const QvBulgeSegment& edge = *edges.longest;
@@ -62,7 +63,7 @@ bool areStray(ShortEdges edges, const QvBulgeSegment& in, const QvBulgeSegment& 
                length = edges.length / distance;
   const bool areCurve = length > (cornerAt(edges.sharpest) - 1) / 4;
   const bool areBevel = edges.turnsOneWay && turn <= kSlightTurn && length * cornerAt(cosine) > 0.04;
-  const bool isLedge = edges.count == 1 && edges.sharpest > -kSlightTurn && cosine > 0 &&
+  const bool isLedge = hidesLedge && edges.count == 1 && edges.sharpest > -kSlightTurn && cosine > 0 &&
                        std::abs(turn) <= 4 * length && !in.isArc() && !out.isArc();
   return edges.length <= kStrayPart * out.length() && !areCurve && !areBevel && !isLedge;
 }
@@ -100,6 +101,17 @@ size_t countWithoutStrayEnd(const QvBulgePath& path, double distance) {
 std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
   const size_t count = path.size(), wrap = isClosedPath(path) ? count : 0;
   std::vector<bool> found(count);
+  // A ledge's corner reaches along the path by the distance. Past an open end it would stick out.
+  size_t first = 0, last = count;  // no nearer to the ends than that
+  if (wrap == 0) {
+    for (double length = 0; first < count && (length += path[first].length()) < distance;) ++first;
+    for (double length = 0; last > 0 && (length += path[last - 1].length()) < distance;) --last;
+  }
+  const auto hidesLedge = [&](size_t in, size_t out) {
+    if (wrap > 0) return true;
+    const bool reachesAhead = path[in].tangentAt(1).crossProduct(path[in + 1].tangentAt(0)) < 0;
+    return reachesAhead ? out < last : in >= first;
+  };
   for (size_t i = 0; i < count; ++i) {
     const double most = std::min(kLongestStray * distance, kStrayPart * path[i].length());
     ShortEdges edges;
@@ -109,7 +121,7 @@ std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
       if (edges.length > most) break;
       if (edges.count == 1) edges.addTurn(path[i], edge);
       edges.addTurn(edge, next);
-      if (!areStray(edges, path[i], next, distance)) continue;
+      if (!areStray(edges, path[i], next, distance, hidesLedge(i, k + 1))) continue;
       for (size_t stray = i + 1; stray <= k; ++stray) found[stray % count] = true;
     }
   }
