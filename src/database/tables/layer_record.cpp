@@ -70,12 +70,16 @@ void KyDbLayerTableRecordImp::renamed(const QvStringA& before) {
     // With the erased ones, which may come back.
     for (const QvIdRecord* each = block->blockImp()->firstEntity(); each; each = each->next) {
       if (!viewport.includes(*each->object)) continue;
-      QvStringA layer;
-      for (int32_t i = 0; each->object->GetxData("ACAD", layer, kLayerInDataCode, i) == i; ++i) {
-        if (layer != before) continue;
-        const QvWritable<KyDbObject> naming(each->object->objectId());
-        naming->SetxData("ACAD", name().c_str(), kLayerInDataCode, i);
+      std::vector<int32_t> places;
+      int32_t place = 0;
+      for (const resbuf* item = each->object->getConstXData("ACAD"); item; item = item->next) {
+        if (item->type != kLayerInDataCode) continue;
+        if (item->value.string && before == item->value.string) places.push_back(place);
+        ++place;
       }
+      if (places.empty()) continue;
+      const QvWritable<KyDbObject> naming(each->object->objectId());
+      for (const int32_t found : places) naming->SetxData("ACAD", name().c_str(), kLayerInDataCode, found);
     }
   }
 }

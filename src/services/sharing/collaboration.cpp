@@ -58,14 +58,19 @@ bool QvCoordinateControl::Clear() {
   return true;
 }
 
-// The entry of an object in `changes_`, made if need be. Null when its changes aren't to be sent.
+// The entry of an object in `changes_`, made if need be.
+QvCoordinateControl::Change& QvCoordinateControl::entryOf(KyDbObjectId id) {
+  Change& change = changes_[id];
+  if (change.object != QvKeptId(id)) change = {.object = QvKeptId(id)};
+  return change;
+}
+
+// The same for one that has changed here. Null when its changes aren't to be sent.
 QvCoordinateControl::Change* QvCoordinateControl::changeOf(KyDbObjectId id) {
   if (!isOperate() || !isShared(id)) return nullptr;
   id.record()->set(QvIdRecord::kFromShare, false);
   if (auto waiting = unsent_.extract(id)) changes_.insert(std::move(waiting));
-  Change& change = changes_[id];
-  if (change.object != QvKeptId(id)) change = {.object = QvKeptId(id)};
-  return &change;
+  return &entryOf(id);
 }
 
 void QvCoordinateControl::InAdd(const KyDbObjectId& id) {
@@ -105,13 +110,14 @@ void QvCoordinateControl::finishDimensions() {
 
 // Who opened the drawing while an object was erased lacks it, and what belongs to it.
 void QvCoordinateControl::addRevived() {
-  std::vector<QvKeptId> due = std::exchange(revived_, {});
+  std::vector<QvKeptId> due;
+  for (const auto& revived : std::exchange(revived_, {})) due.push_back(revived.second);
   std::unordered_set<KyDbObjectId> seen;
   for (size_t i = 0; i < due.size(); ++i) {
     const KyDbObjectId id = due[i].id();
     if (id.isObjectEraseSataus() || !seen.insert(id).second) continue;
     if (isShared(id)) {
-      Change& change = changes_.try_emplace(id, Change{.object = QvKeptId(id)}).first->second;
+      Change& change = entryOf(id);
       if (!change.added) change.revived = AllocOptNum();
     }
     for (const KyDbObjectId part : partsOf(*id.peek())) due.emplace_back(part);

@@ -11,6 +11,7 @@
 // for the handles of new objects, see `Qv::reInitCurLargeAllocHandle`.
 
 #include <cstdint>
+#include <map>
 #include <memory_resource>
 #include <string_view>
 #include <unordered_map>
@@ -107,11 +108,12 @@ class QvCoordinateControl : public ChangeShare {
   void added(KyDbObjectId id) override { InAdd(id); }
   void edited(KyDbObjectId id) override { InEdit(id); }
   void revived(KyDbObjectId id) override {
-    if (isOperate()) revived_.emplace_back(id);
+    if (isOperate()) revived_.insert_or_assign(id, QvKeptId(id));
   }
   void clear() override { Clear(); }
 
   // Sending: defined in collaboration.cpp.
+  Change& entryOf(KyDbObjectId id);
   Change* changeOf(KyDbObjectId id);
   void finishDimensions();
   void addRevived();
@@ -140,7 +142,7 @@ class QvCoordinateControl : public ChangeShare {
   // Objects that were added and erased again before any blob had them. They are sent only when they are
   // brought back, or when another record refers to them.
   Changes unsent_;
-  std::vector<QvKeptId> revived_;  // since the last blob
+  std::map<KyDbObjectId, QvKeptId> revived_;  // since the last blob
 };
 
 // While it lives, changes of a drawing go into no blob. Undo still records them; `QvNoRecording` stops both.
