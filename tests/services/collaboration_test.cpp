@@ -301,9 +301,12 @@ TEST_F(Collaboration, WhatWasErasedUnsentWaitsUntilItIsRevivedOrNamed) {
 }
 
 TEST_F(Collaboration, WhatComesBackArrivesWholeInACopyWithoutIt) {
-  KyDbObjectId block, reference, dimension;
+  KyDbObjectId block, reference, dimension, toGenerated;
   {
     const CTempNoRecordCoordinateObjectData unshared(&a.drawing);
+    const KyDbObjectId generated = addRecord(a.drawing, "*U1", new KyDbBlockTableRecord);
+    addEntity(a.drawing, new KyDbLine, generated);
+    toGenerated = addEntity(a.drawing, new KyDbBlockReference({}, generated));
     dimension = addEntity(a.drawing, new KyDbAlignedDimension({}, {4, 1, 0}, {2, 3, 0}));
     a.selection({-9, -9, 0}, {9, 9, 0});  // draws its picture
     block = addRecord(a.drawing, "door", new KyDbBlockTableRecord);
@@ -312,9 +315,9 @@ TEST_F(Collaboration, WhatComesBackArrivesWholeInACopyWithoutIt) {
     appendAttribute(reference);
     QvWritable<KyDbObject>(reference)->createExtensionDictionary();
     setAt(reference.peek()->extensionDictionary(), "price", new KyDbXrecord);
-    for (const KyDbObjectId id : {block, reference, dimension}) erase(id);
+    for (const KyDbObjectId id : {block, reference, dimension, toGenerated}) erase(id);
   }
-  for (const KyDbObjectId id : {reference, block, dimension}) erase(id, false);
+  for (const KyDbObjectId id : {reference, block, dimension, toGenerated}) erase(id, false);
   send(a);
   expectEqual(a, b);
   expectNoneIsLost(b);

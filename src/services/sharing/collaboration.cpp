@@ -6,6 +6,7 @@
 #include "database/ids/share_marks.h"
 #include "database/objects/dictionary.h"
 #include "database/objects/dictionary_entry.h"
+#include "database/objects/generated_name.h"
 #include "database/objects/writable.h"
 #include "database/tables/live_entities.h"
 #include "dimension/kinds/dimension.h"
@@ -27,18 +28,22 @@ bool isShared(KyDbObjectId id) {
   return id.isValid() && !id.record()->has(QvIdRecord::kRunTime) && !id.peek()->imp()->handle().isNull();
 }
 
-// What the object owns, erased or not, and the picture of a dimension, which files leave out while nothing
-// shows it.
+// What the object owns, erased or not, and the generated block that it shows: files leave such a block out
+// while nothing shows it.
 std::vector<KyDbObjectId> partsOf(const KyDbObject& object) {
   std::vector<KyDbObjectId> parts{object.extensionDictionary()};
+  KyDbObjectId shown;
   if (const auto* dictionary = KyDbDictionary::cast(&object)) {
     for (const auto& [place, entry] : dictionary->getDictionaryImp()->entries) parts.push_back(entry.id);
   } else if (const auto* reference = KyDbBlockReference::cast(&object)) {
     const std::vector<KyDbObjectId>& attributes = reference->attributes().ids();
     parts.insert(parts.end(), attributes.begin(), attributes.end());
+    shown = reference->blockTableRecord();
   } else if (const auto* dimension = KyDbDimension::cast(&object)) {
-    parts.push_back(dimension->dimBlockId());
+    shown = dimension->dimBlockId();
   }
+  const auto* block = peekAs<KyDbBlockTableRecord>(shown);
+  if (block && isGeneratedBlockName(block->name())) parts.push_back(shown);
   for (const KyDbEntity& entity :
        QvLiveEntities(KyDbBlockTableRecord::cast(&object), QvLiveEntities::kOldestFirst))
     parts.push_back(entity.objectId());
