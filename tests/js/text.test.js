@@ -60,7 +60,7 @@ test('a text keeps its place when its alignment changes, whatever is told first'
           for (const key of order) text[key] = values[key];
           const resident = kind === 'loose' ? draw.objectIdToObject(space().addEntity(text)) : text;
           for (const [key, value] of Object.entries(expected)) assert.deepStrictEqual(place(resident[key]), value, note);
-          if (!values.alignmentPoint) checkState(resident, { height: 5, widthFactor: 1, rotation: 0 });
+          if (!values.position) checkState(resident, { height: 5, widthFactor: 1, rotation: 0 });
         };
         const anchor = isLeft ? 'position' : 'alignmentPoint';
         for (const order of ordersOf(Object.keys(change))) check(order, change, { [anchor]: [500, 300] });
@@ -68,8 +68,6 @@ test('a text keeps its place when its alignment changes, whatever is told first'
           const moved = { ...change, position: [700, 100], alignmentPoint };
           const expected = isFitted ? { position: [700, 100], alignmentPoint } : { [anchor]: moved[anchor] };
           for (const order of ordersOf(Object.keys(moved))) check(order, moved, expected);
-          const ended = { ...change, alignmentPoint };
-          for (const order of isFitted ? ordersOf(Object.keys(ended)) : []) check(order, ended, { position: [500, 300], alignmentPoint });
         }
       }
     }

@@ -26,9 +26,11 @@ constexpr Form textForms[] = {
     form<newText>(),
 };
 
+bool positionCounts(const KyDbTextImp& text) { return text.standsAtPosition() || text.isFitted(); }
+bool alignmentPointCounts(const KyDbTextImp& text) { return !text.standsAtPosition(); }
 // Where it stands, also for a text that has no alignment point, so that scripts can copy or move that.
 KyGePoint3d anchorOf(const KyDbText& text) {
-  return text.getKyDbTextImp()->standsAtPosition() ? text.position() : text.alignmentPoint();
+  return alignmentPointCounts(*text.getKyDbTextImp()) ? text.alignmentPoint() : text.position();
 }
 
 // Scripts set the points and modes of a text one after the other, in any order, and a text in a drawing is
@@ -47,35 +49,25 @@ void setPoint(KyDbText& self, KyGePoint3d point) {
   auto& others = pointsAt(what, *self.getKyDbTextImp());
   // One place for both: from now on either of them may move the text.
   const bool movesBoth = !others.empty() && others.front().point == point;
-  movesBoth ? others.clear() : others.push_front({what, what, point, anchorOf(self)});
+  movesBoth ? others.clear() : others.push_front({what, what, point});
   (self.*Set)(point);
 }
 
-// The text stays where it stands, unless another point counts from now on that was told. One that becomes
-// fitted begins where it stood when it was told its end.
+// The text stays where it stands, unless another point counts from now on that was told.
 template <Told what, auto Set, class Mode>
 void setMode(KyDbText& self, Mode mode) {
   KyDbTextImp& text = *self.getKyDbTextImp();
-  const bool hadPosition = text.standsAtPosition(), wasFitted = text.isFitted();
+  const bool hadPosition = positionCounts(text), hadAlignmentPoint = alignmentPointCounts(text);
   const KyGePoint3d anchor = anchorOf(self);
   const auto& points = pointsAt(what, text);
-  const auto pointOf = [&points](Told name) {
+  const auto placeFor = [&](Told name) {
     const auto told = std::ranges::find(points, name, &KyDbTextImp::ToldPoint::what);
-    return told == points.end() ? nullptr : &*told;
+    return told == points.end() ? anchor : told->point;
   };
   (self.*Set)(mode);
-  const auto *position = pointOf(Told::kPosition), *alignmentPoint = pointOf(Told::kAlignmentPoint);
-  const bool becomesFitted = text.isFitted() && !wasFitted;
-  const bool becomesLeft = text.standsAtPosition() && !hadPosition && !wasFitted;
-  KyGePoint3d start = anchor;
-  if (position) {
-    start = position->point;
-  } else if (becomesFitted && alignmentPoint) {
-    start = alignmentPoint->before;
-  }
-  if (becomesFitted || becomesLeft) self.setPosition(start);
-  if (hadPosition && !text.standsAtPosition())
-    self.setAlignmentPoint(alignmentPoint ? alignmentPoint->point : anchor);
+  if (!hadPosition && positionCounts(text)) self.setPosition(placeFor(Told::kPosition));
+  if (!hadAlignmentPoint && alignmentPointCounts(text))
+    self.setAlignmentPoint(placeFor(Told::kAlignmentPoint));
 }
 
 constexpr MethodRow textMethods[] = {{"toCurves", nothing}};

@@ -109,7 +109,7 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   struct ToldPoint {
     Told what;
     int toldSince;
-    KyGePoint3d point, before;  // `before` is where the text stood
+    KyGePoint3d point;
   };
   std::forward_list<ToldPoint> toldPoints;
 
