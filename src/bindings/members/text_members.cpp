@@ -39,8 +39,8 @@ using Told = KyDbTextImp::Told;
 
 // Answers the points that still hold when this is told: not those after which it was told already.
 std::forward_list<KyDbTextImp::ToldPoint>& pointsAt(Told what, KyDbTextImp& text) {
-  std::erase_if(text.toldPoints,
-                [what](auto& told) { return std::exchange(told.toldSince, told.toldSince | what) & what; });
+  std::erase_if(text.toldPoints, [what](const auto& told) { return (told.toldSince & what) != 0; });
+  for (KyDbTextImp::ToldPoint& told : text.toldPoints) told.toldSince |= what;
   return text.toldPoints;
 }
 

@@ -12,6 +12,20 @@ namespace {
 constexpr auto noteChange =
     KyDbDatabaseImp::noteChange<&KyDbDatabaseImp::isDirtyLayerState, &KyDbDatabaseImp::SetLayerState>;
 
+// Viewports name the layers that are frozen in them, in their extended data.
+void renameFrozenLayer(const KyDbObject& viewport, const QvStringA& before, const QvStringA& now) {
+  std::vector<int32_t> places;
+  int32_t place = 0;
+  for (const resbuf* item = viewport.getConstXData("ACAD"); item; item = item->next) {
+    if (item->type != kLayerInDataCode) continue;
+    if (item->value.string && before == item->value.string) places.push_back(place);
+    ++place;
+  }
+  if (places.empty()) return;
+  const QvWritable<KyDbObject> naming(viewport.objectId());
+  for (const int32_t found : places) naming->SetxData("ACAD", now.c_str(), kLayerInDataCode, found);
+}
+
 }  // namespace
 
 void KyDbLayerTableRecordImp::setColor(const KyCmColor& color) {
@@ -57,7 +71,6 @@ void KyDbLayerTableRecordImp::fields(QvFields& f) {
   setIsPlottable(isPlottable != 0);
 }
 
-// Viewports name the layers that are frozen in them, in their extended data.
 void KyDbLayerTableRecordImp::renamed(const QvStringA& before) {
   static QvLaterClass viewport("KyDbViewport");
   std::set<KyDbObjectId> sheets;
@@ -69,17 +82,7 @@ void KyDbLayerTableRecordImp::renamed(const QvStringA& before) {
     const QvBlockWalk stays(block->blockImp());
     // With the erased ones, which may come back.
     for (const QvIdRecord* each = block->blockImp()->firstEntity(); each; each = each->next) {
-      if (!viewport.includes(*each->object)) continue;
-      std::vector<int32_t> places;
-      int32_t place = 0;
-      for (const resbuf* item = each->object->getConstXData("ACAD"); item; item = item->next) {
-        if (item->type != kLayerInDataCode) continue;
-        if (item->value.string && before == item->value.string) places.push_back(place);
-        ++place;
-      }
-      if (places.empty()) continue;
-      const QvWritable<KyDbObject> naming(each->object->objectId());
-      for (const int32_t found : places) naming->SetxData("ACAD", name().c_str(), kLayerInDataCode, found);
+      if (viewport.includes(*each->object)) renameFrozenLayer(*each->object, before, name());
     }
   }
 }

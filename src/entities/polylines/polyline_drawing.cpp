@@ -55,10 +55,10 @@ class PolylineDrawing {
   bool isDashed() const { return options_.IsLinetypePatternVisible(1) && canAddPolylineLinetypeSegments(); }
   // Each segment begins its pattern anew. The first dash turns the corner before it, but a dot doesn't.
   bool turnsCorners() const {
+    if (!isDashed()) return true;
     constexpr double kDot = 1e-5;
     const CDisplayParam& pattern = *options_.displayParam;
-    return !isDashed() ||
-           (pattern.dashes.empty() ? pattern.elements.front().length : pattern.dashes.front()) > kDot;
+    return (pattern.dashes.empty() ? pattern.elements.front().length : pattern.dashes.front()) > kDot;
   }
 
   void drawSegment(const QvPolylineSegment& segment) {

@@ -108,7 +108,7 @@ class KyDbTextImp : public KyDbEntityImpODDrawing {
   enum Told : uint8_t { kPosition = 1, kAlignmentPoint = 2, kHorizontalMode = 4, kVerticalMode = 8 };
   struct ToldPoint {
     Told what;
-    int toldSince;
+    int toldSince;  // of `Told`, with the point itself
     KyGePoint3d point;
   };
   std::forward_list<ToldPoint> toldPoints;

@@ -190,19 +190,19 @@ class ObjectWriter {
     stream_.put(static_cast<uint32_t>(kept_->handles.size()));
     for (const KyDbHandle handle : kept_->handles) stream_.put(handle.value());
     writeOwned(proxy_->GetEnttityIds(), [this](const KyDbObject& part) { writePart(part); });
-    writeBytes(keptFields());
+    writeKeptFields();
   }
 
-  // The kept fields, with the draw order that the entity has now: a merge may have given it another.
-  kds_binary keptFields() {
-    kds_binary fields = kept_->fields;
+  // They get the draw order that the entity has now: a merge may have given it another.
+  void writeKeptFields() {
     const double drawOrder = entity_ ? entity_->entityImp()->DrawOrderDouble() : 0;
-    if (!entity_ || kept_->drawOrder == 0 || kept_->drawOrder == drawOrder) return fields;
+    if (!entity_ || kept_->drawOrder == 0 || kept_->drawOrder == drawOrder) return writeBytes(kept_->fields);
+    kds_binary fields = kept_->fields;
     const std::string before = fieldsOfAnEntity(kept_->drawOrder), now = fieldsOfAnEntity(drawOrder);
     for (size_t i = 0; i < std::min(now.size(), fields.size()); ++i) {
       if (now[i] != before[i]) fields[i] = static_cast<uint8_t>(now[i]);
     }
-    return fields;
+    writeBytes(fields);
   }
 
   // What all entities have comes first in their fields, and always takes the same bytes.

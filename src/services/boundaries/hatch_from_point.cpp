@@ -27,8 +27,8 @@ QvResbufChain boundaryFilter(const char* layer) {
 }
 
 // The curves that pass the filter and are shown in a rectangle, whose sides may be turned with the view's.
-// `kCrossing` leaves out those that show only a gap between dashes there, `kExtents` adds those that pass it
-// by, but not with their boxes.
+// `kCrossing` leaves out those that show only a gap between dashes there, `kExtents` finds all whose boxes
+// overlap it.
 Ids curvesBetween(const KyGePoint2d& corner, const KyGePoint2d& opposite, bool isTurnedWithView,
                   SpaceData::GetFlag kind, QvDisplayHandle& display, const resbuf* filter) {
   Ids shown, curves;
