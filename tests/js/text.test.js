@@ -84,6 +84,17 @@ test('a text that was moved by both points stays where it stands', () => {
   }
 });
 
+test('a text is aligned anew when it gets another style', () => {
+  const textStyleId = draw.addTextStyle2('face', 'Arial', 1);
+  for (const modes of [[1, 1], [3, 0], [5, 0]]) {
+    const text = draw.objectIdToObject(space().addText([500, 300], 'Room 12', 5, 0, ...modes));
+    Object.assign(text, { position: [500, 300], alignmentPoint: [700, 300], textStyleId });
+    const box = text.getGeomExtents();
+    text.height = text.height;
+    assert.deepStrictEqual(text.getGeomExtents(), box);
+  }
+});
+
 test('a multiline text that is as wide as it measures keeps its lines', () => {
   for (const contents of ['a few words', 'one line\\Pand a longer one', 'room of m\\S2^;', 'a {\\H0.7x;word}']) {
     const text = draw.objectIdToObject(draw.drawMText([300, 200], contents, 2.5, 0, 0, 2));

@@ -177,6 +177,7 @@ ErrorStatus KyDbText::dwgOutFields(KyDbDwgFiler* filer) const {
 }
 
 ErrorStatus KyDbTextImp::setTextStyle(KyDbObjectId id) {
+  if (id != style) mark(kRealign, true);
   style = id;
   return Kyad::eOk;
 }
