@@ -49,10 +49,10 @@ class HatchFromPoint : public testing::Test, protected ShownDrawing {
   static void SetUpTestSuite() { installEntityGeometry(); }
 
   Hatch pick(double x, double y, int option = 1, const char* layer = nullptr,
-             KyArray<KyDbObjectId>* only = nullptr) {
+             KyArray<KyDbObjectId>* only = nullptr, double tolerance = -1) {
     KyDbExtents window({-50, -50, 0}, {50, 50, 0});
     return Hatch(Qv::BuilderHatchFromPoint({x, y, 0}, static_cast<Qv::IslandOption>(option), &window, only,
-                                           layer, -1));
+                                           layer, tolerance));
   }
   // 0 without a face.
   static double faceArea(const Hatch& hatch) {
@@ -93,6 +93,9 @@ TEST_F(HatchFromPoint, FindsACellOfAGridTheSameEachTime) {
   }
   EXPECT_FALSE(pick(8.5, 4));
   EXPECT_FALSE(pick(30, 30));
+  for (const double x : {1, 3, 5, 7}) {
+    for (const double y : {1, 4, 7, 10}) EXPECT_NEAR(faceArea(pick(x, y, 1, nullptr, nullptr, 0)), 6, 1e-9);
+  }
 }
 
 TEST_F(HatchFromPoint, FindsTheLoopOfASplineThatLiesThereTwice) {

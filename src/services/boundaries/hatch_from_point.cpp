@@ -87,9 +87,11 @@ class AreaSearch {
          {box.min(), KyGePoint2d(box.x1, box.y0), box.max(), KyGePoint2d(box.x0, box.y1)})
       outline.addVertexAt(corner);
     outline.setClosed(true);
+    // A display doesn't find what only touches a rectangle.
+    const QvRect wider = box.widened(display_.viewData.LlongToDlong(1));
     Ids found;
     for (const KyDbObjectId id :
-         curvesBetween(box.min(), box.max(), false, SpaceData::kExtents, display_, filter_)) {
+         curvesBetween(wider.min(), wider.max(), false, SpaceData::kExtents, display_, filter_)) {
       const auto* curve = peekLive<KyDbEntity>(id);
       const bool isInside = box.holds(boxOf(curve));
       QvPointArray crossings;
