@@ -255,6 +255,7 @@ void KyDbDatabaseImp::ClearOpt() {
   share_.reset();
   ClearObjectModifiedData();
   boxSources_.allChanged();
+  viewports_.clear();
   records_.clear();
 }
 

@@ -429,6 +429,9 @@ class KyDbDatabaseImp {
     boxSources_.allChanged();
   }
   QvBoxSources& boxSources() { return boxSources_; }
+  // All viewports that have joined the drawing, also those that were erased since.
+  const std::vector<QvKeptId>& viewports() const { return viewports_; }
+  void noteViewport(KyDbObjectId viewport) { viewports_.emplace_back(viewport); }
   // A number that rises with each change of a text or dimension style, and when another one becomes current.
   // By this number dimensions know that their pictures are out of date.
   uint32_t styleEdits() const { return styleEdits_; }
@@ -503,6 +506,7 @@ class KyDbDatabaseImp {
   std::set<std::string> unreadFiles_;
   const uint64_t birthNumber_;
   QvBoxSources boxSources_;
+  std::vector<QvKeptId> viewports_;
   uint32_t blockEdits_ = 0, modelSpaceEdits_ = 0, styleEdits_ = 1;
   int32_t index_ = 0;
   uint16_t initialisations_ = 0;

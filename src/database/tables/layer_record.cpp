@@ -1,10 +1,9 @@
 #include "database/tables/layer_record.h"
 
-#include "database/drawing/drawing_copy.h"
+#include "database/drawing/database.h"
 #include "database/objects/entity.h"
 #include "database/objects/writable.h"
 #include "database/runtime/globals.h"
-#include "database/tables/live_entities.h"
 #include "foundation/text.h"
 
 namespace {
@@ -72,18 +71,8 @@ void KyDbLayerTableRecordImp::fields(QvFields& f) {
 }
 
 void KyDbLayerTableRecordImp::renamed(const QvStringA& before) {
-  static QvLaterClass viewport("KyDbViewport");
-  std::set<KyDbObjectId> sheets;
-  collectLayoutBlockRecords(database(), sheets);
-  sheets.erase(database()->modelSpace());
-  for (const KyDbObjectId sheet : sheets) {
-    const auto* block = peekAs<KyDbBlockTableRecord>(sheet);
-    if (!block) continue;
-    const QvBlockWalk stays(block->blockImp());
-    // With the erased ones, which may come back.
-    for (const QvIdRecord* each = block->blockImp()->firstEntity(); each; each = each->next) {
-      if (viewport.includes(*each->object)) renameFrozenLayer(*each->object, before, name());
-    }
+  for (const QvKeptId viewport : database()->GetInteriorData()->viewports()) {
+    if (const KyDbObject* object = viewport.id().peek()) renameFrozenLayer(*object, before, name());
   }
 }
 

@@ -123,6 +123,8 @@ ErrorStatus KyDbViewport::getGeomExtents(KyDbExtents& extents, bool) const {
   return isValid() ? data().getGeomExtents(extents) : Kyad::eInvalidInput;
 }
 
+void KyDbViewport::joinedDrawing() { database()->GetInteriorData()->noteViewport(objectId()); }
+
 void KyDbViewport::fields(QvFields& f) {
 #define KY_OTHER(Type, Kind, field, first) f.Kind(data().field);
 #define KY_VALUE(Type, Kind, getter, setter, first) f.Kind(data().getter);

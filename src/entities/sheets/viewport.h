@@ -150,6 +150,7 @@ class KyDbViewport : public QvWithFields<KyDbEntity> {
   // What it shows counts as the contents of blocks do: once a build has had enough of them, it is drawn as
   // its rectangle.
   bool worldDraw(KyGiWorldDraw* draw) override { return data().worldDraw(draw); }
+  void joinedDrawing() override;
 
   KyDbViewportImp* getViewportImp() const { return static_cast<KyDbViewportImp*>(imp()); }
 
