@@ -185,6 +185,8 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
   read->finish();
 
   proxy->entityImp()->SetDrawOrderDouble(700.25);  // as a merge may do
+  proxy->entityImp()->setColorIndex(1);
+  proxy->entityImp()->setVisibility(KyDb::kInvisible);
   QvFileWriteStreamMemory again;
   QvFileWrite writeAgain(target, again);
   EXPECT_EQ(QvFileKyDbObject::write(writeAgain, *proxy), Kyad::eOk);
@@ -196,6 +198,8 @@ TEST_F(ObjectRecord, ExtensionsSurviveProgramsThatDoNotKnowThem) {
   ASSERT_TRUE(found);
   EXPECT_EQ(found->version, 3);
   EXPECT_EQ(found->entityImp()->DrawOrderDouble(), 700.25);
+  EXPECT_EQ(found->colorIndex(), 1);
+  EXPECT_EQ(found->visibility(), KyDb::kInvisible);
   EXPECT_EQ(readEntity(), Kyad::eOk);
   EXPECT_EQ(in.left(), 0);
   read->finish();

@@ -233,7 +233,7 @@ void KyDbProxyEntityImp::fileKept(QvFields& f) {
   f.Long(record_.coding.version);
   f.Bool(record_.coding.realsAsFloat);
   f.Bool(record_.coding.pointsAs2d);
-  f.Real(record_.drawOrder);
+  f.BChunk(record_.commonFields);
   QvExtendedData data;
   if (!f.reading() && data_) data.emplace("", Qv::DuplicateResBuf(data_.get()));
   if (f.status() != Kyad::eOk) return;
@@ -267,11 +267,6 @@ ErrorStatus KyDbProxyEntityImp::SetQvCustomEntityData(Record record, std::vector
   type_ = kRecordOfExtension;
   record_ = std::move(record);
   setEntities(std::move(entities));
-  // Whether the object itself is visible stands in the fields, which only its program can read.
-  const std::vector<KyDbObjectId>& ids = entities_.ids();
-  seInVisibility(!ids.empty() && std::all_of(ids.begin(), ids.end(), [](KyDbObjectId id) {
-    return static_cast<const KyDbEntity*>(id.peek())->visibility() == KyDb::kInvisible;
-  }));
   return Kyad::eOk;
 }
 

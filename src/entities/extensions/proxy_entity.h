@@ -73,7 +73,8 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
     std::vector<KyDbHandle> handles;  // of the objects that the fields refer to
     kds_binary fields;
     Coding coding = {};
-    double drawOrder = 0;  // as the fields have it; 0 where nobody has read it
+    // What all entities have, as the proxy took it over from the fields; empty where nobody has read it.
+    kds_binary commonFields = {};
     // What drawing files store apart from the fields, see `KyDbEntity::GetInnerId`.
     KyDbHandle linetype = {}, textStyle = {}, block = {};
     std::vector<KyDbHandle> fileList = {};

@@ -11,8 +11,8 @@
 //   extended data
 //   dictionary       only if the object has an extension dictionary: its handle, and the dictionary
 //
-// A program that doesn't know the class of an extension keeps preview and fields as they are, shows the
-// simple entities, and writes everything back when it saves the drawing.
+// A program that doesn't know the class of an extension keeps preview and fields, shows the simple entities,
+// and writes everything back when it saves the drawing. In the fields it changes only what all entities have.
 
 #include "files/records/object_record.h"
 
@@ -50,6 +50,17 @@ using Record = KyDbProxyEntityImp::Record;
 using Coding = KyDbProxyEntityImp::Coding;
 
 constexpr int32_t kFirstRevisionWithDictionaries = 3, kFirstRevisionWithAllExtendedData = 4;
+
+// What all entities have, as drawing files code it. It comes first in their fields.
+kds_binary commonFieldsOf(const KyDbEntity& entity, const QvFileState& file) {
+  QvFileWriteStreamMemory bytes;
+  bytes.allocate(128);  // they take less
+  bytes.setup(file.stream->realsAsFloat, file.stream->pointsAs2d);
+  QvFileWrite apart(file.database, bytes);
+  QvFileFiler filer(apart, entity.isA()->getEntityVersion());
+  entity.KyDbEntity::dwgOutFields(&filer);
+  return {bytes.bytes().begin(), bytes.bytes().end()};
+}
 
 Kyad::ErrorStatus writeRecord(QvFileWrite& file, const KyDbObject& object, bool isPart);
 
@@ -193,28 +204,17 @@ class ObjectWriter {
     writeKeptFields();
   }
 
-  // They get the draw order that the entity has now: a merge may have given it another.
+  // What all entities have may have changed since, by a script or a merge. A proxy lacks some of it, such as
+  // the lineweight, so that keeps its bytes.
   void writeKeptFields() {
-    const double drawOrder = entity_ ? entity_->entityImp()->DrawOrderDouble() : 0;
-    if (!entity_ || kept_->drawOrder == 0 || kept_->drawOrder == drawOrder) return writeBytes(kept_->fields);
+    const kds_binary& before = kept_->commonFields;
+    const kds_binary now = before.empty() ? before : commonFieldsOf(*entity_, file_);
+    if (now == before) return writeBytes(kept_->fields);
     kds_binary fields = kept_->fields;
-    const std::string before = fieldsOfAnEntity(kept_->drawOrder), now = fieldsOfAnEntity(drawOrder);
-    for (size_t i = 0; i < std::min(now.size(), fields.size()); ++i) {
-      if (now[i] != before[i]) fields[i] = static_cast<uint8_t>(now[i]);
+    for (size_t i = 0; i < now.size(); ++i) {
+      if (now[i] != before[i]) fields[i] = now[i];
     }
     writeBytes(fields);
-  }
-
-  // What all entities have comes first in their fields, and always takes the same bytes.
-  std::string fieldsOfAnEntity(double drawOrder) {
-    KyDbProxyEntity entity;
-    entity.entityImp()->SetDrawOrderDouble(drawOrder);
-    QvFileWriteStreamMemory bytes;
-    bytes.setup(stream_.realsAsFloat, stream_.pointsAs2d);
-    QvFileWrite file(file_.database, bytes);
-    QvFileFiler filer(file, class_.getEntityVersion());
-    entity.KyDbEntity::dwgOutFields(&filer);
-    return std::string(bytes.bytes());
   }
 
   template <class Write>
@@ -321,7 +321,7 @@ class ObjectReader {
     kept_.coding = {file_.entityFileVersion, stream_.realsAsFloat, stream_.pointsAs2d};
     kept_.fields.resize(length_);
     stream_.read(kept_.fields.data(), length_);
-    if (entity_ && isFine()) proxy.SetDrawOrderDouble(kept_.drawOrder = keptDrawOrder());
+    if (entity_ && isFine()) takeOverCommonFields(proxy);
     return isFine();
   }
 
@@ -388,16 +388,22 @@ class ObjectReader {
     length_ = stream_.take<uint32_t>();
   }
 
-  // The draw order in kept fields: what all entities have comes first there.
-  double keptDrawOrder() {
+  // Gives a proxy what all entities have, so that it can be asked for and changed.
+  void takeOverCommonFields(KyDbProxyEntityImp& proxy) {
     QvFileReadStream fields;
     fields.attach({reinterpret_cast<const char*>(kept_.fields.data()), kept_.fields.size()});
     fields.setup(stream_.realsAsFloat, stream_.pointsAs2d);
     const Scoped<QvStream*> instead(file_.stream, &fields);
     QvFileFiler filer(file_, head_.version, nullptr);
     KyDbProxyEntity common;
-    const Kyad::ErrorStatus status = common.KyDbEntity::dwgInFields(&filer);
-    return status == Kyad::eOk ? common.entityImp()->DrawOrderDouble() : 0;
+    if (common.KyDbEntity::dwgInFields(&filer) != Kyad::eOk) return;
+    proxy.setColor(common.color());
+    proxy.setVisibility(common.visibility());
+    proxy.setNormal(common.normal());
+    proxy.SetDrawOrderDouble(common.entityImp()->DrawOrderDouble());
+    // An older file may code them in fewer bytes, where they can't be changed.
+    const kds_binary taken = commonFieldsOf(*entity_, file_);
+    if (taken.size() == fields.tell()) kept_.commonFields = taken;
   }
 
   // The length of the fields; 0 when the file doesn't say.
