@@ -34,7 +34,7 @@ uint16_t SetOsmodExParam(uint16_t value);
 // Which outside module reads a DWG or DXF file: 1 prefers the DXF module, 2 the second DWG module, and bit 4
 // sets the main DWG module aside.
 void SetPriorityDwgDxfLib(int32_t preference);
-// When it is off, every text is drawn with its shape font.
+// Only kept for the host: every text is drawn with a shape font.
 void SetSupportTrueTypeFont(bool on);
 // Which closed objects are reported to the reactors of the process: 0 for none, 1 for those that were added
 // or erased, 2 for all that were changed too. Only the low byte counts.
