@@ -190,6 +190,20 @@ void addDrawnSigns(Font& font) {
          {15, 2},
          {12, 0},
          {8, 0}}}},
+      {u'ẞ',
+       ' ',
+       {{{4, 0},
+         {4, 15},
+         {5, 19},
+         {8, 21},
+         {17, 21},
+         {11, 13},
+         {14, 12},
+         {17, 9},
+         {17, 5},
+         {15, 2},
+         {12, 0},
+         {9, 0}}}},
       {u'Æ', 'E', {{{4, 21}, {-9, 0}}, {{4, 7}, {-5, 7}}}},
       {u'Đ', 'D', {{{0, 11}, {10, 11}}}},
       {u'đ', 'd', {{{9, 17}, {19, 17}}}},
@@ -197,6 +211,9 @@ void addDrawnSigns(Font& font) {
       {u'ħ', 'h', {{{0, 17}, {10, 17}}}},
       {u'Ł', 'L', {{{0, 8}, {9, 14}}}},
       {u'ł', 'l', {{{0, 8}, {8, 14}}}},
+      {u'Ŧ', 'T', {{{4, 11}, {12, 11}}}},
+      {u'ŧ', 't', {{{2, 8}, {9, 8}}}},
+      {u'Ŋ', 'N', {{{18, 0}, {18, -3}, {17, -6}, {15, -7}, {13, -7}}}},
       {u'ŋ', 'n', {{{15, 0}, {15, -3}, {14, -6}, {12, -7}, {10, -7}}}},
       {u'Ľ', 'L', {{{9, 21}, {9, 18}, {8, 16}}}},
       {u'ľ', 'l', {{{9, 21}, {9, 18}, {8, 16}}}},
@@ -223,8 +240,8 @@ void addDrawnSigns(Font& font) {
     char16_t sign, left, right;
     int offset;
   } kJoined[] = {{u'æ', 'a', 'e', 12},   {u'œ', 'o', 'e', 13},   {u'Œ', 'O', 'E', 14},
-                 {u'Љ', u'Л', u'Ь', 14}, {u'Њ', u'Н', u'Ь', 13}, {u'љ', u'л', u'ь', 11},
-                 {u'њ', u'н', u'ь', 11}};
+                 {u'ĳ', 'i', 'j', 7},    {u'Ĳ', 'I', 'J', 6},    {u'Љ', u'Л', u'Ь', 14},
+                 {u'Њ', u'Н', u'Ь', 13}, {u'љ', u'л', u'ь', 11}, {u'њ', u'н', u'ь', 11}};
   for (const auto& [sign, left, right, offset] : kJoined) {
     font[sign] = font.at(left).with(font.at(right), {offset, 0});
   }
@@ -298,15 +315,15 @@ void addAccentedLetters(Font& font) {
     Glyph accent;  // around the middle of the letter, from just over it or from the base line
     bool isAbove;
   } kAccents[] = {
-      {u"ÀÈÌÒÙàèìòù", u"AEIOUaeiou", grave, kAbove},
+      {u"ÀÈÌÒÙẀỲàèìòùẁỳЀЍѐѝ", u"AEIOUWYaeiouwyЕИеи", grave, kAbove},
       {u"ÁÉÍÓÚÝáéíóúý", u"AEIOUYaeiouy", acute, kAbove},
-      {u"ĆĹŃŔŚŹćĺńŕśź", u"CLNRSZclnrsz", acute, kAbove},
+      {u"ĆĹŃŔŚẂŹćĺńŕśẃź", u"CLNRSWZclnrswz", acute, kAbove},
       {u"άέήίόύώЃЌѓќ", u"αεηιουωГКгк", acute, kAbove},
       {u"ΆΈΉΊΌΎΏ", u"ΑΕΗΙΟΥΩ", {0, {{{-12, 16}, {-9, 21}}}}, kBelow},
       {u"ÂÊÎÔÛâêîôû", u"AEIOUaeiou", {0, {{{-4, 1}, {0, 5}, {4, 1}}}}, kAbove},
       {u"ĈĜĤĴŜŴŶĉĝĥĵŝŵŷ", u"CGHJSWYcghjswy", {0, {{{-4, 1}, {0, 5}, {4, 1}}}}, kAbove},
       {u"ÃÑÕãñõ", u"ANOano", {0, {{{-5, 2}, {-3, 4}, {-1, 4}, {1, 2}, {3, 2}, {5, 4}}}}, kAbove},
-      {u"ÄËÏÖÜŸäëïöüÿЁЇёїΪΫϊϋ", u"AEIOUYaeiouyЕІеіΙΥιυ", {0, {dot(-3), dot(3)}}, kAbove},
+      {u"ÄËÏÖÜẄŸäëïöüẅÿЁЇёїΪΫϊϋ", u"AEIOUWYaeiouwyЕІеіΙΥιυ", {0, {dot(-3), dot(3)}}, kAbove},
       {u"ČĎĚŇŘŠŤŽčěňřšž", u"CDENRSTZcenrsz", caron, kAbove},
       {u"ǎǐǒǔ", u"aiou", caron, kAbove},
       {u"ǘΐΰ", u"üϊϋ", acute, kAbove},
