@@ -110,6 +110,19 @@ test('a multiline text that is as wide as it measures keeps its lines', () => {
   assert.deepStrictEqual(indented.getAllText(), ['seven words stand in', 'here']);
 });
 
+test('a text is measured as it is seen', () => {
+  const face = draw.addTextStyle2('face', 'syadobe.otf', 1);
+  for (const [told, seen] of [['\uFEFFNr\u200B. 7', 'Nr. 7'], ['Ausstellungs\u00ADfläche', 'Ausstellungsfläche']]) {
+    for (const add of [(text) => space().addText([0, 0], text, 3, 0, 0, 0), (text) => space().addMText([0, 0], text, 0)]) {
+      for (const textStyleId of [draw.currentDatabase().currentlyTextStyleId, face]) {
+        const [text, other] = [told, seen].map((words) => Object.assign(draw.objectIdToObject(add(words)), { textStyleId }));
+        assert.deepStrictEqual(text.getGeomExtents(), other.getGeomExtents(), seen);
+        assert.strictEqual(text.textString ?? text.contents, told);
+      }
+    }
+  }
+});
+
 test('a multiline text is as high as its pieces, which are white by layer', () => {
   for (const contents of ['m\\S2^ ;', 'm\\S ^2;']) {
     const text = draw.objectIdToObject(draw.drawMText([0, 0], contents, 10, 0, 0, 1));

@@ -1,5 +1,7 @@
 #include "display/lettering/text_measuring.h"
 
+#include "text/fonts/characters.h"
+
 namespace {
 
 double widthOf(const QvStringA& text, const TextDrawParams& params, const QvStringA& typeface, bool trim) {
@@ -93,6 +95,5 @@ bool computeTrueTypeTextExtents(std::u16string_view text, double height, double 
 bool computeTrueTypeTextExtents(const char* text, double height, double widthFactor,
                                 const QvStringA& fileName, QvExtents& extents, double* highestTop,
                                 QvTTF::QvTrueTypeFont* font) {
-  return computeTrueTypeTextExtents(ansiToWide(text), height, widthFactor, fileName, extents, highestTop,
-                                    font);
+  return computeTrueTypeTextExtents(seenText(text), height, widthFactor, fileName, extents, highestTop, font);
 }

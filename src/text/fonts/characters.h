@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
+#include "foundation/drawing_text.h"
 #include "text/layout/text_style.h"
 
 // Whether a character is East Asian, so that a line may break before and after it.
@@ -13,6 +15,9 @@ constexpr bool isWideTextChar(uint16_t code) {
 }
 
 inline constexpr char16_t kNoBreakSpace = 0xA0;
+
+// A text as it is measured and drawn: without characters that show nothing, such as soft hyphens.
+std::u16string seenText(const QvStringA& text);
 
 // The characters that some fonts have at other codes than Unicode.
 enum class QvSymbol { kNone, kDegree, kPlusMinus, kDiameter, kSteelSign };
