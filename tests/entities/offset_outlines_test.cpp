@@ -214,6 +214,10 @@ TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
     EXPECT_NEAR(onlyOutline(doubled, true, 5, {50, -9}, areaOf), 110 * 60, 0.01);
     EXPECT_NEAR(onlyOutline(doubled, true, 5, {50, 9}, areaOf), 90 * 40, 0.01);
   }
+  // Some more steps to and fro at a corner.
+  Corners strayed = box;
+  strayed.insert(strayed.begin() + 1, {{100.0165, -0.0487}, {99.9803, 0.0467}});
+  EXPECT_NEAR(onlyOutline(strayed, true, 5, {50, -9}, areaOf), 110 * 60, 10);
   // Closed by hand: the last side crosses the first.
   Corners crossed = box;
   crossed.push_back({4, -9});

@@ -389,6 +389,11 @@ TEST(PolylineOffset, OpenPolylinesSidesAndHeights) {
       // Beyond a sharp corner the point lies left of the first segment, and outside all the same.
       {{{0, 0}, {4, 0}, {0, 3}}, 1, {5, 0.1}, {{0, -1}, {7, -1}, {0.6, 3.8}}},
       {{{0, 0}, {4, 0}, {2, 0}}, 1, {1, 1}, {{0, 1}, {4, 1}, {4, -1}, {2, -1}}},
+      // A log goes on for some readings where its receiver stood still.
+      {{{0, 0}, {4, 0}, {4, -0.02}, {3.98, -0.01}, {4.01, -0.01}, {3.99, -0.02}, {4, 0}, {8, 0}},
+       1,
+       {1, 1},
+       {{0, 1}, {8, 1}}},
       // A last point that was put down twice, nearly at the same place. What goes on straight before it
       // counts, and so does a short return.
       {{{0, 0}, {4, 0}, {3.996, 0.004}}, 1, {1, -1}, {{0, -1}, {4, -1}}},

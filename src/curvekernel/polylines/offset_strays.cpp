@@ -28,8 +28,10 @@ double cornerAt(double cosine) { return std::sqrt(2 / std::max(1 + cosine, 1e-9)
 
 // Some edges that follow each other between two others.
 struct ShortEdges {
+  KyGePoint2d start;
   int count = 0;
   double length = 0;
+  double reach = 0;         // from the start
   double sharpest = 1;      // the cosine of the sharpest turn
   bool turnsOneWay = true;  // away from the offset
   const QvBulgeSegment* longest = nullptr;
@@ -37,6 +39,7 @@ struct ShortEdges {
   void add(const QvBulgeSegment& edge) {
     ++count;
     length += edge.length();
+    reach = std::max(reach, edge.isArc() ? length : start.distanceTo(edge.end));
     if (!longest || edge.length() > longest->length()) longest = &edge;
   }
   void addTurn(const QvBulgeSegment& in, const QvBulgeSegment& out) {
@@ -44,6 +47,8 @@ struct ShortEdges {
     sharpest = std::min(sharpest, arriving.dotProduct(leaving));
     turnsOneWay = turnsOneWay && arriving.crossProduct(leaving) <= kSlightTurn;
   }
+  // Those that turn back may go to and fro in one place, however long.
+  double size() const { return sharpest < -kSlightTurn ? reach : length; }
 };
 
 // Whether edges between two others come from rounding. Some are as short but meant: parts of a curve, bevels,
@@ -53,19 +58,19 @@ bool areStray(ShortEdges edges, const QvBulgeSegment& in, const QvBulgeSegment& 
   // One that is much longer than the steps beside it is judged without them.
   if (edges.count > 1 && edges.length <= (1 + kStrayPart) * edges.longest->length()) {
     const QvBulgeSegment& edge = *edges.longest;
-    edges = {};
+    edges = {edge.start};
     edges.add(edge);
     edges.addTurn(in, edge);
     edges.addTurn(edge, out);
   }
   const KyGeVector2d arriving = in.tangentAt(1), leaving = out.tangentAt(0);
   const double turn = arriving.crossProduct(leaving), cosine = arriving.dotProduct(leaving),
-               length = edges.length / distance;
-  const bool areCurve = length > (cornerAt(edges.sharpest) - 1) / 4;
-  const bool areBevel = edges.turnsOneWay && turn <= kSlightTurn && length * cornerAt(cosine) > 0.04;
+               size = edges.size() / distance;
+  const bool areCurve = size > (cornerAt(edges.sharpest) - 1) / 4;
+  const bool areBevel = edges.turnsOneWay && turn <= kSlightTurn && size * cornerAt(cosine) > 0.04;
   const bool isLedge = hidesLedge && edges.count == 1 && edges.sharpest > -kSlightTurn && cosine > 0 &&
-                       std::abs(turn) <= 4 * length && !in.isArc() && !out.isArc();
-  return edges.length <= kStrayPart * out.length() && !areCurve && !areBevel && !isLedge;
+                       std::abs(turn) <= 4 * size && !in.isArc() && !out.isArc();
+  return edges.size() <= kStrayPart * out.length() && !areCurve && !areBevel && !isLedge;
 }
 
 // The cosine of the turn before an edge.
@@ -114,16 +119,18 @@ std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
   };
   for (size_t i = 0; i < count; ++i) {
     const double most = std::min(kLongestStray * distance, kStrayPart * path[i].length());
-    ShortEdges edges;
+    ShortEdges edges{path[i].end};
+    size_t lastStray = i;
     for (size_t k = i + 1; k + 1 < std::max(i + wrap, count); ++k) {
       const QvBulgeSegment &edge = path[k % count], &next = path[(k + 1) % count];
       edges.add(edge);
-      if (edges.length > most) break;
+      if (edges.reach > most) break;
       if (edges.count == 1) edges.addTurn(path[i], edge);
       edges.addTurn(edge, next);
-      if (!areStray(edges, path[i], next, distance, hidesLedge(i, k + 1))) continue;
-      for (size_t stray = i + 1; stray <= k; ++stray) found[stray % count] = true;
+      if (edges.size() <= most && areStray(edges, path[i], next, distance, hidesLedge(i, k + 1)))
+        lastStray = k;
     }
+    for (; lastStray > i; --lastStray) found[lastStray % count] = true;
   }
   return found;
 }
