@@ -131,6 +131,17 @@ QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
   return merged.size() > isClosed ? merged : path;
 }
 
+// An open path without its stray edges, so with gaps.
+QvBulgePath withoutStrayEdges(const QvBulgePath& path, double distance) {
+  const std::vector<bool> areStray = strayEdgesOf(path, distance);
+  QvBulgePath rest;
+  rest.reserve(path.size());
+  for (size_t i = 0; i < path.size(); ++i) {
+    if (!areStray[i]) rest.push_back(path[i]);
+  }
+  return rest;
+}
+
 }  // namespace
 
 QvCurveBoxes boxesOf(const QvBulgePath& path, double margin) {
@@ -262,6 +273,9 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   QvBulgePath source =
       withoutSmallLoops(mergeVerticesForOffset(path, nearest), std::abs(distance) / 10, loops);
   Side side = sideOf(source, sideAt);
+  // Seen from farther off than they reach, stray edges are one corner, whichever way they turn.
+  if (!isClosedPath(source) && side.distance > std::abs(distance) / 10)
+    side = sideOf(withoutStrayEdges(source, std::abs(distance)), sideAt);
   cutStrayEnds(source, std::abs(distance), loops);
   // Merging may have moved the path across a point that lies close to it.
   if (side.distance <= 2 * nearest) side = sideOf(path, sideAt);
