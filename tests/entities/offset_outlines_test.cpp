@@ -233,6 +233,8 @@ TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
   const Corners road{{0, 0}, {49.738141, 0, 0.013091}, {50.261499, 0.013705}, {99.931477, 2.616798}};
   EXPECT_NEAR(onlyOutline(road, false, 10, {1, 1}, wholeLength), 99.48, 0.01);
   EXPECT_NEAR(onlyOutline(horns, true, 1, {15, 10}, areaOf), 60.52, 0.01);
+  const Corners flat{{1, 0.02, -20}, {-1.3, 2.24, 1}, {-1.33, 2.26, 1e-9}, {-1.96, 6.68, 1}};
+  onlyOutline(flat, true, 3, {70, -72}, areaOf);
 
   // A circle of an arc and many short steps.
   Corners circle;

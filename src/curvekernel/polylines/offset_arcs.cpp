@@ -76,7 +76,8 @@ std::vector<Cover> coversOf(const std::vector<QvOffsetStep>& border, const QvOff
 void appendBeside(const QvBulgeSegment& arc, uint32_t curve, double distance, bool isLeft,
                   std::vector<QvOffsetStep>& border) {
   const double longest = std::min(kgeTurn / 32, std::sqrt(distance * std::abs(arc.curvature())));
-  const int count = static_cast<int>(std::abs(arc.sweep()) / longest) + 1;
+  // A part of a flat arc may be straight.
+  const int count = arc.isArc() ? static_cast<int>(std::abs(arc.sweep()) / longest) + 1 : 1;
   for (int i = 0; i < count; ++i) {
     const auto [start, end, bulge] = partOf(arc, double(i) / count, double(i + 1) / count);
     if ((bulge > 0) == isLeft) {
