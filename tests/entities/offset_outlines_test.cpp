@@ -233,6 +233,14 @@ TEST(PolylineOffset, DoubledVerticesFilletsAndCusps) {
   const Corners road{{0, 0}, {49.738141, 0, 0.013091}, {50.261499, 0.013705}, {99.931477, 2.616798}};
   EXPECT_NEAR(onlyOutline(road, false, 10, {1, 1}, wholeLength), 99.48, 0.01);
   EXPECT_NEAR(onlyOutline(horns, true, 1, {15, 10}, areaOf), 60.52, 0.01);
+  // A wall that ends in a small curve of equal steps.
+  Corners curled{{-500, 0}};
+  for (int i = 0; i <= 9; ++i) {
+    const double angle = kgeTurn / 36 * i;
+    curled.push_back(
+        {std::round(2000 * std::sin(angle)) / 1000, std::round(2000 * (1 - std::cos(angle))) / 1000});
+  }
+  EXPECT_NEAR(onlyOutline(curled, false, 100, {-250, -1}, wholeLength), 651.9, 1);
   const Corners flat{{1, 0.02, -20}, {-1.3, 2.24, 1}, {-1.33, 2.26, 1e-9}, {-1.96, 6.68, 1}};
   onlyOutline(flat, true, 3, {70, -72}, areaOf);
 

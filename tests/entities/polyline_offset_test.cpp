@@ -370,6 +370,29 @@ TEST(PolylineOffset, RoughRingStaysOneOutline) {
   }
 }
 
+// A ledge and a last step, each just as long as one that is left out may be.
+TEST(PolylineOffset, RoundSizesCountAlikeInAllDirections) {
+  const struct {
+    Corners wall;
+    KyGePoint3d side;
+    double length;
+  } cases[] = {
+      {{{0, 0}, {4, 0}, {4, -0.05}, {4.3, -0.05}}, {2, 1, 0}, 4.31781},
+      {{{0, 0}, {4, 0}, {4, 0.01}}, {2, -1, 0}, 4},
+  };
+  for (const auto& c : cases) {
+    for (int direction = 0; direction < 24; ++direction) {
+      const KyGeMatrix3d turn = KyGeMatrix3d::rotation(kgeTurn * direction / 24, KyGeVector3d::kZAxis);
+      const auto source = polylineOf(c.wall, false);
+      source->transformBy(turn);
+      MadeCurves made;
+      source->getOffsetCurvesEx(1, made.curves, turn * c.side);
+      ASSERT_EQ(made.curves.length(), 1);
+      EXPECT_NEAR(wholeLength(made.at(0)), c.length, 1e-5) << direction;
+    }
+  }
+}
+
 TEST(PolylineOffset, OpenPolylinesSidesAndHeights) {
   const auto verticesOf = [](const MadeCurves& made) {
     QvPointArray points;

@@ -14,10 +14,11 @@
 
 namespace {
 
-// In distances, and as a part of the edges on either side.
-constexpr double kLongestStray = 0.05, kStrayPart = 0.25;
+// In distances, and as a part of the edges on either side. Drawn sizes are mostly round. Limits that aren't
+// keep rounding from deciding about them.
+constexpr double kLongestStray = 0.0501, kStrayPart = 0.2501;
 // At an end, in distances. Longer ones are short walls, whose offset goes around a corner.
-constexpr double kLongestStrayEnd = 0.01;
+constexpr double kLongestStrayEnd = 0.0101;
 // The sine of a turn that may come from rounding.
 constexpr double kSlightTurn = 0.1;
 // The cosine of the sharpest turn between two steps along a curve.
@@ -81,7 +82,8 @@ double turnBefore(const QvBulgePath& path, size_t i) {
 // Whether an open path turns off before an edge. A curve's last step turns less than the one before it.
 bool turnsOff(const QvBulgePath& path, size_t i) {
   const double turn = turnBefore(path, i), before = i > 0 ? turnBefore(path, i - 1) : 1;
-  return turn < 1 - kSlightTurn * kSlightTurn / 2 && (turn < before || before < kSharpestStep);
+  const double slight = kSlightTurn * kSlightTurn / 2;
+  return turn < 1 - slight && (turn < before - slight || before < kSharpestStep);
 }
 
 // How many edges an open path has before it turns off for a last tiny step. Up to there it must run on for
