@@ -418,6 +418,10 @@ TEST(PolylineOffset, OpenPolylinesSidesAndHeights) {
        {1, 1},
        {{0, 1}, {8, 1}}},
       {{{0, 0}, {4, 0}, {3.98, 0}, {8, 0}}, 1, {4, -0.5}, {{0, -1}, {8, -1}}},
+      {{{0.01, -0.02}, {-0.01, -0.01}, {0.01, 0}, {0, 0}, {4, 0}, {3.99, -0.02}, {4.01, -0.01}},
+       1,
+       {1, 1},
+       {{0, 1}, {4, 1}}},
       // A last point that was put down twice, nearly at the same place. What goes on straight before it
       // counts, and so does a short return.
       {{{0, 0}, {4, 0}, {3.996, 0.004}}, 1, {1, -1}, {{0, -1}, {4, -1}}},

@@ -10,7 +10,8 @@
 //                                 .                         .
 //       . . . . . . . . . . . . . . .         . . . . . . . .
 //
-// At the ends of an open path they are cut off, and only keep the offset at its distance.
+// At the ends of an open path they are cut off, and only keep the offset at its distance. Where it goes to
+// and fro there in one place, just the first point of that counts.
 
 namespace {
 
@@ -103,6 +104,20 @@ size_t countWithoutStrayEnd(const QvBulgePath& path, double distance) {
   return path.size();
 }
 
+// How many edges an open path has before it comes to a place where it goes to and fro until its end.
+size_t countToLastPlace(const QvBulgePath& path, double distance) {
+  size_t kept = path.size();
+  double reach = 0;
+  int turnsBack = 0;
+  for (size_t i = path.size(); i-- > 1 && !path[i].isArc();) {
+    reach = std::max(reach, path[i].start.distanceTo(path.back().end));
+    if (reach > kLongestStray * distance) break;
+    turnsBack += turnBefore(path, i) < -kSlightTurn;
+    if (turnsBack > 1 && reach <= kStrayPart * path[i - 1].length()) kept = i;
+  }
+  return kept;
+}
+
 }  // namespace
 
 std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
@@ -140,9 +155,10 @@ std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
 void cutStrayEnds(QvBulgePath& path, double distance, std::vector<QvBulgePath>& loops) {
   if (isClosedPath(path)) return;
   for (int end = 0; end < 2; ++end) {
-    const size_t kept = countWithoutStrayEnd(path, distance);
-    if (kept < path.size()) loops.push_back(thereAndBack({path.begin() + kept, path.end()}));
-    path.resize(kept);
+    const size_t kept = countWithoutStrayEnd(path, distance), toPlace = countToLastPlace(path, distance);
+    if (kept < path.size() && kept <= toPlace)
+      loops.push_back(thereAndBack({path.begin() + kept, path.end()}));
+    path.resize(std::min(kept, toPlace));
     path = reversed(path);
   }
 }

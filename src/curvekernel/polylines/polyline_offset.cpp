@@ -272,11 +272,11 @@ int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& 
   std::vector<QvBulgePath> loops;
   QvBulgePath source =
       withoutSmallLoops(mergeVerticesForOffset(path, nearest), std::abs(distance) / 10, loops);
+  cutStrayEnds(source, std::abs(distance), loops);
   Side side = sideOf(source, sideAt);
   // Seen from farther off than they reach, stray edges are one corner, whichever way they turn.
   if (!isClosedPath(source) && side.distance > std::abs(distance) / 10)
     side = sideOf(withoutStrayEdges(source, std::abs(distance)), sideAt);
-  cutStrayEnds(source, std::abs(distance), loops);
   // Merging may have moved the path across a point that lies close to it.
   if (side.distance <= 2 * nearest) side = sideOf(path, sideAt);
   // A closed path tells from any distance what lies inside of it.

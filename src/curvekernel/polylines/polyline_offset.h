@@ -50,7 +50,9 @@ enum QvOffsetMode : int { kQvOffsetByDistance = 0, kQvOffsetThroughPoint = 1 };
 // `flip` or a negative distance. Corners stay sharp where the curves can be lengthened until they meet
 // within ten distances from the vertex, else they are round. Short steps at a corner, as between lines and
 // arcs that don't quite meet, move it by about their size. But for rounding, no point comes nearer to any
-// part of the path than the distance less a ten-thousandth of it. A closed path has closed outlines only.
+// part of the path than the distance less a ten-thousandth of it. Only where an open path begins or ends by
+// going to and fro within a twentieth of the distance, as a log does while its receiver stands still, that
+// counts as one point. A closed path has closed outlines only.
 int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& sidePoint, int mode,
                    std::vector<QvBulgePath>& outlines, bool flip);
 
@@ -110,7 +112,8 @@ struct QvOffsetStep {
 // Tells of each segment of a path whether it comes from ends that don't quite meet. The offset lies on the
 // left.
 std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance);
-// Cuts such edges off the ends of an open path, and appends them to `loops`, there and back.
+// Cuts such edges off the ends of an open path, and appends them to `loops`, there and back. Of a place where
+// it goes to and fro it leaves one point.
 void cutStrayEnds(QvBulgePath& path, double distance, std::vector<QvBulgePath>& loops);
 // Moves the segments of a closed path to the left, each joined with the next. Only the first `kept` segments
 // have sharp corners, and of them not the stray ones; the others are round. An open source goes there and
