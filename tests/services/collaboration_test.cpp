@@ -317,6 +317,8 @@ TEST_F(Collaboration, WhatComesBackArrivesWholeInACopyWithoutIt) {
     setAt(reference.peek()->extensionDictionary(), "price", new KyDbXrecord);
     for (const KyDbObjectId id : {block, reference, dimension, toGenerated}) erase(id);
   }
+  addEntity(a.drawing, new KyDbBlockReference({5, 5, 0}, block));
+  send(a);  // the other copy doesn't know this block
   for (const KyDbObjectId id : {reference, block, dimension, toGenerated}) erase(id, false);
   send(a);
   expectEqual(a, b);
@@ -365,6 +367,13 @@ TEST_F(Collaboration, ItsOwnBlobRestoresOnlyWhatAPeerOverwrote) {
   EXPECT_EQ(peekAs<KyDbEntity>(line)->colorIndex(), 2);
   EXPECT_EQ(applyBlob(a.drawing, own), 1);
   EXPECT_EQ(peekAs<KyDbEntity>(line)->colorIndex(), 1);
+
+  // Who opens the drawing between the two blobs lacks the line, so it comes once more.
+  applyBlob(b.drawing, own);
+  erase(b.own(line));
+  applyBlob(a.drawing, takeBlob(b.drawing));
+  applyBlob(a.drawing, own);
+  EXPECT_EQ(send(a), "+KyDbLine");
 }
 
 TEST_F(Collaboration, DictionariesGroupsAndCopiedAttributesArrive) {

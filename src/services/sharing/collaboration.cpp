@@ -117,15 +117,41 @@ void QvCoordinateControl::finishDimensions() {
 void QvCoordinateControl::addRevived() {
   std::vector<QvKeptId> due;
   for (const auto& revived : std::exchange(revived_, {})) due.push_back(revived.second);
-  std::unordered_set<KyDbObjectId> seen;
+  std::unordered_set<KyDbObjectId> seen, missed;
   for (size_t i = 0; i < due.size(); ++i) {
     const KyDbObjectId id = due[i].id();
     if (id.isObjectEraseSataus() || !seen.insert(id).second) continue;
     if (isShared(id)) {
       Change& change = entryOf(id);
-      if (!change.added) change.revived = AllocOptNum();
+      if (!change.added) {
+        change.revived = AllocOptNum();
+        missed.insert(id);
+      }
     }
     for (const KyDbObjectId part : partsOf(*id.peek())) due.emplace_back(part);
+  }
+  if (!missed.empty()) addReferrers(missed);
+}
+
+// Who lacks an object has also lost the references to it. They hold again once what refers comes as changed.
+void QvCoordinateControl::addReferrers(const std::unordered_set<KyDbObjectId>& missed) {
+  QvDataArchiveBase nowhere(nullptr, 0, false);  // one for reading drops what is written
+  QvCooperateDwgFiler filer(&nowhere, &database_);
+  std::vector<KyDbObjectId> named;
+  filer.collectIds(&named);
+  const auto isMissed = [&](KyDbObjectId id) { return missed.contains(id); };
+  const auto addIfItRefers = [&](const KyDbObject& object) {
+    named.clear();
+    object.dwgOut(&filer);
+    if (isShared(object.objectId()) && std::ranges::any_of(named, isMissed))
+      entryOf(object.objectId()).refers = AllocOptNum();
+  };
+  const QvIdRecord* each = database_.GetInteriorData()->GetIdList()->first();
+  for (; each; each = each->next) {
+    if (each->has(QvIdRecord::kErased) || each->object->ownerId().isObjectEraseSataus()) continue;
+    addIfItRefers(*each->object);
+    for (const KyDbEntity& entity : QvLiveEntities(KyDbBlockTableRecord::cast(each->object)))
+      addIfItRefers(entity);
   }
 }
 
@@ -144,6 +170,8 @@ std::vector<QvCoordinateControl::Outgoing> QvCoordinateControl::sortOutChanges()
       if (sequence) records.push_back({sequence, id.peek(), Record::kChanged});
     }
     if (change.revived) records.push_back({change.revived, id.peek(), Record::kRevived});
+    if (change.refers && !change.added && !change.edited[0])
+      records.push_back({change.refers, id.peek(), Record::kRefers});
   }
   return records;
 }
@@ -171,7 +199,7 @@ void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& 
   archive.writeUInt8(record.kind);
   filer.writeHandle(object.imp()->handle());
   archive.writeString(object.isA()->name());
-  const bool mayBeMissing = record.kind != Record::kChanged;
+  const bool mayBeMissing = record.kind == Record::kNew || record.kind == Record::kRevived;
   const KyDbObject* owner = mayBeMissing ? object.ownerId().peek() : nullptr;
   if (mayBeMissing && !owner) logShareError("Qv: getBinData get ownerHandle error");
   owner ? filer.writeHandle(owner->imp()->handle()) : archive.writeString({});

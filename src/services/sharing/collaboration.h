@@ -15,6 +15,7 @@
 #include <memory_resource>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "database/drawing/database.h"
@@ -29,13 +30,15 @@ class QvDocArx;
 // has
 //
 //   the size of its data, in four bytes
-//   a byte: 0 for a changed object, 1 for a new one, 2 for one that has come back
+//   a byte: 0 for a changed object, 1 for a new one, 2 for one that has come back, 3 for one that refers to
+//     such an object
 //   four texts: the object's handle and class; for one that isn't just changed also the handle of its owner,
 //     and its key if the owner is a dictionary
 //   the data: all that the object files
 //
 // What has come back is made where it is missing, since a copy may have been opened while it was erased.
-// Elsewhere that record does nothing: it comes with one of a change, if anything has changed.
+// Elsewhere that record does nothing: it comes with one of a change, if anything has changed. What refers to
+// it comes too, for such a copy alone, which has lost the references.
 #pragma pack(push, 1)
 struct QvChangeBlobHead {
   uint64_t workId = 0, userId = 0;  // of the sender
@@ -48,7 +51,8 @@ static_assert(sizeof(QvChangeBlobHead) == 61);
 
 // One record of a blob that is being applied. Its texts and data point into the blob.
 struct QvCoordinateObjectData {
-  enum Kind : uint8_t { kChanged, kNew, kRevived };
+  enum Kind : uint8_t { kChanged, kNew, kRevived, kRefers };
+  bool mayBeMissing() const { return kind == kNew || kind == kRevived; }
   Kind kind = kChanged;
   std::string_view handle, className, ownerHandle, dictionaryKey, data;
   // For an object that isn't just changed: its id, when it has been added to the drawing, and whether there
@@ -71,8 +75,8 @@ class QvCoordinateControl : public ChangeShare {
   void setUserId(uint64_t id) { userId_ = id; }
   bool isOperate() const { return enabled() && workId_ != 0 && userId_ != 0; }
 
-  // Whether nothing was added or changed since the last blob.
-  bool IsEmpty() const { return changes_.empty(); }
+  // Whether nothing was added, changed or brought back since the last blob.
+  bool IsEmpty() const { return changes_.empty() && revived_.empty(); }
   bool Clear();
   uint64_t AllocOptNum() { return ++opCounter_; }
   void InAdd(const KyDbObjectId& id);
@@ -96,7 +100,7 @@ class QvCoordinateControl : public ChangeShare {
   // among all records; 0 for none.
   struct Change {
     QvKeptId object;
-    uint64_t added = 0, edited[2] = {}, revived = 0;
+    uint64_t added = 0, edited[2] = {}, revived = 0, refers = 0;
   };
   struct Outgoing {
     uint64_t sequence;
@@ -117,6 +121,7 @@ class QvCoordinateControl : public ChangeShare {
   Change* changeOf(KyDbObjectId id);
   void finishDimensions();
   void addRevived();
+  void addReferrers(const std::unordered_set<KyDbObjectId>& missed);
   std::vector<Outgoing> sortOutChanges();
   void addNamedObjects(std::vector<Outgoing>& records, const std::vector<KyDbObjectId>& named);
   void pack(std::vector<Outgoing>& records, QvDataArchiveBase& archive);

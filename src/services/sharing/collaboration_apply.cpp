@@ -191,7 +191,7 @@ void QvCoordinateControl::makeNewObjects(std::pmr::vector<Record>& records) {
   std::unordered_map<KyDbHandle, std::vector<Record*>> awaitingOwner;
   std::vector<Record*> due;
   for (Record& next : records) {
-    due.assign(next.kind == Record::kChanged ? 0 : 1, &next);
+    due.assign(next.mayBeMissing() ? 1 : 0, &next);
     for (size_t i = 0; i < due.size(); ++i) {
       Record& record = *due[i];
       record.isThereAlready = !find(record.handle).isNull();
@@ -237,7 +237,7 @@ bool QvCoordinateControl::makesSense(const Record& edit, const KyDbObject& objec
 
 // The object to which a record applies. Null when the record is skipped; `info` gets the reason.
 KyDbObjectId QvCoordinateControl::targetOf(const Record& record, bool isOwn, QvOnTimerInfo* info) {
-  if (record.kind != Record::kChanged) {
+  if (record.mayBeMissing()) {
     if (record.kind == Record::kNew && record.isThereAlready && info) info->addRecord(kAddedObjectExists);
     return record.made;
   }
@@ -260,7 +260,7 @@ bool QvCoordinateControl::apply(const Record& record, KyDbObjectId id) {
   KyDbObject& object = *writable.GetObjectA();
   announceChange(object);
   const bool isRead = fileIn(record, object);
-  const bool isNew = record.kind != Record::kChanged;
+  const bool isNew = record.mayBeMissing();
   if (!isRead && isNew) object.imp()->erase(true);
   if (auto* custom = KyDbCustomEntity::cast(&object)) custom->syncData(false);
   linkAgain(object);
@@ -284,9 +284,15 @@ int QvCoordinateControl::setBinData(const void* data, unsigned int size, QvOnTim
   const bool isOwn = head.workId == workId_ && head.userId == userId_;
   if (!isOwn) makeNewObjects(*records);
   bool hasApplied = false, hasChangedLayers = false;
+  const bool hasMissed = std::ranges::any_of(
+      *records, [](const Record& each) { return each.kind == Record::kRevived && !each.made.isNull(); });
   for (const Record& record : *records) {
+    if (record.kind == Record::kRefers && !hasMissed) continue;
     const KyDbObjectId id = targetOf(record, isOwn, info);
+    const bool wasErased = id.isObjectEraseSataus();
     if (id.isNull() || !apply(record, id)) continue;
+    // A change from here has brought back what a collaborator had erased.
+    if (isOwn && wasErased && !id.isObjectEraseSataus()) revived_.insert_or_assign(id, QvKeptId(id));
     hasApplied = true;
     hasChangedLayers |= peekAs<KyDbLayerTableRecord>(id) != nullptr;
   }
