@@ -112,7 +112,8 @@ test('a multiline text that is as wide as it measures keeps its lines', () => {
 
 test('a text is measured as it is seen', () => {
   const face = draw.addTextStyle2('face', 'syadobe.otf', 1);
-  for (const [told, seen] of [['\uFEFFNr\u200B. 7', 'Nr. 7'], ['Ausstellungs\u00ADfläche', 'Ausstellungsfläche']]) {
+  const unseen = [['\uFEFFNr\u200B. 7\r', 'Nr. 7'], ['Ausstellungs\u00ADfläche', 'Ausstellungsfläche']];
+  for (const [told, seen] of unseen) {
     for (const add of [(text) => space().addText([0, 0], text, 3, 0, 0, 0), (text) => space().addMText([0, 0], text, 0)]) {
       for (const textStyleId of [draw.currentDatabase().currentlyTextStyleId, face]) {
         const [text, other] = [told, seen].map((words) => Object.assign(draw.objectIdToObject(add(words)), { textStyleId }));
@@ -121,6 +122,8 @@ test('a text is measured as it is seen', () => {
       }
     }
   }
+  const [line, spaced] = ['Nr.\t7\n', 'Nr. 7 '].map((text) => draw.objectIdToObject(space().addText([0, 0], text, 3, 0, 2, 0)));
+  assert.deepStrictEqual(line.getGeomExtents(), spaced.getGeomExtents());
 });
 
 test('a multiline text is as high as its pieces, which are white by layer', () => {

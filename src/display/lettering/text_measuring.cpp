@@ -95,5 +95,5 @@ bool computeTrueTypeTextExtents(std::u16string_view text, double height, double 
 bool computeTrueTypeTextExtents(const char* text, double height, double widthFactor,
                                 const QvStringA& fileName, QvExtents& extents, double* highestTop,
                                 QvTTF::QvTrueTypeFont* font) {
-  return computeTrueTypeTextExtents(seenText(text), height, widthFactor, fileName, extents, highestTop, font);
+  return computeTrueTypeTextExtents(seenLine(text), height, widthFactor, fileName, extents, highestTop, font);
 }

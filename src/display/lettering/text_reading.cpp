@@ -172,7 +172,7 @@ bool shxTextMeasureInit(ShxTextContext& context, std::u16string_view text, const
 }
 
 bool shxTextDrawInit(ShxTextContext& context, const QvStringA& text, const TextDrawParams& params) {
-  return shxTextMeasureInit(context, context.converted = seenText(text), params);
+  return shxTextMeasureInit(context, context.converted = seenLine(text), params);
 }
 
 void shxTextMeasureFree(ShxTextContext& context) {

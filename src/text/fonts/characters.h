@@ -18,6 +18,8 @@ inline constexpr char16_t kNoBreakSpace = 0xA0;
 
 // A text as it is measured and drawn: without characters that show nothing, such as soft hyphens.
 std::u16string seenText(const QvStringA& text);
+// The same for a single line, where tabs and line ends are spaces.
+std::u16string seenLine(const QvStringA& text);
 
 // The characters that some fonts have at other codes than Unicode.
 enum class QvSymbol { kNone, kDegree, kPlusMinus, kDiameter, kSteelSign };
