@@ -207,6 +207,8 @@ void addDrawnSigns(Font& font) {
       {u'Æ', 'E', {{{4, 21}, {-9, 0}}, {{4, 7}, {-5, 7}}}},
       {u'Đ', 'D', {{{0, 11}, {10, 11}}}},
       {u'đ', 'd', {{{9, 17}, {19, 17}}}},
+      {u'Ǥ', 'G', {{{13, 4}, {22, 4}}}},
+      {u'ǥ', 'g', {{{10, -3}, {20, -3}}}},
       {u'Ħ', 'H', {{{0, 16}, {22, 16}}}},
       {u'ħ', 'h', {{{0, 17}, {10, 17}}}},
       {u'Ł', 'L', {{{0, 8}, {9, 14}}}},
@@ -215,6 +217,8 @@ void addDrawnSigns(Font& font) {
       {u'ŧ', 't', {{{2, 8}, {9, 8}}}},
       {u'Ŋ', 'N', {{{18, 0}, {18, -3}, {17, -6}, {15, -7}, {13, -7}}}},
       {u'ŋ', 'n', {{{15, 0}, {15, -3}, {14, -6}, {12, -7}, {10, -7}}}},
+      {u'Ŀ', 'L', {{{10, 11}, {11, 12}, {12, 11}, {11, 10}, {10, 11}}}},
+      {u'ŀ', 'l', {{{8, 11}, {9, 12}, {10, 11}, {9, 10}, {8, 11}}}},
       {u'Ľ', 'L', {{{9, 21}, {9, 18}, {8, 16}}}},
       {u'ľ', 'l', {{{9, 21}, {9, 18}, {8, 16}}}},
       {u'ď', 'd', {{{20, 21}, {20, 18}, {19, 16}}}},
@@ -234,7 +238,8 @@ void addDrawnSigns(Font& font) {
       {u'џ', u'п', {{{11, 0}, {11, -4}}}},
   };
   for (const auto& [sign, base, strokes] : kSigns) font[sign] = font.at(base).with({0, strokes});
-  take(font, u"´Ð⌀∅", font, u"ˊĐØØ");
+  take(font, u"´ʹÐ⌀∅Ʒ", font, u"ˊ′ĐØØ3");
+  font[u'ʒ'] = font.at('3').smaller(1, -7);
 
   const struct {
     char16_t sign, left, right;
@@ -282,6 +287,7 @@ void addSigns(Font& font) {
   font[u'¡'] = font.at('!').turned(14);
   font[u'¿'] = font.at('?').turned(14);
   font[u'ə'] = font.at('e').turned(14);
+  font[u'Ə'] = font[u'ə'].smaller(1.5);
   font[u'™'] = font.at('T').smaller(0.5, 10).with(font.at('M'), {8, 10}, 0.5);
   for (const auto& [sign, letter] : {std::pair(u'©', 'C'), {u'®', 'R'}}) {
     font[sign] = font.at('O').with(font.at(letter), {6, 6}, 0.45);
@@ -324,7 +330,7 @@ void addAccentedLetters(Font& font) {
       {u"ĈĜĤĴŜŴŶĉĝĥĵŝŵŷ", u"CGHJSWYcghjswy", {0, {{{-4, 1}, {0, 5}, {4, 1}}}}, kAbove},
       {u"ÃÑÕãñõ", u"ANOano", {0, {{{-5, 2}, {-3, 4}, {-1, 4}, {1, 2}, {3, 2}, {5, 4}}}}, kAbove},
       {u"ÄËÏÖÜẄŸäëïöüẅÿЁЇёїΪΫϊϋ", u"AEIOUWYaeiouwyЕІеіΙΥιυ", {0, {dot(-3), dot(3)}}, kAbove},
-      {u"ČĎĚŇŘŠŤŽčěňřšž", u"CDENRSTZcenrsz", caron, kAbove},
+      {u"ČĎĚǦǨŇŘŠŤŽǮčěǧǩňřšžǯ", u"CDEGKNRSTZƷcegknrszʒ", caron, kAbove},
       {u"ǎǐǒǔ", u"aiou", caron, kAbove},
       {u"ǘΐΰ", u"üϊϋ", acute, kAbove},
       {u"ǚ", u"ü", caron, kAbove},
@@ -333,10 +339,11 @@ void addAccentedLetters(Font& font) {
        u"AUau",
        {0, {{{-1, 0}, {-2, 1}, {-2, 3}, {-1, 4}, {1, 4}, {2, 3}, {2, 1}, {1, 0}, {-1, 0}}}},
        kAbove},
-      {u"ĂĞŬЎăğŭў", u"AGUУaguу", {0, {{{-4, 5}, {-3, 2}, {-1, 1}, {1, 1}, {3, 2}, {4, 5}}}}, kAbove},
+      {u"ǺǼǾǻǽǿ", u"ÅÆØåæø", acute, kAbove},
+      {u"ĂĞŎŬЎăğŏŭў", u"AGOUУagouу", {0, {{{-4, 5}, {-3, 2}, {-1, 1}, {1, 1}, {3, 2}, {4, 5}}}}, kAbove},
       {u"ĀĒĪŌŪāēīōū", u"AEIOUaeiou", {0, {{{-5, 3}, {5, 3}}}}, kAbove},
       {u"ŐŰőű", u"OUou", {0, {{{-5, 1}, {-2, 5}}, {{1, 1}, {4, 5}}}}, kAbove},
-      {u"ĊĖĠİŻċėġż", u"CEGIZcegz", {0, {dot(0)}}, kAbove},
+      {u"ḂĊḊĖḞĠİṀṖṠṪŻḃċḋėḟġṁṗṡṫż", u"BCDEFGIMPSTZbcdefgmpstz", {0, {dot(0)}}, kAbove},
       {u"ı", u"i", {}, kAbove},
       {u"ģ", u"g", {0, {{{1, 5}, {-1, 3}, {-1, 1}}}}, kAbove},
       {u"ÇŞŢçşţ", u"CSTcst", cedilla, kBelow},

@@ -12,7 +12,7 @@ TEST(MadeFonts, HaveNoEmptyGlyphsAndNoneThatLeavesItsText) {
   QvShxFile text, big;
   ASSERT_TRUE(text.Load(findFontFile("txt.shx")) && big.Load(findFontFile("hztxt.shx")));
   for (const char16_t character :
-       std::u16string_view(u"A℃℉ⅤⅩǚ⌀•∆\u2126½¼¾®©™¥€£¿¡‘’“”„«»–′″§№·・áčđęğįłőşťůžəþẞĲẅŊŧαώІїўґѝ")) {
+       std::u16string_view(u"A℃℉ⅤⅩǚ⌀•∆\u2126½¼¾®©™¥€£¿¡‘’“”„«»–′″§№·・áčđęğįłőşťůžəþẞĲẅŊŧǥǯŀḃǿαώІїўґѝ")) {
     ASSERT_TRUE(text.hasCharacter(character)) << wideToUtf8({&character, 1});
     EXPECT_TRUE(text.glyph(character)->strokes) << wideToUtf8({&character, 1});
   }
