@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "database/ids/handle_table.h"
 #include "database/objects/with_fields.h"
 #include "database/runtime/class_list.h"
 #include "display/world/world_draw.h"
@@ -150,6 +151,7 @@ TEST_F(ModuleClasses, LookTheSameWithoutTheModule) {
                                              : shown.add(new TestSymbol({10, 10, 0}, symbol), owner);
         shown.edit(entity)->setLayer(layer);
         if (isInBlock) shown.edit(shown.addReference(block, {20, 0}))->setColorIndex(5);
+        const std::string unchanged = bodyOf(shown.drawing);
         change(shown, entity);
 
         const std::string body = bodyOf(shown.drawing);
@@ -160,6 +162,12 @@ TEST_F(ModuleClasses, LookTheSameWithoutTheModule) {
         const Opened again(withModule(without.body));
         EXPECT_EQ(again.picture, picture);
         EXPECT_TRUE(again.body == body);
+
+        // What is changed without the module holds where it is.
+        Opened changed(withoutModule(unchanged));
+        change(changed.shown, changed.shown.drawing.GetInteriorData()->getHandleTable()->findObjectId(
+                                  entity.peek()->imp()->handle()));
+        EXPECT_EQ(Opened(withModule(bodyOf(changed.shown.drawing))).picture, picture);
       }
     }
   }

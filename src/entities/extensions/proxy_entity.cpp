@@ -133,6 +133,26 @@ void KyDbProxyEntity::SetInnerFileListId(std::vector<KyDbObjectId> ids) {
   for (const KyDbObjectId id : ids) list.push_back(objIdToHandle(id));
 }
 
+double KyDbProxyEntity::linetypeScale() const {
+  const KyDbProxyEntityImp& proxy = *getProxyEntityImp();
+  return proxy.GetQvCustomEntityData() ? proxy.linetypeScale_ : KyDbEntity::linetypeScale();
+}
+
+ErrorStatus KyDbProxyEntity::setLinetypeScale(double scale, bool) {
+  return store(getProxyEntityImp()->linetypeScale_, static_cast<float>(scale));
+}
+
+KyDb::LineWeight KyDbProxyEntity::lineWeight() const {
+  const KyDbProxyEntityImp& proxy = *getProxyEntityImp();
+  return proxy.GetQvCustomEntityData() ? static_cast<KyDb::LineWeight>(proxy.lineWeight_)
+                                       : KyDbEntity::lineWeight();
+}
+
+ErrorStatus KyDbProxyEntity::setLineWeight(KyDb::LineWeight weight, bool) {
+  if (weight != static_cast<int16_t>(weight)) return Kyad::eInvalidInput;
+  return store(getProxyEntityImp()->lineWeight_, static_cast<int16_t>(weight));
+}
+
 KyDbObjectId KyDbProxyEntityImp::idOf(KyDbHandle handle) const {
   return database() ? database()->GetInteriorData()->getHandleTable()->findObjectId(handle) : KyDbObjectId();
 }

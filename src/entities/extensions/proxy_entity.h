@@ -31,6 +31,10 @@ class KyDbProxyEntity : public KyDbEntity {
   // Those of the kept record. Other proxies have none, and take none.
   KyDbObjectId linetypeId() const override;
   Kyad::ErrorStatus setLinetype(KyDbObjectId linetype, bool doSubents = true) override;
+  double linetypeScale() const override;
+  Kyad::ErrorStatus setLinetypeScale(double scale, bool doSubents = true) override;
+  KyDb::LineWeight lineWeight() const override;
+  Kyad::ErrorStatus setLineWeight(KyDb::LineWeight weight, bool doSubents = true) override;
   KyDbObjectId GetInnerId() const override;
   void SetInnerId(KyDbObjectId block) override;
   std::vector<KyDbObjectId> GetInnerFileListId() const override;
@@ -161,6 +165,9 @@ class KyDbProxyEntityImp : public KyDbEntityImpODDrawing {
   ProxyType type_ = kEntities;
   ItsClass class_;
   Record record_;
+  // Whatever the type is, so that they can be filed before it.
+  float linetypeScale_ = 1;
+  int16_t lineWeight_ = KyDb::kDefaultWeight;
   QvOwnedEntities entities_{*this}, ownedByRecord_{*this};
   KyDbEntityImpExtentsCache box_;
   uint32_t editsOfBox_ = 0;  // see `editsSeenBy`: its entities change without it

@@ -204,8 +204,8 @@ class ObjectWriter {
     writeKeptFields();
   }
 
-  // What all entities have may have changed since, by a script or a merge. A proxy lacks some of it, such as
-  // the lineweight, so that keeps its bytes.
+  // What all entities have may have changed since, by a script or a merge. A proxy lacks the thickness, so
+  // that keeps its bytes.
   void writeKeptFields() {
     const kds_binary& before = kept_->commonFields;
     const kds_binary now = before.empty() ? before : commonFieldsOf(*entity_, file_);
@@ -321,7 +321,8 @@ class ObjectReader {
     kept_.coding = {file_.entityFileVersion, stream_.realsAsFloat, stream_.pointsAs2d};
     kept_.fields.resize(length_);
     stream_.read(kept_.fields.data(), length_);
-    if (entity_ && isFine()) takeOverCommonFields(proxy);
+    proxy.SetQvCustomEntityData({}, {});  // from here on it has a lineweight
+    if (entity_ && isFine()) takeOverCommonFields();
     return isFine();
   }
 
@@ -389,21 +390,16 @@ class ObjectReader {
   }
 
   // Gives a proxy what all entities have, so that it can be asked for and changed.
-  void takeOverCommonFields(KyDbProxyEntityImp& proxy) {
+  void takeOverCommonFields() {
     QvFileReadStream fields;
     fields.attach({reinterpret_cast<const char*>(kept_.fields.data()), kept_.fields.size()});
     fields.setup(stream_.realsAsFloat, stream_.pointsAs2d);
     const Scoped<QvStream*> instead(file_.stream, &fields);
     QvFileFiler filer(file_, head_.version, nullptr);
-    KyDbProxyEntity common;
-    if (common.KyDbEntity::dwgInFields(&filer) != Kyad::eOk) return;
-    proxy.setColor(common.color());
-    proxy.setVisibility(common.visibility());
-    proxy.setNormal(common.normal());
-    proxy.SetDrawOrderDouble(common.entityImp()->DrawOrderDouble());
+    if (entity_->KyDbEntity::dwgInFields(&filer) != Kyad::eOk) return;
     // An older file may code them in fewer bytes, where they can't be changed.
-    const kds_binary taken = commonFieldsOf(*entity_, file_);
-    if (taken.size() == fields.tell()) kept_.commonFields = taken;
+    kds_binary taken = commonFieldsOf(*entity_, file_);
+    if (taken.size() == fields.tell()) kept_.commonFields = std::move(taken);
   }
 
   // The length of the fields; 0 when the file doesn't say.
