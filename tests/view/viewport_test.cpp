@@ -92,6 +92,14 @@ TEST_F(Sheets, LayersAreFrozenInOneViewportAlone) {
   EXPECT_EQ(at({0, 1}), Ids{wall});
 }
 
+TEST_F(Sheets, AViewportThatGotAnotherIdFollowsTheNameOfItsFrozenLayer) {
+  const KyDbObjectId walls = addLayer("walls");
+  KyDbObjectId viewport = add(freezing("walls", new KyDbViewport), sheet.block);
+  ASSERT_TRUE(QvIdListInternal::ReplaceIdValue(viewport, QvIdListInternal::NewObjectId()));
+  edit<KyDbLayerTableRecord>(walls)->setName("Walls");
+  EXPECT_EQ(peekAs<KyDbViewport>(viewport)->getViewportImp()->frozenLayers(), Ids{walls});
+}
+
 TEST_F(Sheets, FollowTheModelWhicheverWasAskedBefore) {
   const KyDbObjectId layer = addLayer("L"), block = addBlock("far");
   const KyDbObjectId line = addLine({-1, 0}, {1, 0}), hidden = onLayer(addLine({-1, 1}, {1, 1}), layer);

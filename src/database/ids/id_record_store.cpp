@@ -165,5 +165,8 @@ bool QvIdListInternal::ReplaceIdValue(KyDbObjectId& id, uint64_t word) {
   drawing.getHandleTable()->eraseHandle(object.handle());
   drawing.getHandleTable()->addHandle(object.handle(), id);
   KyDbIdIndexTable::getInstance().replace(object.idIndex(), id);
+  // Its drawing knows viewports by their ids.
+  static QvLaterClass viewport("KyDbViewport");
+  if (viewport.includes(*target->object)) drawing.noteViewport(id);
   return true;
 }
