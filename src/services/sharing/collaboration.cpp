@@ -13,6 +13,8 @@
 #include "dimension/layout/block_ownership.h"
 #include "entities/blocks/block_reference.h"
 #include "entities/extensions/custom_entity.h"
+#include "entities/hatches/hatch.h"
+#include "entities/polylines/polyline.h"
 #include "services/sharing/change_filer.h"
 #include "services/sharing/coordinate_log.h"
 
@@ -48,6 +50,13 @@ std::vector<KyDbObjectId> partsOf(const KyDbObject& object) {
        QvLiveEntities(KyDbBlockTableRecord::cast(&object), QvLiveEntities::kOldestFirst))
     parts.push_back(entity.objectId());
   return parts;
+}
+
+// Writes the ids of all objects to which this one refers. Polylines and hatches may have many points, but
+// refer only to what all entities do.
+void writeReferences(const KyDbObject& object, QvCooperateDwgFiler& filer) {
+  const bool isLong = object.isA() == KyDbPolyline::desc() || object.isA() == KyDbHatch::desc();
+  isLong ? object.KyDbObject::dwgOutFields(&filer) : object.dwgOut(&filer);
 }
 
 void patch(QvDataArchiveBase& archive, uint32_t position, uint32_t value) {
@@ -142,7 +151,7 @@ void QvCoordinateControl::addReferrers(const std::unordered_set<KyDbObjectId>& m
   const auto isMissed = [&](KyDbObjectId id) { return missed.contains(id); };
   const auto addIfItRefers = [&](const KyDbObject& object) {
     named.clear();
-    object.dwgOut(&filer);
+    writeReferences(object, filer);
     if (isShared(object.objectId()) && std::ranges::any_of(named, isMissed))
       entryOf(object.objectId()).refers = AllocOptNum();
   };
