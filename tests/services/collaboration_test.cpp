@@ -325,6 +325,40 @@ TEST_F(Collaboration, WhatComesBackArrivesWholeInACopyWithoutIt) {
   expectNoneIsLost(b);
 }
 
+// One copy was opened while the layer was erased. The layer comes back while someone changes a line on it.
+TEST_F(Collaboration, WhatOthersDoMeanwhileToWhatRefersToItStays) {
+  Copy c(3);
+  const KyDbHandle layer(0x500), untouched(0x501), painted(0x502);
+  for (Copy* copy : {&a, &b, &c}) {
+    const CTempNoRecordCoordinateObjectData unshared(&copy->drawing);
+    KyDbObjectId walls;
+    if (copy != &b) {
+      auto* record = new KyDbLayerTableRecord;
+      record->imp()->setAcDbHandle(layer);
+      walls = addRecord(copy->drawing, "walls", record);
+    }
+    for (const KyDbHandle handle : {untouched, painted}) {
+      auto* line = new KyDbLine;
+      line->imp()->setAcDbHandle(handle);
+      line->setLayer(walls);
+      addEntity(copy->drawing, line);
+    }
+    if (copy != &b) erase(walls);
+  }
+  const auto in = [](const Copy& copy, KyDbHandle handle) {
+    return QvCooperateDwgFiler::idOf(copy.drawing, handle);
+  };
+  paint(in(c, painted), 1);
+  erase(in(a, layer), false);
+  for (const std::string& blob : {takeBlob(c.drawing), takeBlob(a.drawing)}) {
+    for (Copy* copy : {&a, &b, &c}) applyBlob(copy->drawing, blob);
+  }
+  EXPECT_EQ(peekAs<KyDbEntity>(in(b, painted))->colorIndex(), 1);
+  EXPECT_EQ(peekAs<KyDbEntity>(in(b, untouched))->layerId(), in(b, layer));
+  expectEqual(a, b);
+  expectEqual(a, c);
+}
+
 TEST_F(Collaboration, ViewportsFollowTheNameOfALayerThatIsFrozenInThem) {
   const KyDbObjectId layer = addRecord(a.drawing, "walls", new KyDbLayerTableRecord);
   const KyDbObjectId viewport =

@@ -79,7 +79,9 @@ void QvCooperateDwgFiler::get(T& value) {
   } else if constexpr (std::is_arithmetic_v<T>) {
     if (!archive_.read(&value, sizeof value)) value = 0;
   } else if constexpr (std::is_base_of_v<KyDbObjectId, T>) {
-    value = idOf(database_, handleOf(archive_.takeString()));
+    const std::string_view handle = archive_.takeString();
+    value = idOf(database_, handleOf(handle));
+    hasLostReference_ |= value.isNull() && !handle.empty();
   } else if constexpr (std::is_same_v<T, KyCmColor>) {
     value.setColor(archive_.readUInt32());
   } else if constexpr (std::is_same_v<T, QvStringA>) {

@@ -26,6 +26,8 @@ class QvCooperateDwgFiler final : public KyDbDwgFiler {
   // From now on each id that is written as a handle is also appended to `ids`.
   void collectIds(std::vector<KyDbObjectId>* ids) { written_ = ids; }
   void writeHandle(KyDbHandle handle);
+  // Whether a reference was read to an object that this copy lacks.
+  bool hasLostReference() const { return hasLostReference_; }
   // The handle of a text; the null handle when the text is no hexadecimal number.
   static KyDbHandle handleOf(std::string_view text);
   // The object that has the handle. Null when there is none, and for objects that are in no file: each copy
@@ -52,6 +54,7 @@ class QvCooperateDwgFiler final : public KyDbDwgFiler {
   QvDataArchiveBase& archive_;
   KyDbDatabase& database_;
   std::vector<KyDbObjectId>* written_ = nullptr;
+  bool hasLostReference_ = false;
 };
 
 // Other names for this filer.

@@ -69,6 +69,7 @@ bool QvCoordinateControl::Clear() {
   changes_.clear();
   unsent_.clear();
   revived_.clear();
+  incomplete_.clear();
   return true;
 }
 
@@ -83,6 +84,7 @@ QvCoordinateControl::Change& QvCoordinateControl::entryOf(KyDbObjectId id) {
 QvCoordinateControl::Change* QvCoordinateControl::changeOf(KyDbObjectId id) {
   if (!isOperate() || !isShared(id)) return nullptr;
   id.record()->set(QvIdRecord::kFromShare, false);
+  incomplete_.erase(id.peek()->imp()->handle());
   if (auto waiting = unsent_.extract(id)) changes_.insert(std::move(waiting));
   return &entryOf(id);
 }
@@ -262,7 +264,10 @@ bool QvCoordinateControl::getBinData(void*& data, unsigned int& size, QvOnTimerI
     return false;
   }
 
-  for (const Outgoing& record : records) record.object->imp()->record()->shareBits |= kSentToPeers;
+  for (const Outgoing& record : records) {  // what is sent for others' sake alone hasn't changed here
+    if (record.kind == Record::kNew || record.kind == Record::kChanged)
+      record.object->imp()->record()->shareBits |= kSentToPeers;
+  }
   changes_ = Changes();  // unlike `clear` this frees the memory, so that later calls don't walk it
   size = archive.length();
   data = archive.release();

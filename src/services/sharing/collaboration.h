@@ -38,7 +38,9 @@ class QvDocArx;
 //
 // What has come back is made where it is missing, since a copy may have been opened while it was erased.
 // Elsewhere that record does nothing: it comes with one of a change, if anything has changed. What refers to
-// it comes too, for such a copy alone, which has lost the references.
+// it comes too, for such a copy alone, which has lost the references. If that has been changed since the copy
+// was opened, the copy takes the references from the last record of a change instead, so that no change is
+// lost.
 #pragma pack(push, 1)
 struct QvChangeBlobHead {
   uint64_t workId = 0, userId = 0;  // of the sender
@@ -137,8 +139,10 @@ class QvCoordinateControl : public ChangeShare {
                                QvCoordinateObjectData* record);
   KyDbObjectId targetOf(const QvCoordinateObjectData& record, bool isOwn, QvOnTimerInfo* info);
   bool makesSense(const QvCoordinateObjectData& edit, const KyDbObject& object);
-  bool fileIn(const QvCoordinateObjectData& record, KyDbObject& object);
+  bool fileIn(const QvCoordinateObjectData& record, KyDbObject& object, bool* hasLostReference = nullptr);
   bool apply(const QvCoordinateObjectData& record, KyDbObjectId id);
+  bool hasChanged(KyDbObjectId id) const;
+  bool restoreReferences();
   QvDocArx* getDoc() const;
 
   KyDbDatabase& database_;
@@ -148,6 +152,8 @@ class QvCoordinateControl : public ChangeShare {
   // brought back, or when another record refers to them.
   Changes unsent_;
   std::map<KyDbObjectId, QvKeptId> revived_;  // since the last blob
+  // The data of the last records that refer to objects which this copy lacks. These may come back.
+  std::unordered_map<KyDbHandle, std::string> incomplete_;
 };
 
 // While it lives, changes of a drawing go into no blob. Undo still records them; `QvNoRecording` stops both.

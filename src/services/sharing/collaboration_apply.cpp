@@ -213,10 +213,12 @@ void QvCoordinateControl::makeNewObjects(std::pmr::vector<Record>& records) {
   }
 }
 
-bool QvCoordinateControl::fileIn(const Record& record, KyDbObject& object) {
+bool QvCoordinateControl::fileIn(const Record& record, KyDbObject& object, bool* hasLostReference) {
   QvDataArchiveBase archive(record.data.data(), static_cast<uint32_t>(record.data.size()), false);
   QvCooperateDwgFiler filer(&archive, &database_);
-  if (object.dwgIn(&filer) == Kyad::eOk && !archive.hasFailed()) return true;
+  const Kyad::ErrorStatus status = object.dwgIn(&filer);
+  if (hasLostReference) *hasLostReference = filer.hasLostReference();
+  if (status == Kyad::eOk && !archive.hasFailed()) return true;
   logShareError("Qv: setBinData: damaged fields of a " + std::string(object.isA()->name()));
   return false;
 }
@@ -250,7 +252,7 @@ KyDbObjectId QvCoordinateControl::targetOf(const Record& record, bool isOwn, QvO
   // since. Otherwise the object still is as the record says, or newer.
   if (isOwn && !id.record()->has(QvIdRecord::kFromShare)) return {};
   if (!makesSense(record, *id.peek())) return {};
-  id.record()->set(QvIdRecord::kFromShare, true);
+  if (record.kind != Record::kRefers) id.record()->set(QvIdRecord::kFromShare, true);
   return id;
 }
 
@@ -259,13 +261,39 @@ bool QvCoordinateControl::apply(const Record& record, KyDbObjectId id) {
   const QvIdListDirectWriteObject writable(id);
   KyDbObject& object = *writable.GetObjectA();
   announceChange(object);
-  const bool isRead = fileIn(record, object);
+  bool hasLostReference = false;
+  const bool isRead = fileIn(record, object, &hasLostReference);
+  if (hasLostReference && isRead) {
+    incomplete_[object.imp()->handle()] = record.data;
+  } else {
+    incomplete_.erase(object.imp()->handle());
+  }
   const bool isNew = record.mayBeMissing();
   if (!isRead && isNew) object.imp()->erase(true);
   if (auto* custom = KyDbCustomEntity::cast(&object)) custom->syncData(false);
   linkAgain(object);
   reportChange(object, isNew);
   return isRead;
+}
+
+// Whether anybody has changed the object since this copy was opened.
+bool QvCoordinateControl::hasChanged(KyDbObjectId id) const {
+  const QvIdRecord* record = id.record();
+  return record && (record->has(QvIdRecord::kFromShare) || record->shareBits & (kMadeByPeer | kSentToPeers) ||
+                    changes_.contains(id));
+}
+
+// Files the last changes in again whose references were lost, since some of what this copy lacked has come
+// back. Answers whether layers are among them.
+bool QvCoordinateControl::restoreReferences() {
+  bool hasLayers = false;
+  for (const auto& [handle, data] : std::exchange(incomplete_, {})) {
+    const KyDbObjectId id = QvCooperateDwgFiler::idOf(database_, handle);
+    Record change;
+    change.data = data;
+    if (!id.isNull() && apply(change, id)) hasLayers |= peekAs<KyDbLayerTableRecord>(id) != nullptr;
+  }
+  return hasLayers;
 }
 
 int QvCoordinateControl::setBinData(const void* data, unsigned int size, QvOnTimerInfo* info) {
@@ -283,11 +311,11 @@ int QvCoordinateControl::setBinData(const void* data, unsigned int size, QvOnTim
   const QvTempForbiddenAutoKyDbTextAdjustAlignment whereTheyAre;
   const bool isOwn = head.workId == workId_ && head.userId == userId_;
   if (!isOwn) makeNewObjects(*records);
-  bool hasApplied = false, hasChangedLayers = false;
   const bool hasMissed = std::ranges::any_of(
       *records, [](const Record& each) { return each.kind == Record::kRevived && !each.made.isNull(); });
+  bool hasApplied = false, hasChangedLayers = hasMissed && restoreReferences();
   for (const Record& record : *records) {
-    if (record.kind == Record::kRefers && !hasMissed) continue;
+    if (record.kind == Record::kRefers && (!hasMissed || hasChanged(find(record.handle)))) continue;
     const KyDbObjectId id = targetOf(record, isOwn, info);
     const bool wasErased = id.isObjectEraseSataus();
     if (id.isNull() || !apply(record, id)) continue;
