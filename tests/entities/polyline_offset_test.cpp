@@ -1,4 +1,5 @@
 #include <numbers>
+#include <random>
 
 #include "entities/polylines.h"
 #include "entities/polylines/polyline_pieces.h"
@@ -389,6 +390,36 @@ TEST(PolylineOffset, RoundSizesCountAlikeInAllDirections) {
       source->getOffsetCurvesEx(1, made.curves, turn * c.side);
       ASSERT_EQ(made.curves.length(), 1);
       EXPECT_NEAR(wholeLength(made.at(0)), c.length, 1e-5) << direction;
+    }
+  }
+}
+
+// A log goes on while its receiver stands still, before, on and after the way.
+TEST(PolylineOffset, IsOneLineBesideALogThatHalts) {
+  std::mt19937 random(5);
+  for (const double noise : {0.002, 0.01, 0.05, 0.2}) {
+    for (const int readings : {12, 60, 20000}) {
+      SCOPED_TRACE(testing::Message() << readings << " readings within " << noise);
+      std::uniform_real_distribution<double> scatter(-noise, noise);
+      Corners log;
+      for (int place = 0; place <= 40; place += 20) {
+        for (int i = 0; i < readings; ++i) log.push_back({place + scatter(random), scatter(random)});
+        for (int step = 1; step < 20 && place < 40; ++step) log.push_back({place + 1.0 * step, 0});
+      }
+      const auto source = polylineOf(log, false);
+      for (const double side : {1, -1}) {
+        MadeCurves made;
+        source->getOffsetCurvesEx(1, made.curves, {20, 1.5 * side, 0});
+        ASSERT_EQ(made.curves.length(), 1);
+        KgeBox2d box;
+        for (const TrueSegment& segment : segmentsOf(made)) {
+          for (const double at : {0.0, 0.5, 1.0}) box.add(segment.at(at));
+        }
+        EXPECT_GT(side > 0 ? box.min.y : -box.max.y, 0.9);
+        EXPECT_LT(side > 0 ? box.max.y : -box.min.y, 1.01 + noise);
+        EXPECT_NEAR(box.max.x - box.min.x, 40, 1.5);
+        if (readings < 100) expectKeepsDistance(*source, made, 1);
+      }
     }
   }
 }

@@ -159,6 +159,7 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, cons
     size_t next = (i + 1) % path.size();
     double between = 0;
     for (; isStray(next); next = (next + 1) % path.size()) between += path[next].length();
+    if (isOpen && (i < kept) != (next < kept)) return false;  // they end the path
     const OffsetCurve &a = curves[i], &b = curves[next];
     const KyGePoint2d& vertex = path[i].end;
     const std::optional<KyGePoint2d> corner = crossingNear(vertex, a, b);

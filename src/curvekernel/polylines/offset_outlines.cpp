@@ -112,11 +112,13 @@ bool isPartedByChord(const QvBulgeSegment& segment, const QvBulgeSegment& other)
 
 class Offset {
  public:
-  Offset(const QvBulgePath& source, bool isInwards, const QvOffsetMeasures& measures)
+  Offset(const QvBulgePath& source, const std::vector<bool>& areHalts, bool isInwards,
+         const QvOffsetMeasures& measures)
       : source_(source),
         measures_(measures),
         surroundings_(source),
-        areStray_(strayEdgesOf(source, measures.distance)),
+        areHalts_(areHalts),
+        areStray_(strayEdgesOf(source, measures.distance, areHalts)),
         isClosed_(isClosedPath(source)),
         isInwards_(isInwards) {}
 
@@ -260,15 +262,18 @@ class Offset {
     return rings;
   }
 
-  bool isKept(uint32_t curve) const {
-    return curve < 2 * source_.size() - !isClosed_ || (!isClosed_ && isStray(curve));
-  }
+  bool isKept(uint32_t curve) const { return curve < 2 * source_.size() - !isClosed_; }
 
-  // Whether a curve of the source's border comes from a stray edge, or a vertex at one.
-  bool isStray(uint32_t curve) const {
-    const size_t i = curve / 2, count = source_.size(), all = isClosed_ ? count : 2 * count;
-    const auto isStrayEdge = [&](size_t edge) { return areStray_[edge < count ? edge : all - 1 - edge]; };
-    return i < all && (isStrayEdge(i) || (curve % 2 && isStrayEdge((i + 1) % all)));
+  // The edges of an open source at which a curve of its border lies: two for that around a vertex.
+  std::pair<size_t, size_t> edgesOf(uint32_t curve) const {
+    const size_t count = source_.size(), all = 2 * count, i = curve / 2, next = (i + curve % 2) % all;
+    const auto edgeAt = [&](size_t place) { return place < count ? place : all - 1 - place; };
+    return std::minmax({edgeAt(i), edgeAt(next)});
+  }
+  bool comesFrom(const std::vector<bool>& edges, uint32_t curve) const {
+    if (curve >= 4 * source_.size()) return false;
+    const auto [low, high] = edgesOf(curve);
+    return edges[low] || edges[high];
   }
 
   // Also turns the number of a curve into that within its path.
@@ -352,10 +357,47 @@ class Offset {
     return fixed.pointAt(fixed.fractionOf(about));
   }
 
+  // Whether a run, which comes from a halt, reaches past the end of an open source that halts there.
+  bool isPastEnd(const Run& run) const {
+    const size_t begin = std::find(areHalts_.begin(), areHalts_.end(), false) - areHalts_.begin();
+    const size_t end = areHalts_.rend() - std::find(areHalts_.rbegin(), areHalts_.rend(), false);
+    const auto isPast = [&](const KyGePoint2d& point, const KyGeVector2d& out) {
+      return std::max((run.start - point).dotProduct(out), (run.end - point).dotProduct(out)) >
+             measures_.slack;
+    };
+    const auto [low, high] = edgesOf(run.curve);
+    return (low < begin && isPast(source_[begin].start, -source_[begin].tangentAt(0))) ||
+           (high >= end && isPast(source_[end - 1].end, source_[end - 1].tangentAt(1)));
+  }
+
+  // Tells of each run around a ring whether it is kept. What comes from stray edges of an open source goes
+  // with what lies on either side of it.
+  std::vector<bool> areKept(const std::vector<Run>& runs) const {
+    const size_t count = runs.size();
+    std::vector<bool> kept, isOpen;
+    for (const Run& run : runs) {
+      kept.push_back(isKept(run.curve));
+      isOpen.push_back(!isClosed_ && (run.curve == kNoCurve || comesFrom(areStray_, run.curve)));
+    }
+    const size_t first = std::find(isOpen.begin(), isOpen.end(), false) - isOpen.begin();
+    for (size_t i = first, next; first < count && i < first + count; i = next) {
+      for (next = i + 1; isOpen[next % count];) ++next;
+      const bool before = kept[i % count], after = kept[next % count];
+      bool goesOn = before || after;
+      for (size_t n = i + 1; n < next; ++n) {
+        const size_t k = (before ? n : next + i - n) % count;
+        if (before != after)
+          goesOn = goesOn && (comesFrom(areHalts_, runs[k].curve) ? !isPastEnd(runs[k]) : kept[k]);
+        kept[k] = goesOn;
+      }
+    }
+    return kept;
+  }
+
   void addOutlines(const QvRing& ring, std::vector<std::pair<uint32_t, QvBulgePath>>& found) const {
     std::vector<Run> runs = runsOf(ring);
-    const size_t kept =
-        std::count_if(runs.begin(), runs.end(), [this](const Run& run) { return isKept(run.curve); });
+    std::vector<bool> keeps = areKept(runs);
+    const size_t kept = std::count(keeps.begin(), keeps.end(), true);
     const bool isWhole = kept == runs.size() || isClosed_;
     if (isClosed_ ? surroundings_.encloses(ring.front().point) != isInwards_ : kept == 0) return;
     // Begins with the earliest curve, or after a part that isn't kept.
@@ -372,10 +414,10 @@ class Offset {
       first = before;
     }
     if (!isWhole) {
-      while (isKept(runs[(first + runs.size() - 1) % runs.size()].curve))
-        first = (first + runs.size() - 1) % runs.size();
+      while (keeps[(first + runs.size() - 1) % runs.size()]) first = (first + runs.size() - 1) % runs.size();
     }
     std::rotate(runs.begin(), runs.begin() + first, runs.end());
+    std::rotate(keeps.begin(), keeps.begin() + first, keeps.end());
 
     std::vector<QvBulgeSegment> curves;
     for (const Run& run : runs)
@@ -387,22 +429,17 @@ class Offset {
 
     QvBulgePath outline;
     uint32_t earliest = kNoCurve;
-    // Around stray edges an open source's offset reaches to its other side.
-    bool isOnlyStray = !isClosed_;
     const auto finish = [&] {
-      if (!outline.empty() && !isOnlyStray)
-        found.push_back({earliest, mergeLinesForOffset(outline, measures_.gap)});
+      if (!outline.empty()) found.push_back({earliest, mergeLinesForOffset(outline, measures_.gap)});
       outline.clear();
       earliest = kNoCurve;
-      isOnlyStray = !isClosed_;
     };
     for (size_t i = 0; i < runs.size(); ++i) {
-      if (!isWhole && !isKept(runs[i].curve)) {
+      if (!isWhole && !keeps[i]) {
         finish();
         continue;
       }
       earliest = std::min(earliest, runs[i].curve);
-      isOnlyStray = isOnlyStray && isStray(runs[i].curve);
       appendRun(outline, curves[i], joints[(i + runs.size() - 1) % runs.size()], joints[i], runs[i].length);
     }
     if (isWhole && (outline.empty() || std::abs(areaWithin(outline)) <= measures_.slack * lengthOf(outline)))
@@ -441,7 +478,8 @@ class Offset {
   const QvBulgePath& source_;
   const QvOffsetMeasures& measures_;
   Surroundings surroundings_;
-  const std::vector<bool> areStray_;  // by segments of the source
+  const std::vector<bool>& areHalts_;  // by segments of the source
+  const std::vector<bool> areStray_;   // halts too
   const bool isClosed_, isInwards_;
   std::vector<QvBulgePath> paths_;
   uint32_t curveCount_ = 0;  // of all paths
@@ -453,5 +491,7 @@ class Offset {
 std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, bool isInwards,
                                         const std::vector<QvBulgePath>& loops,
                                         const QvOffsetMeasures& measures) {
-  return Offset(source, isInwards, measures).outlines(loops);
+  std::vector<bool> areHalts = haltsOf(source, measures.distance);
+  const QvBulgePath plain = withHullsOfHalts(source, areHalts);
+  return Offset(plain, areHalts, isInwards, measures).outlines(loops);
 }

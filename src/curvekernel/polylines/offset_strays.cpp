@@ -10,8 +10,7 @@
 //                                 .                         .
 //       . . . . . . . . . . . . . . .         . . . . . . . .
 //
-// At the ends of an open path they are cut off, and only keep the offset at its distance. Where it goes to
-// and fro there in one place, just the first point of that counts.
+// At the ends of an open path they are cut off, and only keep the offset at its distance.
 
 namespace {
 
@@ -104,25 +103,10 @@ size_t countWithoutStrayEnd(const QvBulgePath& path, double distance) {
   return path.size();
 }
 
-// How many edges an open path has before it comes to a place where it goes to and fro until its end.
-size_t countToLastPlace(const QvBulgePath& path, double distance) {
-  size_t kept = path.size();
-  double reach = 0;
-  int turnsBack = 0;
-  for (size_t i = path.size(); i-- > 1 && !path[i].isArc();) {
-    reach = std::max(reach, path[i].start.distanceTo(path.back().end));
-    if (reach > kLongestStray * distance) break;
-    turnsBack += turnBefore(path, i) < -kSlightTurn;
-    if (turnsBack > 1 && reach <= kStrayPart * path[i - 1].length()) kept = i;
-  }
-  return kept;
-}
-
 }  // namespace
 
-std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
+std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance, std::vector<bool> found) {
   const size_t count = path.size(), wrap = isClosedPath(path) ? count : 0;
-  std::vector<bool> found(count);
   // A ledge's corner reaches along the path by the distance. Past an open end it would stick out.
   size_t first = 0, last = count;  // no nearer to the ends than that
   if (wrap == 0) {
@@ -155,10 +139,9 @@ std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance) {
 void cutStrayEnds(QvBulgePath& path, double distance, std::vector<QvBulgePath>& loops) {
   if (isClosedPath(path)) return;
   for (int end = 0; end < 2; ++end) {
-    const size_t kept = countWithoutStrayEnd(path, distance), toPlace = countToLastPlace(path, distance);
-    if (kept < path.size() && kept <= toPlace)
-      loops.push_back(thereAndBack({path.begin() + kept, path.end()}));
-    path.resize(std::min(kept, toPlace));
+    const size_t kept = countWithoutStrayEnd(path, distance);
+    if (kept < path.size()) loops.push_back(thereAndBack({path.begin() + kept, path.end()}));
+    path.resize(kept);
     path = reversed(path);
   }
 }

@@ -133,7 +133,7 @@ QvBulgePath withoutFlaws(const QvBulgePath& path, double nearest) {
 
 // An open path without its stray edges, so with gaps.
 QvBulgePath withoutStrayEdges(const QvBulgePath& path, double distance) {
-  const std::vector<bool> areStray = strayEdgesOf(path, distance);
+  const std::vector<bool> areStray = strayEdgesOf(path, distance, haltsOf(path, distance));
   QvBulgePath rest;
   rest.reserve(path.size());
   for (size_t i = 0; i < path.size(); ++i) {

@@ -19,7 +19,8 @@
 //     edges at its ends.
 //  3. `offsetSteps` (offset_joints.cpp) moves each segment aside by itself and joins it with the next one.
 //     That gives a single closed path, which may cross itself and come too near to the source. An open source
-//     goes there and back. `strayEdgesOf` (offset_strays.cpp) tells which edges have no sharp corners.
+//     goes there and back. `strayEdgesOf` (offset_strays.cpp) and `haltsOf` (offset_halts.cpp) tell which
+//     edges have no sharp corners.
 //  4. `sinkCoveredArcs` (offset_arcs.cpp) parts arcs that lie on each other, and `withoutLoops`
 //     (offset_blocks.cpp) takes out most of the loops that a rough source leaves in that path.
 //  5. `outlinesByWinding` (winding_outlines.h) finds where the path bounds what keeps the distance, with
@@ -50,9 +51,9 @@ enum QvOffsetMode : int { kQvOffsetByDistance = 0, kQvOffsetThroughPoint = 1 };
 // `flip` or a negative distance. Corners stay sharp where the curves can be lengthened until they meet
 // within ten distances from the vertex, else they are round. Short steps at a corner, as between lines and
 // arcs that don't quite meet, move it by about their size. But for rounding, no point comes nearer to any
-// part of the path than the distance less a ten-thousandth of it. Only where an open path begins or ends by
-// going to and fro within a twentieth of the distance, as a log does while its receiver stands still, that
-// counts as one point. A closed path has closed outlines only.
+// part of the path than the distance less a ten-thousandth of it. Where an open path goes to and fro in one
+// place, as a log does while its receiver stands still, the offset passes that place on its side. A closed
+// path has closed outlines only.
 int offsetPathCore(const QvBulgePath& path, double distance, const KyGePoint3d& sidePoint, int mode,
                    std::vector<QvBulgePath>& outlines, bool flip);
 
@@ -109,11 +110,14 @@ struct QvOffsetStep {
   QvBulgeSegment segment;
   uint32_t curve;  // for `movedCurve`; `QvRingCorner::kNoCurve` for a step that is no part of the offset
 };
-// Tells of each segment of a path whether it comes from ends that don't quite meet. The offset lies on the
-// left.
-std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance);
-// Cuts such edges off the ends of an open path, and appends them to `loops`, there and back. Of a place where
-// it goes to and fro it leaves one point.
+// Tells of each segment of a path whether it is part of a halt: a place where an open path goes to and fro.
+std::vector<bool> haltsOf(const QvBulgePath& path, double distance);
+// The path with its way once around each halt in place of the steps there. `areHalts` follows it.
+QvBulgePath withHullsOfHalts(const QvBulgePath& path, std::vector<bool>& areHalts);
+// Tells of each segment of a path whether it comes from ends that don't quite meet, or from a halt. The
+// offset lies on the left.
+std::vector<bool> strayEdgesOf(const QvBulgePath& path, double distance, std::vector<bool> areHalts);
+// Cuts stray edges off the ends of an open path, and appends them to `loops`, there and back.
 void cutStrayEnds(QvBulgePath& path, double distance, std::vector<QvBulgePath>& loops);
 // Moves the segments of a closed path to the left, each joined with the next. Only the first `kept` segments
 // have sharp corners, and of them not the stray ones; the others are round. An open source goes there and
