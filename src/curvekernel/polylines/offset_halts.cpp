@@ -19,6 +19,8 @@ namespace {
 constexpr double kLongestHalt = 2, kPlainHalt = 0.25;
 // The cosine of a turn back.
 constexpr double kTurnBack = -0.1;
+// Of more steps in one place only the hull counts. Beside its edges the offset lies a trifle farther off.
+constexpr size_t kManySteps = 100;
 
 bool cross(const QvBulgeSegment& a, const QvBulgeSegment& b) {
   const auto parts = [](const QvBulgeSegment& line, const QvBulgeSegment& other) {
@@ -97,27 +99,25 @@ std::vector<bool> haltsOf(const QvBulgePath& path, double distance) {
 
 QvBulgePath withHullsOfHalts(const QvBulgePath& path, std::vector<bool>& areHalts) {
   QvBulgePath plain;
-  std::vector<bool> areHulls;
-  for (size_t i = 0; i < path.size();) {
-    if (!areHalts[i]) {
-      plain.push_back(path[i++]);
-      areHulls.push_back(false);
-      continue;
+  std::vector<bool> areStillHalts;
+  for (size_t i = 0, next; i < path.size(); i = next) {
+    next = std::find(areHalts.begin() + i, areHalts.end(), !areHalts[i]) - areHalts.begin();
+    if (areHalts[i] && next - i > kManySteps) {
+      std::vector<KyGePoint2d> points{path[i].start};
+      for (size_t k = i; k < next; ++k) points.push_back(path[k].end);
+      std::vector<KyGePoint2d> way = hullOf(std::move(points));
+      way.push_back(way.front());
+      way.push_back(path[next - 1].end);
+      KyGePoint2d at = path[i].start;
+      for (const KyGePoint2d& point : way) {
+        if (point.x != at.x || point.y != at.y) plain.push_back({at, point});
+        at = point;
+      }
+    } else {
+      plain.insert(plain.end(), path.begin() + i, path.begin() + next);
     }
-    KyGePoint2d at = path[i].start;
-    std::vector<KyGePoint2d> points{at};
-    for (; i < path.size() && areHalts[i]; ++i) points.push_back(path[i].end);
-    const KyGePoint2d last = points.back();
-    std::vector<KyGePoint2d> way = hullOf(std::move(points));
-    way.push_back(way.front());
-    way.push_back(last);
-    for (const KyGePoint2d& next : way) {
-      if (next.x == at.x && next.y == at.y) continue;
-      plain.push_back({at, next});
-      areHulls.push_back(true);
-      at = next;
-    }
+    areStillHalts.resize(plain.size(), areHalts[i]);
   }
-  areHalts = std::move(areHulls);
+  areHalts = std::move(areStillHalts);
   return plain;
 }

@@ -112,7 +112,7 @@ struct QvOffsetStep {
 };
 // Tells of each segment of a path whether it is part of a halt: a place where an open path goes to and fro.
 std::vector<bool> haltsOf(const QvBulgePath& path, double distance);
-// The path with its way once around each halt in place of the steps there. `areHalts` follows it.
+// The path with a way around each halt of many steps in place of these. `areHalts` becomes that of its edges.
 QvBulgePath withHullsOfHalts(const QvBulgePath& path, std::vector<bool>& areHalts);
 // Tells of each segment of a path whether it comes from ends that don't quite meet, or from a halt. The
 // offset lies on the left.
