@@ -53,6 +53,7 @@ TEST(MadeFonts, LinetypesHaveTheLettersOfTextFonts) {
         EXPECT_FALSE(stroke) << wideToUtf8(word) << " at " << i;
       }
     }
+    EXPECT_EQ(linetypeGlyphs(wideToAnsi(u"\uFEFFGas\u00AD"), 0, font, bigFont).size(), 3);
   }
 }
 

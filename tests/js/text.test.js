@@ -124,6 +124,8 @@ test('a text is measured as it is seen', () => {
   }
   const [line, spaced] = ['Nr.\t7\n', 'Nr. 7 '].map((text) => draw.objectIdToObject(space().addText([0, 0], text, 3, 0, 2, 0)));
   assert.deepStrictEqual(line.getGeomExtents(), spaced.getGeomExtents());
+  const path = draw.objectIdToObject(draw.drawMText([0, 0], 'C:\\\u200BProjekt', 3, 0, 0, 1));
+  assert.deepStrictEqual(path.getAllText(), ['C:\\\u200BProjekt'], 'no code comes about');
 });
 
 test('a multiline text is as high as its pieces, which are white by layer', () => {

@@ -1,5 +1,6 @@
 #include "display/appearance/linetype_glyphs.h"
 
+#include "text/fonts/characters.h"
 #include "text/fonts/shx_registry.h"
 
 namespace {
@@ -41,11 +42,11 @@ std::vector<QvLinetypeGlyph> linetypeGlyphs(const QvStringA& text, uint32_t shap
     return glyphs;
   }
   const QvStringA shown = QvShxFilesManage::ProcUnicode(text);
-  int used;
+  int used, code = 0;
   for (const char* rest = shown.c_str(); fonts.GetData(fontOf(font), fontOf(bigFont), rest, glyph.advance,
-                                                       glyph.fontHeight, used, type, strokes, width);
+                                                       glyph.fontHeight, used, type, strokes, width, &code);
        rest += used) {
-    finish(glyphs.emplace_back(glyph), type, strokes);
+    if (seenCharacter(static_cast<uint16_t>(code)) != 0) finish(glyphs.emplace_back(glyph), type, strokes);
   }
   return glyphs;
 }

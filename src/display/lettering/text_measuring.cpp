@@ -78,7 +78,8 @@ bool computeTrueTypeTextExtents(std::u16string_view text, double height, double 
   double advance = 0, tallest = 0, top = 0, bottom = 0;
   for (int used, code; (code = QvShxFilesManage::GetCharCode(text, used)) != QvShxFilesManage::kEndOfText;
        text.remove_prefix(used)) {
-    const auto* glyph = code >= 0 ? font->glyphSize(static_cast<uint16_t>(code)) : nullptr;
+    const uint16_t seen = code >= 0 ? seenCharacter(static_cast<uint16_t>(code)) : 0;
+    const auto* glyph = seen != 0 ? font->glyphSize(seen) : nullptr;
     if (!glyph) continue;
     advance += glyph->advance.x;
     tallest = std::max(tallest, glyph->max.y - glyph->min.y);
@@ -95,5 +96,6 @@ bool computeTrueTypeTextExtents(std::u16string_view text, double height, double 
 bool computeTrueTypeTextExtents(const char* text, double height, double widthFactor,
                                 const QvStringA& fileName, QvExtents& extents, double* highestTop,
                                 QvTTF::QvTrueTypeFont* font) {
-  return computeTrueTypeTextExtents(seenLine(text), height, widthFactor, fileName, extents, highestTop, font);
+  return computeTrueTypeTextExtents(ansiToWide(text), height, widthFactor, fileName, extents, highestTop,
+                                    font);
 }

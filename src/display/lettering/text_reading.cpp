@@ -155,6 +155,11 @@ uint16_t readAnyShxCode(ShxTextIterator& iterator) {
       iterator.cursor += escape->length;
       return codeOfEscape(iterator, *escape);
     }
+    if (const uint16_t seen = seenCharacter(rest[0]); seen != rest[0]) {
+      ++iterator.cursor;
+      if (seen != 0) return seen;
+      continue;
+    }
     if (!rest.starts_with(u"%%")) {
       return iterator.font ? fontCharCodeForText(iterator) : iterator.text[iterator.cursor++];
     }
@@ -172,7 +177,7 @@ bool shxTextMeasureInit(ShxTextContext& context, std::u16string_view text, const
 }
 
 bool shxTextDrawInit(ShxTextContext& context, const QvStringA& text, const TextDrawParams& params) {
-  return shxTextMeasureInit(context, context.converted = seenLine(text), params);
+  return shxTextMeasureInit(context, context.converted = ansiToWide(text), params);
 }
 
 void shxTextMeasureFree(ShxTextContext& context) {

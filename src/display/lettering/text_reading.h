@@ -44,7 +44,7 @@ inline uint16_t shxTextNextCode(ShxTextIterator& iterator) {
   if (iterator.cursor >= iterator.text.size()) return 0;
   // Most units are ASCII, and their own codes.
   const char16_t unit = iterator.text[iterator.cursor];
-  const bool isPlain = unit != 0 && unit < 0x80 && unit != '\\' && unit != '%';
+  const bool isPlain = unit >= ' ' && unit < 0x80 && unit != '\\' && unit != '%';
   if (!isPlain || (iterator.bigFont && iterator.bigFont->hasGlyph(unit))) return readAnyShxCode(iterator);
   ++iterator.cursor;
   return unit;

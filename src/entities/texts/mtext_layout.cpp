@@ -6,7 +6,6 @@
 #include "entities/texts/text.h"
 #include "foundation/code_page.h"
 #include "platform/large_pages.h"
-#include "text/fonts/characters.h"
 #include "text/layout/layout.h"
 
 using QvMText::TextColor;
@@ -64,7 +63,7 @@ QvMText::MTextRendererData layoutInput(const KyDbMText& text) {
   if (own.lineSpacingStyle == KyDb::kExactly) data.lineSpacingStyle = QvMText::MTextRendererData::kExactly;
   data.location = {own.location.x, own.location.y, own.location.z};
   data.direction = {text.direction().x, text.direction().y, 0};
-  data.contents = seenText(own.contents);
+  data.contents = ansiToWide(own.contents);
   return data;
 }
 

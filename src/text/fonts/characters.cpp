@@ -1,32 +1,6 @@
 #include "text/fonts/characters.h"
 
-#include <algorithm>
-
 #include "text/layout/escapes.h"
-
-namespace {
-
-// Carriage returns, soft hyphens, joiners, and marks of direction, byte order and variants.
-constexpr bool isUnseen(char16_t unit) {
-  const auto within = [unit](char16_t first, char16_t last) { return first <= unit && unit <= last; };
-  return unit == '\r' || unit == 0xAD || unit == 0x61C || within(0x200B, 0x200F) || within(0x202A, 0x202E) ||
-         within(0x2060, 0x206F) || within(0xFE00, 0xFE0F) || unit == 0xFEFF;
-}
-
-}  // namespace
-
-std::u16string seenText(const QvStringA& text) {
-  std::u16string seen = ansiToWide(text);
-  std::erase_if(seen, isUnseen);
-  return seen;
-}
-
-std::u16string seenLine(const QvStringA& text) {
-  std::u16string seen = seenText(text);
-  std::ranges::replace_if(
-      seen, [](char16_t unit) { return '\t' <= unit && unit <= '\f'; }, u' ');
-  return seen;
-}
 
 namespace QvMText {
 

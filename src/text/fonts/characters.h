@@ -1,9 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
-#include "foundation/drawing_text.h"
 #include "text/layout/text_style.h"
 
 // Whether a character is East Asian, so that a line may break before and after it.
@@ -16,10 +14,16 @@ constexpr bool isWideTextChar(uint16_t code) {
 
 inline constexpr char16_t kNoBreakSpace = 0xA0;
 
-// A text as it is measured and drawn: without characters that show nothing, such as soft hyphens.
-std::u16string seenText(const QvStringA& text);
-// The same for a single line, where tabs and line ends are spaces.
-std::u16string seenLine(const QvStringA& text);
+// What is seen of a character within a line: a space for a tab or a line end, and 0 for nothing, as for a
+// soft hyphen, a joiner, or a mark of direction, byte order or variants.
+constexpr uint16_t seenCharacter(uint16_t code) {
+  const auto within = [code](uint16_t first, uint16_t last) { return first <= code && code <= last; };
+  if (within('\t', '\f') || within(0x2028, 0x2029)) return ' ';
+  const bool isUnseen = code == '\r' || code == 0xAD || code == 0x34F || code == 0x61C ||
+                        within(0x180B, 0x180E) || within(0x200B, 0x200F) || within(0x202A, 0x202E) ||
+                        within(0x2060, 0x206F) || within(0xFE00, 0xFE0F) || code == 0xFEFF;
+  return isUnseen ? 0 : code;
+}
 
 // The characters that some fonts have at other codes than Unicode.
 enum class QvSymbol { kNone, kDegree, kPlusMinus, kDiameter, kSteelSign };
