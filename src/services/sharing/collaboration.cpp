@@ -159,8 +159,8 @@ void QvCoordinateControl::addReferrers(const std::unordered_set<KyDbObjectId>& m
   };
   const QvIdRecord* each = database_.GetInteriorData()->GetIdList()->first();
   for (; each; each = each->next) {
-    if (each->has(QvIdRecord::kErased) || each->object->ownerId().isObjectEraseSataus()) continue;
-    addIfItRefers(*each->object);
+    // What an erased block or reference owns comes back with it, and isn't sent then.
+    if (!each->has(QvIdRecord::kErased)) addIfItRefers(*each->object);
     for (const KyDbEntity& entity : QvLiveEntities(KyDbBlockTableRecord::cast(each->object)))
       addIfItRefers(entity);
   }

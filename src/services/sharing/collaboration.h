@@ -141,7 +141,8 @@ class QvCoordinateControl : public ChangeShare {
   bool makesSense(const QvCoordinateObjectData& edit, const KyDbObject& object);
   bool fileIn(const QvCoordinateObjectData& record, KyDbObject& object, bool* hasLostReference = nullptr);
   bool apply(const QvCoordinateObjectData& record, KyDbObjectId id);
-  bool hasChanged(KyDbObjectId id) const;
+  bool isUnchanged(KyDbObjectId id) const;
+  void sendAgainIfOtherwise(const QvCoordinateObjectData& record);
   bool restoreReferences();
   QvDocArx* getDoc() const;
 

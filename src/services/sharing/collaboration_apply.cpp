@@ -276,11 +276,22 @@ bool QvCoordinateControl::apply(const Record& record, KyDbObjectId id) {
   return isRead;
 }
 
-// Whether anybody has changed the object since this copy was opened.
-bool QvCoordinateControl::hasChanged(KyDbObjectId id) const {
+// Whether the object is there, and nobody has changed it since this copy was opened.
+bool QvCoordinateControl::isUnchanged(KyDbObjectId id) const {
   const QvIdRecord* record = id.record();
-  return record && (record->has(QvIdRecord::kFromShare) || record->shareBits & (kMadeByPeer | kSentToPeers) ||
-                    changes_.contains(id));
+  return record && !record->has(QvIdRecord::kFromShare) &&
+         !(record->shareBits & (kMadeByPeer | kSentToPeers)) && !changes_.contains(id);
+}
+
+// A record from here has come back. If it erased the object, or brought it back, and a collaborator has done
+// the opposite since, whoever opened the drawing in between knows only this record.
+void QvCoordinateControl::sendAgainIfOtherwise(const Record& record) {
+  const KyDbObjectId id = find(record.handle);
+  if (id.isNull()) return;
+  const bool isErased = id.isObjectEraseSataus();
+  const bool hasErased = record.kind == Record::kChanged && !record.data.starts_with('\0');
+  if (record.kind == Record::kRevived && isErased) entryOf(id).edited[0] = AllocOptNum();
+  if (hasErased && !isErased) revived_.insert_or_assign(id, QvKeptId(id));
 }
 
 // Files the last changes in again whose references were lost, since some of what this copy lacked has come
@@ -315,8 +326,9 @@ int QvCoordinateControl::setBinData(const void* data, unsigned int size, QvOnTim
       *records, [](const Record& each) { return each.kind == Record::kRevived && !each.made.isNull(); });
   bool hasApplied = false, hasChangedLayers = hasMissed && restoreReferences();
   for (const Record& record : *records) {
-    if (record.kind == Record::kRefers && (!hasMissed || hasChanged(find(record.handle)))) continue;
+    if (record.kind == Record::kRefers && !(hasMissed && isUnchanged(find(record.handle)))) continue;
     const KyDbObjectId id = targetOf(record, isOwn, info);
+    if (isOwn && id.isNull()) sendAgainIfOtherwise(record);
     const bool wasErased = id.isObjectEraseSataus();
     if (id.isNull() || !apply(record, id)) continue;
     // A change from here has brought back what a collaborator had erased.
