@@ -14,11 +14,16 @@
 
 namespace {
 
-// How far a halt reaches at most, in distances. A larger one than `kPlainHalt` must cross itself: a saw
-// doesn't.
-constexpr double kLongestHalt = 2, kPlainHalt = 0.25;
+// How far a halt reaches at most, in distances: one with few turns back, and one with many, which nobody
+// draws. They cross themselves, as saws don't.
+constexpr double kLongestHalt = 2, kLongestLog = 5;
+constexpr size_t kManyTurns = 8;
+// One up to here needn't cross itself if there is no other nearby: it is a slip.
+constexpr double kSlip = 0.25;
 // The cosine of a turn back.
 constexpr double kTurnBack = -0.1;
+// A single one is a corner, unless it is as sharp as this, or leads to a last step as short as this.
+constexpr double kOvershoot = -0.9, kTinyEnd = 0.05;
 // Of more steps in one place only the hull counts. Beside its edges the offset lies a trifle farther off.
 constexpr size_t kManySteps = 100;
 
@@ -27,7 +32,7 @@ bool cross(const QvBulgeSegment& a, const QvBulgeSegment& b) {
     const KyGeVector2d along = line.end - line.start;
     return along.crossProduct(other.start - line.start) * along.crossProduct(other.end - line.start) < 0;
   };
-  return parts(a, b) && parts(b, a);
+  return (parts(a, b) && parts(b, a)) || (a.start.x == b.end.x && a.start.y == b.end.y);
 }
 
 // Whether some of the edges cross others that soon follow them.
@@ -38,6 +43,38 @@ bool isTangled(const QvBulgePath& path, size_t first, size_t end) {
     }
   }
   return false;
+}
+
+// Where a path turns back.
+struct Turn {
+  size_t vertex;  // at the start of this edge
+  double cosine;
+};
+
+std::vector<Turn> turnsBackOf(const QvBulgePath& path) {
+  std::vector<Turn> turns;
+  for (size_t i = 1; i < path.size(); ++i) {
+    if (path[i - 1].isArc() || path[i].isArc()) continue;
+    const double cosine = path[i - 1].tangentAt(1).dotProduct(path[i].tangentAt(0));
+    if (cosine < kTurnBack) turns.push_back({i, cosine});
+  }
+  return turns;
+}
+
+// Whether a turn and the one before it belong to one halt. The way from one halt to the next is much longer
+// than most between the turns nearby.
+bool belongTogether(const QvBulgePath& path, const std::vector<Turn>& turns, size_t i, double slip) {
+  const auto wayTo = [&](size_t k) {
+    return path[turns[k - 1].vertex].start.distanceTo(path[turns[k].vertex].start);
+  };
+  constexpr size_t kNearby = 4;
+  std::vector<double> ways;
+  for (size_t k = i > kNearby ? i - kNearby : 1; k < std::min(i + kNearby + 1, turns.size()); ++k) {
+    if (k != i) ways.push_back(wayTo(k));
+  }
+  std::sort(ways.begin(), ways.end());
+  const double usual = ways.empty() ? 0 : ways[(ways.size() - 1) / 2];
+  return wayTo(i) <= std::max(slip, 5 * usual);
 }
 
 // The corners of the convex hull, in their order around it.
@@ -63,34 +100,36 @@ std::vector<KyGePoint2d> hullOf(std::vector<KyGePoint2d> points) {
 std::vector<bool> haltsOf(const QvBulgePath& path, double distance) {
   std::vector<bool> found(path.size());
   if (isClosedPath(path)) return found;
-  const double longest = kLongestHalt * distance, plain = kPlainHalt * distance;
-  const auto turnsBack = [&](size_t i) {
-    return i < path.size() && !path[i - 1].isArc() && !path[i].isArc() &&
-           path[i - 1].tangentAt(1).dotProduct(path[i].tangentAt(0)) < kTurnBack;
+  const std::vector<Turn> turns = turnsBackOf(path);
+  const double slip = kSlip * distance;
+  const auto isFar = [&](size_t turn, size_t other) {
+    return path[turns[turn].vertex].start.distanceTo(path[turns[other].vertex].start) >
+           kLongestHalt * distance;
   };
-  for (size_t i = 1; i < path.size(); ++i) {
-    if (!turnsBack(i)) continue;
-    // It lasts until the path goes on without turning back.
-    const KyGePoint2d& place = path[i].start;
-    size_t first = i, end = i;
-    double length = 0, reach = 0, farthest = 0;
-    for (size_t k = i; k < path.size() && !path[k].isArc() && (length += path[k].length()) <= longest; ++k) {
-      farthest = std::max(farthest, place.distanceTo(path[k].end));
-      if (!turnsBack(k + 1)) continue;
-      end = k + 1;
-      reach = farthest;
-      length = 0;
-    }
-    i = end;
-    if (reach > longest) continue;
+  for (size_t i = 0, next; i < turns.size(); i = next) {
+    for (next = i + 1; next < turns.size() && belongTogether(path, turns, next, slip);) ++next;
+    size_t first = turns[i].vertex, end = turns[next - 1].vertex;
+    const KyGePoint2d& place = path[first].start;
+    double reach = 0;
+    for (size_t k = first; k < end; ++k)
+      reach = std::max(reach, path[k].isArc() ? INFINITY : place.distanceTo(path[k].end));
+    const size_t count = next - i;
+    if (reach > (count < kManyTurns ? kLongestHalt : kLongestLog) * distance) continue;
+    const bool isAlone = (i == 0 || isFar(i - 1, i)) && (next == turns.size() || isFar(next - 1, next));
+    const bool mayBeCorner = count == 1 && turns[i].cosine > kOvershoot;
     // The first or last reading may lie a little farther off.
+    const double least = mayBeCorner ? kTinyEnd * distance : slip;
     const auto isPart = [&](const QvBulgeSegment& edge, const KyGePoint2d& farEnd, bool isLast) {
-      return !edge.isArc() && place.distanceTo(farEnd) <= std::max(isLast ? 2 * reach : reach, plain);
+      return !edge.isArc() && place.distanceTo(farEnd) <= std::max(isLast ? 2 * reach : reach, least);
     };
     while (first > 0 && isPart(path[first - 1], path[first - 1].start, first == 1)) --first;
     while (end < path.size() && isPart(path[end], path[end].end, end + 1 == path.size())) ++end;
-    if (reach <= plain || isTangled(path, first - (first > 0), std::min(end + 1, path.size())))
-      std::fill(found.begin() + first, found.begin() + end, true);
+    if (mayBeCorner && first > 0 && end < path.size()) continue;
+    if ((reach > slip || !isAlone) &&
+        (count < 3 || !isTangled(path, first - (first > 0), std::min(end + 1, path.size()))))
+      continue;
+    std::fill(found.begin() + first, found.begin() + end, true);
+    while (next < turns.size() && turns[next].vertex < end) ++next;
   }
   // Nothing but a halt has an offset all the same.
   if (std::find(found.begin(), found.end(), false) == found.end()) found.assign(path.size(), false);

@@ -380,7 +380,8 @@ class Offset {
       isOpen.push_back(!isClosed_ && (run.curve == kNoCurve || comesFrom(areStray_, run.curve)));
     }
     const size_t first = std::find(isOpen.begin(), isOpen.end(), false) - isOpen.begin();
-    for (size_t i = first, next; first < count && i < first + count; i = next) {
+    if (first == count) return std::vector<bool>(count);  // a gap within a halt
+    for (size_t i = first, next; i < first + count; i = next) {
       for (next = i + 1; isOpen[next % count];) ++next;
       const bool before = kept[i % count], after = kept[next % count];
       bool goesOn = before || after;
