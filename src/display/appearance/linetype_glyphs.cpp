@@ -46,7 +46,9 @@ std::vector<QvLinetypeGlyph> linetypeGlyphs(const QvStringA& text, uint32_t shap
   for (const char* rest = shown.c_str(); fonts.GetData(fontOf(font), fontOf(bigFont), rest, glyph.advance,
                                                        glyph.fontHeight, used, type, strokes, width, &code);
        rest += used) {
-    if (seenCharacter(static_cast<uint16_t>(code)) != 0) finish(glyphs.emplace_back(glyph), type, strokes);
+    // A number after "%%" is that of a glyph. No code of two bytes is one of an unseen character.
+    if (*rest != '%' && seenCharacter(static_cast<uint16_t>(code)) == 0) continue;
+    finish(glyphs.emplace_back(glyph), type, strokes);
   }
   return glyphs;
 }

@@ -78,8 +78,9 @@ bool computeTrueTypeTextExtents(std::u16string_view text, double height, double 
   double advance = 0, tallest = 0, top = 0, bottom = 0;
   for (int used, code; (code = QvShxFilesManage::GetCharCode(text, used)) != QvShxFilesManage::kEndOfText;
        text.remove_prefix(used)) {
-    const uint16_t seen = code >= 0 ? seenCharacter(static_cast<uint16_t>(code)) : 0;
-    const auto* glyph = seen != 0 ? font->glyphSize(seen) : nullptr;
+    const auto number = static_cast<uint16_t>(code);
+    const uint16_t seen = text[0] == '%' ? number : seenCharacter(number);
+    const auto* glyph = code >= 0 && seen != 0 ? font->glyphSize(seen) : nullptr;
     if (!glyph) continue;
     advance += glyph->advance.x;
     tallest = std::max(tallest, glyph->max.y - glyph->min.y);

@@ -159,7 +159,7 @@ void QvCoordinateControl::addReferrers(const std::unordered_set<KyDbObjectId>& m
   };
   const QvIdRecord* each = database_.GetInteriorData()->GetIdList()->first();
   for (; each; each = each->next) {
-    // What an erased block or reference owns comes back with it, and isn't sent then.
+    // What an erased block holds is in copies that know the block, and must refer rightly once that is back.
     if (!each->has(QvIdRecord::kErased)) addIfItRefers(*each->object);
     for (const KyDbEntity& entity : QvLiveEntities(KyDbBlockTableRecord::cast(each->object)))
       addIfItRefers(entity);

@@ -142,7 +142,7 @@ class QvCoordinateControl : public ChangeShare {
   bool fileIn(const QvCoordinateObjectData& record, KyDbObject& object, bool* hasLostReference = nullptr);
   bool apply(const QvCoordinateObjectData& record, KyDbObjectId id);
   bool isUnchanged(KyDbObjectId id) const;
-  void sendAgainIfOtherwise(const QvCoordinateObjectData& record);
+  void eraseAgain(const QvCoordinateObjectData& revived);
   bool restoreReferences();
   QvDocArx* getDoc() const;
 

@@ -283,15 +283,12 @@ bool QvCoordinateControl::isUnchanged(KyDbObjectId id) const {
          !(record->shareBits & (kMadeByPeer | kSentToPeers)) && !changes_.contains(id);
 }
 
-// A record from here has come back. If it erased the object, or brought it back, and a collaborator has done
-// the opposite since, whoever opened the drawing in between knows only this record.
-void QvCoordinateControl::sendAgainIfOtherwise(const Record& record) {
-  const KyDbObjectId id = find(record.handle);
-  if (id.isNull()) return;
-  const bool isErased = id.isObjectEraseSataus();
-  const bool hasErased = record.kind == Record::kChanged && !record.data.starts_with('\0');
-  if (record.kind == Record::kRevived && isErased) entryOf(id).edited[0] = AllocOptNum();
-  if (hasErased && !isErased) revived_.insert_or_assign(id, QvKeptId(id));
+// What this copy has brought back may have been erased by a collaborator before the others heard of it. Who
+// opened the drawing in between has only this record.
+void QvCoordinateControl::eraseAgain(const Record& revived) {
+  const KyDbObjectId id = find(revived.handle);
+  if (id.isValid() && id.isObjectEraseSataus() && id.record()->has(QvIdRecord::kFromShare))
+    entryOf(id).edited[0] = AllocOptNum();
 }
 
 // Files the last changes in again whose references were lost, since some of what this copy lacked has come
@@ -328,7 +325,7 @@ int QvCoordinateControl::setBinData(const void* data, unsigned int size, QvOnTim
   for (const Record& record : *records) {
     if (record.kind == Record::kRefers && !(hasMissed && isUnchanged(find(record.handle)))) continue;
     const KyDbObjectId id = targetOf(record, isOwn, info);
-    if (isOwn && id.isNull()) sendAgainIfOtherwise(record);
+    if (isOwn && record.kind == Record::kRevived) eraseAgain(record);
     const bool wasErased = id.isObjectEraseSataus();
     if (id.isNull() || !apply(record, id)) continue;
     // A change from here has brought back what a collaborator had erased.
