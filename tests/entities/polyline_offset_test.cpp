@@ -453,6 +453,12 @@ TEST(PolylineOffset, OpenPolylinesSidesAndHeights) {
        1,
        {1, 1},
        {{0, 1}, {4, 1}}},
+      // A short slanted side is no halt, and the way after a knot counts.
+      {{{0, 0}, {50, 0}, {48.8, 1.6}, {8.8, 31.6}},
+       10,
+       {25, -5},
+       {{0, -10}, {70, -10}, {58 - 14.4 / 7, 6 + 19.2 / 7}, {14.8, 39.6}}},
+      {{{0, 0}, {10, 0}, {9, 1}, {9, 0}, {10, 1}, {10, 0}, {12.5, 0}}, 1, {3, -1}, {{0, -1}, {12.5, -1}}},
       // A last point that was put down twice, nearly at the same place. What goes on straight before it
       // counts, and so does a short return.
       {{{0, 0}, {4, 0}, {3.996, 0.004}}, 1, {1, -1}, {{0, -1}, {4, -1}}},

@@ -32,7 +32,7 @@ bool cross(const QvBulgeSegment& a, const QvBulgeSegment& b) {
     const KyGeVector2d along = line.end - line.start;
     return along.crossProduct(other.start - line.start) * along.crossProduct(other.end - line.start) < 0;
   };
-  return (parts(a, b) && parts(b, a)) || (a.start.x == b.end.x && a.start.y == b.end.y);
+  return parts(a, b) && parts(b, a);
 }
 
 // Whether some of the edges cross others that soon follow them.
@@ -77,8 +77,8 @@ bool belongTogether(const QvBulgePath& path, const std::vector<Turn>& turns, siz
   return wayTo(i) <= std::max(slip, 5 * usual);
 }
 
-// The corners of the convex hull, in their order around it.
-std::vector<KyGePoint2d> hullOf(std::vector<KyGePoint2d> points) {
+// A way around the convex hull of some points.
+std::vector<KyGePoint2d> wayAround(std::vector<KyGePoint2d> points) {
   std::sort(points.begin(), points.end(),
             [](const KyGePoint2d& a, const KyGePoint2d& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
   std::vector<KyGePoint2d> hull;
@@ -92,6 +92,7 @@ std::vector<KyGePoint2d> hullOf(std::vector<KyGePoint2d> points) {
     hull.pop_back();
     std::reverse(points.begin(), points.end());
   }
+  hull.push_back(hull.front());
   return hull;
 }
 
@@ -118,15 +119,16 @@ std::vector<bool> haltsOf(const QvBulgePath& path, double distance) {
     const bool isAlone = (i == 0 || isFar(i - 1, i)) && (next == turns.size() || isFar(next - 1, next));
     const bool mayBeCorner = count == 1 && turns[i].cosine > kOvershoot;
     // The first or last reading may lie a little farther off.
-    const double least = mayBeCorner ? kTinyEnd * distance : slip;
+    const double least = mayBeCorner ? kTinyEnd * distance : slip, most = std::min(2 * reach, reach + slip);
     const auto isPart = [&](const QvBulgeSegment& edge, const KyGePoint2d& farEnd, bool isLast) {
-      return !edge.isArc() && place.distanceTo(farEnd) <= std::max(isLast ? 2 * reach : reach, least);
+      return !edge.isArc() && place.distanceTo(farEnd) <= std::max(isLast ? most : reach, least);
     };
     while (first > 0 && isPart(path[first - 1], path[first - 1].start, first == 1)) --first;
     while (end < path.size() && isPart(path[end], path[end].end, end + 1 == path.size())) ++end;
     if (mayBeCorner && first > 0 && end < path.size()) continue;
+    const bool turnsOften = 3 * count > turns[next - 1].vertex - turns[i].vertex;
     if ((reach > slip || !isAlone) &&
-        (count < 3 || !isTangled(path, first - (first > 0), std::min(end + 1, path.size()))))
+        (count < 3 || !turnsOften || !isTangled(path, first - (first > 0), std::min(end + 1, path.size()))))
       continue;
     std::fill(found.begin() + first, found.begin() + end, true);
     while (next < turns.size() && turns[next].vertex < end) ++next;
@@ -144,8 +146,13 @@ QvBulgePath withHullsOfHalts(const QvBulgePath& path, std::vector<bool>& areHalt
     if (areHalts[i] && next - i > kManySteps) {
       std::vector<KyGePoint2d> points{path[i].start};
       for (size_t k = i; k < next; ++k) points.push_back(path[k].end);
-      std::vector<KyGePoint2d> way = hullOf(std::move(points));
-      way.push_back(way.front());
+      const std::vector<KyGePoint2d> hull = wayAround(std::move(points));
+      // Smaller ones within it leave nothing free there.
+      std::vector<KyGePoint2d> way = hull;
+      const KyGePoint2d middle = hull[0] + (hull[hull.size() / 2] - hull[0]) / 2;
+      for (const double part : {0.8, 0.6, 0.4, 0.2}) {
+        for (const KyGePoint2d& corner : hull) way.push_back(middle + (corner - middle) * part);
+      }
       way.push_back(path[next - 1].end);
       KyGePoint2d at = path[i].start;
       for (const KyGePoint2d& point : way) {

@@ -19,6 +19,8 @@ namespace {
 
 // A corner that would lie farther from its vertex, in distances, is rounded.
 constexpr double kLongestCorner = 10;
+// The same for one across stray edges that together are longer than `kShortWay`, as at a halt.
+constexpr double kLongestCornerAcross = 2, kShortWay = 0.1;
 
 // A segment moved to the left. It runs from its fraction `from` to its fraction `to`, which lie beyond 0 and
 // 1 where it was lengthened.
@@ -166,8 +168,9 @@ std::vector<QvOffsetStep> offsetSteps(const QvBulgePath& path, size_t kept, cons
     const double far = corner ? corner->distanceTo(vertex) : 0;
     OffsetCurve in = a, out = b;
     // One that hardly sticks out would be lost in the step.
+    const double longest = between > kShortWay * measures.distance ? kLongestCornerAcross : kLongestCorner;
     if (a.endTangent.crossProduct(b.startTangent) > 0 || far <= measures.distance + between ||
-        far > kLongestCorner * measures.distance || !trimOffsetPair(in, out, *corner, true, measures.gap))
+        far > longest * measures.distance || !trimOffsetPair(in, out, *corner, true, measures.gap))
       return false;
     steps.push_back({{a.end, *corner, a.moved.bulgeOfPart(in.to - a.to)}, static_cast<uint32_t>(2 * i)});
     steps.push_back(

@@ -494,5 +494,10 @@ std::vector<QvBulgePath> offsetOutlines(const QvBulgePath& source, bool isInward
                                         const QvOffsetMeasures& measures) {
   std::vector<bool> areHalts = haltsOf(source, measures.distance);
   const QvBulgePath plain = withHullsOfHalts(source, areHalts);
-  return Offset(plain, areHalts, isInwards, measures).outlines(loops);
+  const std::vector<QvBulgePath> found = Offset(plain, areHalts, isInwards, measures).outlines(loops);
+  const bool hasHalts = std::find(areHalts.begin(), areHalts.end(), true) != areHalts.end();
+  if (!found.empty() || !hasHalts) return found;
+  // All of the offset lies beside them.
+  areHalts.assign(source.size(), false);
+  return Offset(source, areHalts, isInwards, measures).outlines(loops);
 }
