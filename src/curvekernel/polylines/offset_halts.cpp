@@ -107,34 +107,41 @@ std::vector<bool> haltsOf(const QvBulgePath& path, double distance) {
     return path[turns[turn].vertex].start.distanceTo(path[turns[other].vertex].start) >
            kLongestHalt * distance;
   };
+  double widest = 0;
   for (size_t i = 0, next; i < turns.size(); i = next) {
     for (next = i + 1; next < turns.size() && belongTogether(path, turns, next, slip);) ++next;
     size_t first = turns[i].vertex, end = turns[next - 1].vertex;
     const KyGePoint2d& place = path[first].start;
     double reach = 0;
-    for (size_t k = first; k < end; ++k)
+    KgeBox2d box;
+    box.add(place);
+    for (size_t k = first; k < end; ++k) {
       reach = std::max(reach, path[k].isArc() ? INFINITY : place.distanceTo(path[k].end));
+      box.add(path[k].end);
+    }
     const size_t count = next - i;
     if (reach > (count < kManyTurns ? kLongestHalt : kLongestLog) * distance) continue;
     const bool isAlone = (i == 0 || isFar(i - 1, i)) && (next == turns.size() || isFar(next - 1, next));
     const bool mayBeCorner = count == 1 && turns[i].cosine > kOvershoot;
-    // The first or last reading may lie a little farther off.
-    const double least = mayBeCorner ? kTinyEnd * distance : slip, most = std::min(2 * reach, reach + slip);
-    const auto isPart = [&](const QvBulgeSegment& edge, const KyGePoint2d& farEnd, bool isLast) {
-      return !edge.isArc() && place.distanceTo(farEnd) <= std::max(isLast ? most : reach, least);
+    const double around = mayBeCorner ? kTinyEnd * distance : slip;
+    const auto isPart = [&](const QvBulgeSegment& edge, const KyGePoint2d& farEnd) {
+      return !edge.isArc() && distanceSqrd(box, farEnd) <= around * around;
     };
-    while (first > 0 && isPart(path[first - 1], path[first - 1].start, first == 1)) --first;
-    while (end < path.size() && isPart(path[end], path[end].end, end + 1 == path.size())) ++end;
+    while (first > 0 && isPart(path[first - 1], path[first - 1].start)) --first;
+    while (end < path.size() && isPart(path[end], path[end].end)) ++end;
     if (mayBeCorner && first > 0 && end < path.size()) continue;
     const bool turnsOften = 3 * count > turns[next - 1].vertex - turns[i].vertex;
     if ((reach > slip || !isAlone) &&
         (count < 3 || !turnsOften || !isTangled(path, first - (first > 0), std::min(end + 1, path.size()))))
       continue;
     std::fill(found.begin() + first, found.begin() + end, true);
+    widest = std::max(widest, reach);
     while (next < turns.size() && turns[next].vertex < end) ++next;
   }
-  // Nothing but a halt has an offset all the same.
-  if (std::find(found.begin(), found.end(), false) == found.end()) found.assign(path.size(), false);
+  // Where there is hardly any way besides, the halts are what is drawn.
+  double way = 0;
+  for (size_t i = 0; i < path.size(); ++i) way += found[i] ? 0 : path[i].length();
+  if (way <= widest) found.assign(path.size(), false);
   return found;
 }
 
