@@ -1,5 +1,3 @@
-#include <numeric>
-
 #include "curvekernel/polylines/polyline_offset.h"
 
 // A log goes on while its receiver stands still. The track goes to and fro there in one place, and has no
@@ -77,6 +75,34 @@ bool belongTogether(const QvBulgePath& path, const std::vector<Turn>& turns, siz
   return wayTo(i) <= std::max(slip, 5 * usual);
 }
 
+// The edges from one vertex to another.
+struct Stretch {
+  size_t first, end;
+  double reach = 0;  // from where it begins; infinite with arcs
+  KgeBox2d box;
+};
+
+Stretch stretchOf(const QvBulgePath& path, size_t first, size_t end) {
+  Stretch stretch{first, end, 0, {}};
+  const KyGePoint2d& start = path[first].start;
+  stretch.box.add(start);
+  for (size_t i = first; i < end; ++i) {
+    stretch.reach = std::max(stretch.reach, path[i].isArc() ? INFINITY : start.distanceTo(path[i].end));
+    stretch.box.add(path[i].end);
+  }
+  return stretch;
+}
+
+// Lengthens it by the edges on either side that stay that close to its box.
+void takeWhatIsAround(const QvBulgePath& path, double distance, Stretch& stretch) {
+  const auto isAround = [&](const QvBulgeSegment& edge, const KyGePoint2d& farEnd) {
+    return !edge.isArc() && distanceSqrd(stretch.box, farEnd) <= distance * distance;
+  };
+  auto& [first, end, reach, box] = stretch;
+  while (first > 0 && isAround(path[first - 1], path[first - 1].start)) --first;
+  while (end < path.size() && isAround(path[end], path[end].end)) ++end;
+}
+
 // A way around the convex hull of some points.
 std::vector<KyGePoint2d> wayAround(std::vector<KyGePoint2d> points) {
   std::sort(points.begin(), points.end(),
@@ -110,28 +136,17 @@ std::vector<bool> haltsOf(const QvBulgePath& path, double distance) {
   double widest = 0;
   for (size_t i = 0, next; i < turns.size(); i = next) {
     for (next = i + 1; next < turns.size() && belongTogether(path, turns, next, slip);) ++next;
-    size_t first = turns[i].vertex, end = turns[next - 1].vertex;
-    const KyGePoint2d& place = path[first].start;
-    double reach = 0;
-    KgeBox2d box;
-    box.add(place);
-    for (size_t k = first; k < end; ++k) {
-      reach = std::max(reach, path[k].isArc() ? INFINITY : place.distanceTo(path[k].end));
-      box.add(path[k].end);
-    }
     const size_t count = next - i;
-    if (reach > (count < kManyTurns ? kLongestHalt : kLongestLog) * distance) continue;
+    Stretch halt = stretchOf(path, turns[i].vertex, turns[next - 1].vertex);
+    if (halt.reach > (count < kManyTurns ? kLongestHalt : kLongestLog) * distance) continue;
+    const bool turnsOften = 3 * count > halt.end - halt.first;
     const bool isAlone = (i == 0 || isFar(i - 1, i)) && (next == turns.size() || isFar(next - 1, next));
     const bool mayBeCorner = count == 1 && turns[i].cosine > kOvershoot;
-    const double around = mayBeCorner ? kTinyEnd * distance : slip;
-    const auto isPart = [&](const QvBulgeSegment& edge, const KyGePoint2d& farEnd) {
-      return !edge.isArc() && distanceSqrd(box, farEnd) <= around * around;
-    };
-    while (first > 0 && isPart(path[first - 1], path[first - 1].start)) --first;
-    while (end < path.size() && isPart(path[end], path[end].end)) ++end;
+    takeWhatIsAround(path, mayBeCorner ? kTinyEnd * distance : slip, halt);
+    const auto [first, end, reach, box] = halt;
     if (mayBeCorner && first > 0 && end < path.size()) continue;
-    const bool turnsOften = 3 * count > turns[next - 1].vertex - turns[i].vertex;
-    if ((reach > slip || !isAlone) &&
+    const bool isSlip = reach <= slip && isAlone;
+    if (!isSlip &&
         (count < 3 || !turnsOften || !isTangled(path, first - (first > 0), std::min(end + 1, path.size()))))
       continue;
     std::fill(found.begin() + first, found.begin() + end, true);

@@ -181,7 +181,7 @@ void KyDbTextImp::layoutText(KyDbObjectId styleId, const KyDbDatabase*) {
     return;
   }
 
-  constexpr const char* kWhiteSpace = " \t\n\v\f";
+  constexpr const char* kWhiteSpace = " \t\n\v\f";  // a carriage return takes no place
   const std::string_view bytes = text.bytes();
   const size_t first = std::min(bytes.find_first_not_of(kWhiteSpace), bytes.size());
   const size_t end = std::max(bytes.find_last_not_of(kWhiteSpace) + 1, first);

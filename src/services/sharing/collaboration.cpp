@@ -210,7 +210,7 @@ void QvCoordinateControl::packRecord(const Outgoing& record, QvDataArchiveBase& 
   archive.writeUInt8(record.kind);
   filer.writeHandle(object.imp()->handle());
   archive.writeString(object.isA()->name());
-  const bool mayBeMissing = record.kind == Record::kNew || record.kind == Record::kRevived;
+  const bool mayBeMissing = Record::isMade(record.kind);
   const KyDbObject* owner = mayBeMissing ? object.ownerId().peek() : nullptr;
   if (mayBeMissing && !owner) logShareError("Qv: getBinData get ownerHandle error");
   owner ? filer.writeHandle(owner->imp()->handle()) : archive.writeString({});

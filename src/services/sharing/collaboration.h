@@ -54,7 +54,8 @@ static_assert(sizeof(QvChangeBlobHead) == 61);
 // One record of a blob that is being applied. Its texts and data point into the blob.
 struct QvCoordinateObjectData {
   enum Kind : uint8_t { kChanged, kNew, kRevived, kRefers };
-  bool mayBeMissing() const { return kind == kNew || kind == kRevived; }
+  // Whether a copy that lacks the object makes it.
+  static bool isMade(Kind kind) { return kind == kNew || kind == kRevived; }
   Kind kind = kChanged;
   std::string_view handle, className, ownerHandle, dictionaryKey, data;
   // For an object that isn't just changed: its id, when it has been added to the drawing, and whether there

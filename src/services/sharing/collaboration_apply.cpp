@@ -191,7 +191,7 @@ void QvCoordinateControl::makeNewObjects(std::pmr::vector<Record>& records) {
   std::unordered_map<KyDbHandle, std::vector<Record*>> awaitingOwner;
   std::vector<Record*> due;
   for (Record& next : records) {
-    due.assign(next.mayBeMissing() ? 1 : 0, &next);
+    due.assign(Record::isMade(next.kind) ? 1 : 0, &next);
     for (size_t i = 0; i < due.size(); ++i) {
       Record& record = *due[i];
       record.isThereAlready = !find(record.handle).isNull();
@@ -239,7 +239,7 @@ bool QvCoordinateControl::makesSense(const Record& edit, const KyDbObject& objec
 
 // The object to which a record applies. Null when the record is skipped; `info` gets the reason.
 KyDbObjectId QvCoordinateControl::targetOf(const Record& record, bool isOwn, QvOnTimerInfo* info) {
-  if (record.mayBeMissing()) {
+  if (Record::isMade(record.kind)) {
     if (record.kind == Record::kNew && record.isThereAlready && info) info->addRecord(kAddedObjectExists);
     return record.made;
   }
@@ -268,7 +268,7 @@ bool QvCoordinateControl::apply(const Record& record, KyDbObjectId id) {
   } else {
     incomplete_.erase(object.imp()->handle());
   }
-  const bool isNew = record.mayBeMissing();
+  const bool isNew = Record::isMade(record.kind);
   if (!isRead && isNew) object.imp()->erase(true);
   if (auto* custom = KyDbCustomEntity::cast(&object)) custom->syncData(false);
   linkAgain(object);
