@@ -402,12 +402,14 @@ TEST_F(Collaboration, ItsOwnBlobRestoresOnlyWhatAPeerOverwrote) {
   EXPECT_EQ(applyBlob(a.drawing, own), 1);
   EXPECT_EQ(peekAs<KyDbEntity>(line)->colorIndex(), 1);
 
-  // Who opens the drawing between the two blobs lacks the line, so it comes once more.
+  // It also brings back what a peer has erased. No blob follows by itself: that could undo what others do
+  // meanwhile.
   applyBlob(b.drawing, own);
   erase(b.own(line));
   applyBlob(a.drawing, takeBlob(b.drawing));
   applyBlob(a.drawing, own);
-  EXPECT_EQ(send(a), "+KyDbLine");
+  EXPECT_FALSE(line.isObjectEraseSataus());
+  EXPECT_EQ(takeBlob(a.drawing), "");
 }
 
 TEST_F(Collaboration, DictionariesGroupsAndCopiedAttributesArrive) {

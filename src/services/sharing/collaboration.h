@@ -78,8 +78,8 @@ class QvCoordinateControl : public ChangeShare {
   void setUserId(uint64_t id) { userId_ = id; }
   bool isOperate() const { return enabled() && workId_ != 0 && userId_ != 0; }
 
-  // Whether nothing was added, changed or brought back since the last blob.
-  bool IsEmpty() const { return changes_.empty() && revived_.empty(); }
+  // Whether nothing was added or changed since the last blob.
+  bool IsEmpty() const { return changes_.empty(); }
   bool Clear();
   uint64_t AllocOptNum() { return ++opCounter_; }
   void InAdd(const KyDbObjectId& id);
@@ -143,7 +143,6 @@ class QvCoordinateControl : public ChangeShare {
   bool fileIn(const QvCoordinateObjectData& record, KyDbObject& object, bool* hasLostReference = nullptr);
   bool apply(const QvCoordinateObjectData& record, KyDbObjectId id);
   bool isUnchanged(KyDbObjectId id) const;
-  void eraseAgain(const QvCoordinateObjectData& revived);
   bool restoreReferences();
   QvDocArx* getDoc() const;
 

@@ -283,14 +283,6 @@ bool QvCoordinateControl::isUnchanged(KyDbObjectId id) const {
          !(record->shareBits & (kMadeByPeer | kSentToPeers)) && !changes_.contains(id);
 }
 
-// What this copy has brought back may have been erased by a collaborator before the others heard of it. Who
-// opened the drawing in between has only this record.
-void QvCoordinateControl::eraseAgain(const Record& revived) {
-  const KyDbObjectId id = find(revived.handle);
-  if (id.isValid() && id.isObjectEraseSataus() && id.record()->has(QvIdRecord::kFromShare))
-    entryOf(id).edited[0] = AllocOptNum();
-}
-
 // Files the last changes in again whose references were lost, since some of what this copy lacked has come
 // back. Answers whether layers are among them.
 bool QvCoordinateControl::restoreReferences() {
@@ -325,11 +317,7 @@ int QvCoordinateControl::setBinData(const void* data, unsigned int size, QvOnTim
   for (const Record& record : *records) {
     if (record.kind == Record::kRefers && !(hasMissed && isUnchanged(find(record.handle)))) continue;
     const KyDbObjectId id = targetOf(record, isOwn, info);
-    if (isOwn && record.kind == Record::kRevived) eraseAgain(record);
-    const bool wasErased = id.isObjectEraseSataus();
     if (id.isNull() || !apply(record, id)) continue;
-    // A change from here has brought back what a collaborator had erased.
-    if (isOwn && wasErased && !id.isObjectEraseSataus()) revived_.insert_or_assign(id, QvKeptId(id));
     hasApplied = true;
     hasChangedLayers |= peekAs<KyDbLayerTableRecord>(id) != nullptr;
   }
