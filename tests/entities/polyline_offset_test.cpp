@@ -371,7 +371,8 @@ TEST(PolylineOffset, RoughRingStaysOneOutline) {
   }
 }
 
-// A ledge and a last step, each just as long as one that is left out may be.
+// A ledge and a last step, each just as long as one that is left out may be, a niche whose sides go a little
+// too far and back, and a short wall that crosses itself.
 TEST(PolylineOffset, RoundSizesCountAlikeInAllDirections) {
   const struct {
     Corners wall;
@@ -380,6 +381,21 @@ TEST(PolylineOffset, RoundSizesCountAlikeInAllDirections) {
   } cases[] = {
       {{{0, 0}, {4, 0}, {4, -0.05}, {4.3, -0.05}}, {2, 1, 0}, 4.31781},
       {{{0, 0}, {4, 0}, {4, 0.01}}, {2, -1, 0}, 4},
+      {{{0, 0},
+        {1.501, 0},
+        {1.5, 0},
+        {1.5, 0.501},
+        {1.5, 0.5},
+        {2.001, 0.5},
+        {2, 0.5},
+        {2, -0.001},
+        {2, 0},
+        {4, 0}},
+       {1.75, 1.5, 0},
+       5.00003},
+      {{{0.6, -0.5}, {-0.3, 0}, {0.9, -0.5}, {0.8, -0.5}, {0.8, 0.1}, {0.8, 0}, {-0.5, 0}, {-0.5, -1.5}},
+       {-1, -0.75, 0},
+       6.55004},
   };
   for (const auto& c : cases) {
     for (int direction = 0; direction < 24; ++direction) {

@@ -24,11 +24,16 @@ constexpr double kTurnBack = -0.1;
 constexpr double kOvershoot = -0.9, kTinyEnd = 0.05;
 // Of more steps in one place only the hull counts. Beside its edges the offset lies a trifle farther off.
 constexpr size_t kManySteps = 100;
+// Edges cross where at least this part of each lies on either side of the other. With less, one only goes a
+// little too far at a corner.
+constexpr double kTouch = 0.005;
 
 bool cross(const QvBulgeSegment& a, const QvBulgeSegment& b) {
   const auto parts = [](const QvBulgeSegment& line, const QvBulgeSegment& other) {
     const KyGeVector2d along = line.end - line.start;
-    return along.crossProduct(other.start - line.start) * along.crossProduct(other.end - line.start) < 0;
+    const double start = along.crossProduct(other.start - line.start);
+    const double end = along.crossProduct(other.end - line.start);
+    return start * end < 0 && std::min(std::abs(start), std::abs(end)) > kTouch * std::abs(start - end);
   };
   return parts(a, b) && parts(b, a);
 }
@@ -150,7 +155,7 @@ std::vector<bool> haltsOf(const QvBulgePath& path, double distance) {
         (count < 3 || !turnsOften || !isTangled(path, first - (first > 0), std::min(end + 1, path.size()))))
       continue;
     std::fill(found.begin() + first, found.begin() + end, true);
-    widest = std::max(widest, reach);
+    widest = std::max(widest, 2 * reach);
     while (next < turns.size() && turns[next].vertex < end) ++next;
   }
   // Where there is hardly any way besides, the halts are what is drawn.
